@@ -1,0 +1,3 @@
+import type { Dictionary } from '../ja'
+
+export const overview: Dictionary['overview'] = {}
