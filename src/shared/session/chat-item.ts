@@ -1,0 +1,108 @@
+import type {
+  InstructionsChange,
+  MailDraftCard,
+  MailSendResult,
+  PermissionSuggestion,
+  TeamLetter,
+} from './events'
+
+export type Question = {
+  question: string
+  header: string
+  options: { label: string; description: string }[]
+  multiSelect: boolean
+}
+
+/** Null while the request is open; "stale" when a new turn began over it. */
+export type Resolution = 'allow' | 'deny' | 'cancelled' | 'stale' | null
+
+export const TEAM_VERBS = [
+  'sessions',
+  'show',
+  'ask',
+  'spawn',
+  'tell',
+  'report',
+  'remove',
+  'stop',
+  'approve',
+] as const
+
+export type TeamVerb = (typeof TEAM_VERBS)[number]
+
+/** One `vantrel` call, as far as the screen needs it. */
+export type TeamCall = { verb: TeamVerb; target: string | null; question: string | null }
+
+/** What was changed in Gmail in one turn. */
+export type Organized = {
+  archive: number
+  read: number
+  unread: number
+  label: number
+  threads: string[]
+}
+
+type Row =
+  | { kind: 'user'; text: string; via?: 'remote' }
+  | { kind: 'assistant'; text: string }
+  | ({ kind: 'team'; detail: string; done: boolean; isError: boolean } & TeamCall)
+  | {
+      kind: 'tool'
+      name: string
+      label: string
+      /** The call's input, and from its result on the result. */
+      detail: string
+      done: boolean
+      isError: boolean
+      /** `detail` is only the head of a result of this length. */
+      cut?: { toolUseId: string; length: number }
+    }
+  | {
+      kind: 'question'
+      requestId: string
+      questions: Question[]
+      /** By the question's text. */
+      answers: Record<string, string> | null
+      resolution: Resolution
+    }
+  | {
+      kind: 'permission'
+      requestId: string
+      toolName: string
+      summary: string
+      suggestions: PermissionSuggestion[]
+      resolution: Resolution
+    }
+  | { kind: 'notice'; text: string; markdown?: boolean }
+  | { kind: 'handoff'; brief: string; text: string }
+  | ({ kind: 'mailSend'; status: 'open' | MailSendResult } & MailDraftCard)
+  | { kind: 'mail'; text: string; organized?: Organized }
+  | { kind: 'rebuild'; before: number | null; after: number | null; text: string }
+  | {
+      kind: 'premise'
+      proposalId: string
+      text: string
+      status: 'pending' | 'approved' | 'rejected'
+    }
+  | { kind: 'instructions'; change: InstructionsChange }
+  | { kind: 'team-letter'; letter: TeamLetter }
+  | {
+      kind: 'shell'
+      command: string
+      output: string
+      note: string | null
+      done: boolean
+      isError: boolean
+      /** The result went out to `claude` with an instruction. */
+      delivered: boolean
+    }
+
+export type ChatItemKind = Row['kind']
+
+/** A row without its id, before the transcript has given it a place. */
+export type ChatRow = Row
+
+/** One row of the transcript. Its id, place and kind stay for good; the rest may be replaced. */
+export type ChatItem = { id: string } & Row
+
+export type ChatItemOf<K extends ChatItemKind> = Extract<ChatItem, { kind: K }>

@@ -1,0 +1,215 @@
+// A session's whole history is a list of these events, one JSON object a line in its log.
+// Optional fields are left out of the object when absent, never null; logs of earlier versions may
+// lack fields that were added since.
+
+/** `type` is "local_agent" for a sub-agent, "local_bash" for a background shell command. */
+export type BackgroundTask = { id: string; type: string; description: string }
+
+export type SlashCommand = { name: string; description: string; argumentHint: string }
+
+/** What one model call had to read: the size of the conversation at that call. */
+export type MessageUsage = {
+  inputTokens: number
+  cacheCreationTokens: number
+  cacheReadTokens: number
+}
+
+export type LetterRole =
+  | 'assignment'
+  | 'host'
+  | 'report'
+  | 'question'
+  | 'policy'
+  | 'approval'
+  | 'status'
+  | 'ci'
+  | 'pr'
+  | 'ledger'
+  | 'human'
+  | 'answer'
+  | 'overlap'
+  | 'resume'
+
+/** One message between sessions. `from` is the sender's session id, `fromTitle` its heading. */
+export type TeamLetter = { from: string; fromTitle: string; role: LetterRole; text: string }
+
+/** What Gmail holds for a draft; a missing header is the empty text. */
+export type MailDraftCard = {
+  draftId: string
+  account: string
+  to: string
+  cc: string
+  bcc: string
+  subject: string
+  body: string
+  attachments: string[]
+}
+
+export type MailSendResult = 'sent' | 'declined' | 'gone' | 'unknown'
+
+export type InstructionsChange =
+  | { what: 'rule'; name: string; paths: string[]; text: string; replaced: boolean }
+  | { what: 'rule-removed'; name: string; text: string }
+  | { what: 'rule-review'; name: string; review: boolean }
+  | { what: 'memory'; text: string }
+  | { what: 'memory-set'; text: string }
+  | { what: 'restored'; rev: string; message: string }
+  /** Only in logs of earlier versions. */
+  | { what: 'premise'; text: string }
+
+export type TaskOutcome = 'completed' | 'failed' | 'stopped'
+
+export type PermissionSuggestion = Record<string, unknown>
+
+/** Read from what `claude` writes, and recorded. */
+type ClaudeEvent =
+  /** Arrives at the start of every turn. */
+  | {
+      kind: 'init'
+      sessionId: string
+      cwd: string
+      model: string
+      permissionMode: string
+      slashCommands: SlashCommand[]
+    }
+  | { kind: 'status'; status: string | null; permissionMode: string | null }
+  | { kind: 'thinking_tokens' }
+  /** The whole current list. */
+  | { kind: 'background_tasks'; tasks: BackgroundTask[] }
+  | { kind: 'task_started'; task: BackgroundTask; backgrounded: boolean }
+  | {
+      kind: 'task_settled'
+      taskId: string
+      outcome: TaskOutcome
+      summary: string
+      outputFile: string
+      durationMs: number | null
+    }
+  | { kind: 'task_backgrounded'; taskId: string }
+  | { kind: 'commands_changed'; commands: SlashCommand[] }
+  | { kind: 'assistant_text'; text: string; usage?: MessageUsage }
+  | { kind: 'tool_use'; id: string; name: string; input: unknown; usage?: MessageUsage }
+  | { kind: 'assistant_thinking'; usage?: MessageUsage }
+  | {
+      kind: 'tool_result'
+      toolUseId: string
+      content: string
+      isError: boolean
+      /** Only in copies for the screen: the length of the whole text that `content` is the head of. */
+      fullLength?: number
+    }
+  /** `resetsAt` is in seconds, or in milliseconds from 1e12 on; 0 when `claude` gave none. */
+  | { kind: 'rate_limit'; status: string; resetsAt: number }
+  /** Closes a turn. */
+  | {
+      kind: 'result'
+      subtype: string
+      isError: boolean
+      sessionId: string
+      durationMs: number
+      totalCostUsd: number | null
+      numTurns: number | null
+    }
+  | {
+      kind: 'permission_request'
+      requestId: string
+      toolName: string
+      displayName: string
+      input: unknown
+      description: string | null
+      suggestions: PermissionSuggestion[]
+      decisionReason: string | null
+    }
+  | { kind: 'permission_cancel'; requestId: string }
+  /** A line that no rule reads, kept whole. */
+  | { kind: 'unknown'; raw: unknown }
+
+/** Read from what `claude` writes, and handled at once: these never reach a log. */
+type PassingEvent =
+  | { kind: 'control_other'; requestId: string; subtype: string }
+  | {
+      kind: 'control_response'
+      requestId: string
+      ok: boolean
+      result: Record<string, unknown>
+      error: string | null
+    }
+  | { kind: 'user_replay'; uuid: string; text: string }
+  | { kind: 'task_progress'; taskId: string; lastTool: string }
+  /** A piece of streamed text, or the type of a content block that starts. */
+  | { kind: 'partial'; text: string; block?: undefined }
+  | { kind: 'partial'; block: string; text?: undefined }
+
+/** Written by the application, to mark what it did to the session. */
+type OwnEvent =
+  | { kind: 'user_echo'; text: string; via?: 'host' | 'remote' }
+  | { kind: 'concierge_asked'; text: string }
+  | { kind: 'handoff_told'; brief: string; text: string }
+  | { kind: 'team_message'; letters: TeamLetter[] }
+  | { kind: 'team_queued'; letter: TeamLetter }
+  | { kind: 'team_delivered' }
+  | { kind: 'context_rebuilt'; before: number | null; text: string }
+  | { kind: 'shell_started'; runId: string; command: string }
+  | ({ kind: 'shell_done'; runId: string } & ShellResult)
+  | { kind: 'shell_delivered' }
+  | { kind: 'task_output'; taskId: string; text: string; truncated: boolean }
+  | {
+      kind: 'permission_response'
+      requestId: string
+      allow: boolean
+      /** By the question's text. */
+      answers?: Record<string, string>
+    }
+  | { kind: 'spec_started' }
+  | { kind: 'spec_made'; file: string }
+  | { kind: 'spec_ended' }
+  | { kind: 'mail_written'; action: 'draft'; draftId: string; to: string; subject: string }
+  | { kind: 'mail_organized'; action: 'archive'; threadId: string }
+  | { kind: 'mail_organized'; action: 'mark'; threadId: string; read: boolean }
+  | { kind: 'mail_organized'; action: 'label'; threadId: string; add: string[]; remove: string[] }
+  | ({ kind: 'mail_send_asked' } & MailDraftCard)
+  | { kind: 'mail_send_settled'; draftId: string; result: MailSendResult; settledAt: string }
+  | { kind: 'mail_send_uncertain'; draftId: string }
+  /** One message tells several results: the first event holds its text, the others an empty one. */
+  | { kind: 'mail_send_told'; draftId: string; text: string }
+  | { kind: 'instructions_changed'; repo: string; change: InstructionsChange }
+  /** `lost` says that the `claude` process went away unasked. */
+  | { kind: 'notice'; text: string; markdown?: true; lost?: true }
+
+/** Only in logs of earlier versions. */
+type LegacyEvent =
+  | { kind: 'premise_proposed'; id: string; text: string }
+  | { kind: 'premise_resolved'; id: string; approved: boolean }
+
+export type SessionEvent = ClaudeEvent | PassingEvent | OwnEvent | LegacyEvent
+
+export type EventKind = SessionEvent['kind']
+
+export type EventOf<K extends EventKind> = Extract<SessionEvent, { kind: K }>
+
+/** How a "!" command ended. `exitCode` is null after a signal, or when it could not start. */
+export type ShellResult = {
+  command: string
+  stdout: string
+  stderr: string
+  exitCode: number | null
+  truncated: boolean
+  timedOut: boolean
+  killed: boolean
+}
+
+/** `seq` counts the readable lines of the log from 0. */
+export type RecordedEvent = { seq: number; event: SessionEvent }
+
+/** The `seq` of an event that could not be written: it is part of no history. */
+export const UNRECORDED_SEQ = -1
+
+/** The model never answered in this turn, as right after a resume. An unknown count is a real turn. */
+export function isEmptyTurn(result: EventOf<'result'>): boolean {
+  return result.numTurns === 0
+}
+
+/** Warnings and allowances arrive as the same event. */
+export function isRateLimitRejected(event: EventOf<'rate_limit'>): boolean {
+  return event.status === 'rejected'
+}

@@ -1,0 +1,90 @@
+import type {
+  BackgroundTask,
+  MailDraftCard,
+  MailSendResult,
+  SessionEvent,
+  TaskOutcome,
+  TeamLetter,
+} from './events'
+
+/** Why a turn ended because of the world outside. `resetsAt` is as `claude` gave it. */
+export type StopReason =
+  { kind: 'rate_limit'; resetsAt: number | null } | { kind: 'api_error' } | { kind: 'exited' }
+
+/** The current stop reason with the material that the next one is read from. */
+export type StopWatch = {
+  reason: StopReason | null
+  /** The reset time of the last refusal in this turn. */
+  rejectedAt: number | null
+  /** The last assistant text, as long as nothing came after it. */
+  said: string | null
+  /** The reason that stood when this turn started. */
+  before: StopReason | null
+}
+
+export type SpecPhase = 'none' | 'asked' | 'talking' | 'sheet' | 'stale' | 'closed'
+
+/** What a session is doing now. */
+export type Activity =
+  | { kind: 'thinking' }
+  | { kind: 'tool'; label: string }
+  | { kind: 'rate_limited'; resetsAt: number }
+  | { kind: 'compacting' }
+  /** `burning`: a sub-agent is among the tasks, so tokens are being spent. */
+  | { kind: 'background'; label: string; burning: boolean }
+  | { kind: 'setup'; progress: { index: number; total: number; target: string } | null }
+  | { kind: 'routing' }
+  | { kind: 'starting' }
+
+/** Material of card summaries and spec pages. */
+export type SnapshotEntry =
+  | { kind: 'user_prompt'; text: string; timestamp: null; claudeSessionId: string | null }
+  | { kind: 'assistant_text'; text: string }
+  | { kind: 'tool_use'; name: string; inputJson: string }
+
+export type RunningTask = { task: BackgroundTask; backgrounded: boolean }
+
+export type SettledTask = {
+  task: BackgroundTask
+  outcome: TaskOutcome
+  summary: string
+  outputFile: string
+  output: { text: string; truncated: boolean } | null
+  durationMs: number | null
+}
+
+export type MailSendEntry = MailDraftCard & {
+  /** Null while the card waits for the user. */
+  settled: MailSendResult | null
+  settledAt: string | null
+  /** A send broke off without a clear answer. */
+  uncertain: boolean
+}
+
+/** All that is kept at hand of a session's events; rebuilt from the log, never stored. */
+export type SessionSnapshot = {
+  claudeSessionId: string | null
+  request: string | null
+  firstRequest: string | null
+  specPhase: SpecPhase
+  specSheetFile: string | null
+  /** Null while no spec page is being written; true once an instruction came in the meantime. */
+  specDrift: boolean | null
+  entries: SnapshotEntry[]
+  /** The assistant texts of the turn in progress. */
+  turnTexts: string[]
+  lastTurnText: string
+  lastAssistantText: string
+  /** As `lastAssistantText`, but a turn that only rebuilt the conversation leaves it. */
+  lastReplyToHuman: string
+  rebuildTurn: boolean
+  activity: string | null
+  tail: SessionEvent[]
+  backgroundTasks: BackgroundTask[]
+  parallel: { running: RunningTask[]; settled: SettledTask[] }
+  stop: StopWatch
+  /** Finished "!" commands that the next instruction takes along. */
+  shellBlocks: string[]
+  teamInbox: TeamLetter[]
+  mailSends: MailSendEntry[]
+}
