@@ -1,3 +1,33 @@
 import type { Dictionary } from '../ja'
 
-export const pending: Dictionary['pending'] = {}
+export const pending: Dictionary['pending'] = {
+  name: 'Pending',
+  count: n => `Pending ${n}`,
+  withdraw: 'Withdraw this instruction',
+  switchOn: '⌘⏎ holds it (nothing is sent)',
+  switchOff: '⌘⏎ sends it',
+  runTitle: 'Run now?',
+  runFailed: 'Could not run',
+  runEmpty: 'No held instructions. Only the workspace is prepared and the session starts',
+  runSome: n =>
+    n === 1 ? 'Sends the 1 held instruction as one' : `Sends the ${n} held instructions as one`,
+  runFirst: 'The workspace (worktree and branch) is created at this point',
+  running: 'Running',
+  run: 'Run',
+  blockRunning: 'Wait until the turn finishes',
+  blockPreparing: 'Preparing the handoff',
+  remove: {
+    title: 'Move this session to the trash?',
+    confirm:
+      'The worktree is discarded; the branch and conversation stay in the trash. You can restore it later',
+    confirmPending:
+      'Moves the session to the trash with the instructions you wrote. You can restore it later',
+    titleStarting: 'Cancel creating this session?',
+    confirmStarting: 'The half-made worktree is discarded. Nothing is kept in the trash',
+    runStarting: 'Cancel creation',
+    uncommitted: count =>
+      `${count === 1 ? '1 file' : `${count} files`} with uncommitted changes will not come back when restored`,
+    run: 'Move to trash',
+    requestFailed: reason => `Could not request deleting the session (${reason})`,
+  },
+}

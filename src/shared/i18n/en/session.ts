@@ -1,3 +1,168 @@
 import type { Dictionary } from '../ja'
 
-export const session: Dictionary['session'] = {}
+export const session: Dictionary['session'] = {
+  notFound: 'Session not found',
+  notFoundId: id => `Session not found: ${id}`,
+  removing: 'Being deleted',
+  starting: 'Starting',
+  notRunning: 'The session is not running',
+  notStopped: 'It has not stopped',
+  unknownReason: 'unknown reason',
+  unknownError: 'Unknown error',
+  noWorktreeYet: 'No working directory has been created yet, so there are no changes',
+  justCreated: 'A session for this repository was just created. Wait a moment and try again',
+  launchFailed: (name, reason) => `Could not start session "${name}" (${reason})`,
+  cannotReaccountNow: 'It cannot be restarted with another account right now',
+  noConversationYet: 'The conversation has not started yet',
+  reaccountFailed: 'Could not restart it with the other account',
+  resumeFailed: reason => `Could not resume the session (${reason})`,
+  resumeFailedLine: 'Failed to resume',
+  terminalClosedByRemoval: 'Closed because the session was deleted',
+  removedLost: 'The session was deleted',
+  removeFailed: 'Could not delete it',
+  notSentNotRunning: text =>
+    `This instruction was not sent because the session is not running. Resume it and send it again.\n\n${text}`,
+  cleanupFailed: (reason, cleanup) =>
+    `${reason} (could not clean up the working directory: ${cleanup})`,
+  startFailed: message => `Could not start the session (${message})`,
+  startFailedPlain: 'Could not start the session',
+  exited: 'Session ended',
+  noResponse: ms => `No response (${ms}ms)`,
+  saveFailed: reason => `Could not save the sessions (${reason})`,
+  logUnreadable: reason => `Could not read the conversation record (${reason})`,
+  recordFailed:
+    'Could not write one entry to the conversation record. This line will not be kept in the history',
+  attachmentFailed: reason => `Could not save a copy of the pasted image (${reason})`,
+  reposTruncated:
+    'Stopped scanning partway because the search area was large. If what you want is missing, start from the path field below',
+  teamUnavailable:
+    'Could not open the channel for looking at other sessions. Sessions cannot ask each other',
+  direnv: {
+    timeout: (repo, seconds) =>
+      `direnv for ${repo} did not return within ${seconds}s, so the session starts without the .envrc variables`,
+    failed: repo =>
+      `direnv for ${repo} failed, so the session starts without the .envrc variables. Check in a terminal that it is allowed (direnv allow) and that .envrc does not end with an error`,
+  },
+  degrade: {
+    chrome:
+      'It could not start, so it was restarted without the browser integration (Claude in Chrome)',
+    model:
+      'It could not start, so it was restarted without the model setting (it runs on the default model)',
+    permission: 'It could not start, so it was restarted without the permission prompt flag',
+    hostNote:
+      'It could not start, so it was restarted without the extra instructions from the host',
+    isolation:
+      'It could not start, so it was restarted without the setting that refuses messages from other sessions',
+  },
+  pending: {
+    startFailedLine: reason => `Could not start (${reason})`,
+    notSent: 'Could not send it',
+    notSentLine: 'Could not send it. Resume the session and try again',
+  },
+  handoff: {
+    busy: 'Wait until the previous handoff finishes',
+    empty: 'There is nothing to hand over',
+    createFailed: 'Could not create the session',
+    prepareFailed: reason => `Could not prepare the handoff instruction (${reason})`,
+    fixAndRun: reason => `${reason}. Edit the content and run it`,
+    childFailed: reason => `Could not start the receiving session (${reason})`,
+    notIdle: 'You can hand over only while it is waiting for input',
+    notSentWhileHandingOff: text =>
+      `This cannot be sent while handing over. Send it again after the handoff finishes.\n\n${text}`,
+    notHandedOff: reason => `Could not hand over (${reason})`,
+    cancelled: 'Stopped the handoff because the receiving session was deleted',
+    notTold:
+      'This session was not waiting for input, so what was handed over could not be passed on. The full text is the first instruction of the receiving session',
+    blocked: 'Cannot send while handing over',
+    failure: {
+      noSource: 'There is no conversation to hand over yet, so it could not be prepared',
+      busy: 'The previous handoff has not finished yet',
+      startFailed: 'Could not start the claude that writes the handoff instruction',
+      exited: 'The branch writing the handoff instruction exited partway through',
+      timeout: minutes =>
+        `Preparing the handoff instruction did not finish within ${minutes} minutes`,
+      removed: 'Preparation was stopped because the source session was deleted',
+      quit: 'Preparation was stopped because the app quit',
+      unreadable: 'Could not read a handoff instruction from the branch’s reply',
+      errored: 'The branch writing the handoff instruction returned an error',
+      erroredWith: line => `The branch writing the handoff instruction returned an error (${line})`,
+      internal: 'Preparing the handoff instruction ended in an unexpected failure',
+    },
+  },
+  model: {
+    listFailed: 'Could not read the list of models',
+    changedNextOpen: label => `Changed the model to ${label} (from the next time it is opened)`,
+    changedNextTurn: label => `Changed the model to ${label} (from the next turn)`,
+    sentAsText: value =>
+      `The control request did not return, so the model switch was sent as /model ${value}`,
+    effortSent: level => `Asked to set effort to ${level}`,
+  },
+  sub: {
+    noMain: 'The main session has not started yet, so a subsession cannot be branched off',
+    rebranched: 'Branched off again from the latest state of the main session',
+    exited: 'The subsession ended',
+    exitedCode: code => `The subsession ended (exit ${code})`,
+    openFailed: message => `Could not open the subsession (${message})`,
+  },
+  parallel: {
+    stopped: label => `Stopped background task "${label}"`,
+    stopFailed: (label, error) => `Could not stop background task "${label}": ${error}`,
+  },
+  repoSetup: {
+    saveFailed: reason => `Could not save the setup settings (${reason})`,
+    saveFailedShort: 'Could not save the settings',
+    unexpected: reason => `Preparing the worktree ended for an unexpected reason (${reason})`,
+    incomplete: 'Could not finish the setup',
+    firstNotSent: reason => `Could not send the first instruction after the setup (${reason})`,
+    signal: sig => `Ended by ${sig}`,
+    exitCode: code => `Exit code ${code}`,
+    checkIgnoreFailed: code => `git check-ignore ended with ${code}`,
+  },
+  team: {
+    closedToHumans: 'Only the manager can add members to a team',
+    managerSaveFailed: reason => `Could not save the team manager (${reason})`,
+    untitled: 'New team',
+    managerHandedOff:
+      "The handoff target took over as this team's manager. This session left the team",
+  },
+  group: {
+    notFound: 'Group not found',
+    otherRepo: 'Sessions from different repositories cannot be grouped',
+    nameRequired: 'Enter a name',
+    needTwo: 'At least two sessions are needed',
+    alreadyGrouped: 'It is already in a group',
+    saveFailed: reason => `Could not save the group (${reason})`,
+    saveFailedShort: 'Could not save the group',
+    nameSaveFailed: 'Could not save the group name',
+    nameSaveFailedReason: reason => `Could not save the group name (${reason})`,
+  },
+  terminal: {
+    openFailed: reason => `Could not open the terminal (${reason})`,
+    exited: code => `The shell exited (exit ${code})`,
+    noWorktree: 'The terminal cannot open until the worktree is ready',
+  },
+  shell: {
+    noWorktree: command => `Commands cannot run until the worktree is ready. Not run: !${command}`,
+  },
+  worktree: {
+    noBase: 'The branch point could not be determined, so only uncommitted changes are shown',
+    noBaseCommits: 'The branch point could not be determined, so commits cannot be listed',
+    noBaseDiff: 'The branch point could not be determined, so the diff cannot be produced',
+    badName: name => `Invalid worktree name: ${name}`,
+    statusFailed: stderr => `Could not read the working tree: ${stderr}`,
+    baseUnknown: 'Could not determine the branch point',
+    countFailed: stderr => `Could not count commits: ${stderr}`,
+    createFailed: stderr => `Failed to create the worktree: ${stderr}`,
+    gitTimedOut: seconds => `git did not return within ${seconds} seconds and was stopped`,
+    baseMissing: branch =>
+      `Base branch ${branch} was not found on origin. It may have been deleted or renamed`,
+    removeFailed: 'Failed to remove the worktree',
+    diffFailed: stderr => `git diff failed: ${stderr}`,
+    logFailed: stderr => `Could not read commits: ${stderr}`,
+    badSha: sha => `Invalid commit: ${sha}`,
+    showFailed: stderr => `git show failed: ${stderr}`,
+    branchMissing: branch => `Branch ${branch} was not found. It may have been deleted or renamed`,
+    restoreFailed: stderr => `Could not recreate the working tree: ${stderr}`,
+    branchDeleteFailed: (branch, stderr) => `Could not delete branch ${branch}: ${stderr}`,
+  },
+}

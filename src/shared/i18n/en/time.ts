@@ -1,3 +1,11 @@
 import type { Dictionary } from '../ja'
 
-export const time: Dictionary['time'] = {}
+export const time: Dictionary['time'] = {
+  sec: s => `${s}s`,
+  minSec: (m, s) => `${m}m ${s}s`,
+  hourMin: (h, m) => `${h}h ${m}m`,
+  resumesAt: (h, m) => `resumes at ${h}:${m}`,
+  minutes: n => `${n}m`,
+  hours: n => `${n}h`,
+  days: n => `${n}d`,
+}

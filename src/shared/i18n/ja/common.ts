@@ -1,1 +1,7 @@
-export const common = {}
+export const common = {
+  cancel: 'やめる',
+  close: '閉じる',
+  repo: 'リポジトリ',
+  baseBranch: 'ベースブランチ',
+  pickRepo: 'リポジトリを選んでください',
+}

@@ -1,1 +1,26 @@
-export const keys = {}
+export const keys = {
+  command: {
+    cheatsheet: 'キーの一覧',
+    newSession: '新しいセッション',
+    back: '1階層戻る',
+    submit: '送信・決定',
+    openRow: '上から N 番目を開く',
+    moveCursor: 'カードを選ぶ',
+    openCursor: '選んだカードを開く',
+    moveFilter: '絞り込みを移る',
+    selectTab: 'タブを選ぶ',
+    moveStation: '持ち出しの駅を移る',
+    interrupt: 'ターンを中断',
+    focusComposer: '入力欄へ戻る',
+    remove: 'このセッションを削除',
+    findInChat: '会話の中を検索',
+  },
+  note: {
+    next: '次の押しものへ',
+    prev: '前の押しものへ',
+    close: '重なっているものを閉じる',
+    newline: '入力欄で改行',
+  },
+  cheatsheet: 'キーの一覧',
+  footFocus: 'キーの無い操作は Tab で辿れます',
+}

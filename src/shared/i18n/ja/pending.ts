@@ -1,1 +1,27 @@
-export const pending = {}
+export const pending = {
+  name: 'ペンディング',
+  count: (n: number) => `ペンディング ${n}件`,
+  withdraw: 'この指示を取り下げる',
+  switchOn: '⌘⏎ で溜めます（送信されません）',
+  switchOff: '⌘⏎ で送ります',
+  runTitle: '実行しますか',
+  runFailed: '実行できませんでした',
+  runEmpty: '溜めた指示はありません。作業場所だけ用意して開始します',
+  runSome: (n: number) => `溜めた ${n} 件を、1本の指示として送ります`,
+  runFirst: '作業場所（worktree とブランチ）はこの時点で作られます',
+  running: '実行しています',
+  run: '実行する',
+  blockRunning: 'ターンが終わるまで待ってください',
+  blockPreparing: '引き継ぎ文を用意しています',
+  remove: {
+    title: 'このセッションをゴミ箱へ移しますか',
+    confirm: '作業場所（worktree）を捨て、ブランチと会話をゴミ箱に残します。あとから復元できます',
+    confirmPending: '書いた指示ごとゴミ箱へ移します。あとから復元できます',
+    titleStarting: 'セッションの作成を取り消しますか',
+    confirmStarting: '作りかけの作業場所を捨てます。ゴミ箱には残りません',
+    runStarting: '作成を取り消す',
+    uncommitted: (count: number) => `未コミットの変更 ${count} ファイルは復元しても戻りません`,
+    run: 'ゴミ箱へ移す',
+    requestFailed: (reason: string) => `セッションの削除を頼めませんでした（${reason}）`,
+  },
+}

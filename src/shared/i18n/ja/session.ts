@@ -1,1 +1,167 @@
-export const session = {}
+export const session = {
+  notFound: 'セッションが見つかりません',
+  notFoundId: (id: string) => `セッションが見つかりません: ${id}`,
+  removing: '削除しています',
+  starting: '起動しています',
+  notRunning: 'セッションが動いていません',
+  notStopped: '止まっていません',
+  unknownReason: '理由不明',
+  unknownError: '不明なエラー',
+  noWorktreeYet: 'まだ作業場所が作られていないため、差分はありません',
+  justCreated: 'このリポジトリのセッションを作ったばかりです。少し待ってからもう一度お試しください',
+  launchFailed: (name: string, reason: string) =>
+    `セッション「${name}」を起こせませんでした（${reason}）`,
+  cannotReaccountNow: 'いまは入れ直せません',
+  noConversationYet: 'まだ会話が始まっていません',
+  reaccountFailed: '入れ直せませんでした',
+  resumeFailed: (reason: string) => `セッションを再開できませんでした（${reason}）`,
+  resumeFailedLine: '再開に失敗しました',
+  terminalClosedByRemoval: 'セッションを削除したため終了しました',
+  removedLost: 'セッションは削除されました',
+  removeFailed: '削除できませんでした',
+  notSentNotRunning: (text: string) =>
+    `セッションが動いていないため、この指示は送られませんでした。再開してから送り直してください。\n\n${text}`,
+  cleanupFailed: (reason: string, cleanup: string) =>
+    `${reason}（作業場所を片付けられませんでした: ${cleanup}）`,
+  startFailed: (message: string) => `セッションを開始できませんでした（${message}）`,
+  startFailedPlain: 'セッションを開始できませんでした',
+  exited: 'セッションが終了しました',
+  noResponse: (ms: number) => `応答がありません (${ms}ms)`,
+  saveFailed: (reason: string) => `セッションを保存できませんでした（${reason}）`,
+  logUnreadable: (reason: string) => `会話の記録を読めませんでした（${reason}）`,
+  recordFailed: '会話の記録に1件書けませんでした。この行は履歴に残りません',
+  attachmentFailed: (reason: string) => `貼った画像の写しを保存できませんでした（${reason}）`,
+  reposTruncated:
+    '探す範囲が大きかったため途中で打ち切りました。目当てのものが無ければ下のパス入力から始めてください',
+  teamUnavailable:
+    '他のセッションを見る口を開けませんでした。セッションどうしの問い合わせは使えません',
+  direnv: {
+    timeout: (repo: string, seconds: number) =>
+      `${repo} の direnv が${seconds}秒で返らなかったため、.envrc の環境変数を渡さずに起動します`,
+    failed: (repo: string) =>
+      `${repo} の direnv が失敗したため、.envrc の環境変数を渡さずに起動します。端末で direnv allow されているか、.envrc がエラーで終わっていないかを確かめてください`,
+  },
+  degrade: {
+    chrome: '起動できなかったため、ブラウザ連携（Claude in Chrome）を外して再起動しました',
+    model: '起動できなかったため、モデルの指定を外して再起動しました（既定のモデルで動きます）',
+    permission: '起動できなかったため、権限確認フラグを外して再起動しました',
+    hostNote: '起動できなかったため、ホストからの追加の指示を外して再起動しました',
+    isolation:
+      '起動できなかったため、他のセッションからのメッセージを断る設定を外して再起動しました',
+  },
+  pending: {
+    startFailedLine: (reason: string) => `開始できませんでした（${reason}）`,
+    notSent: '送れませんでした',
+    notSentLine: '送れませんでした。セッションを再開してからもう一度お試しください',
+  },
+  handoff: {
+    busy: '前の引き継ぎが終わるまで待ってください',
+    empty: '引き継ぐ内容がありません',
+    createFailed: 'セッションを作れませんでした',
+    prepareFailed: (reason: string) => `引き継ぎ文を用意できませんでした（${reason}）`,
+    fixAndRun: (reason: string) => `${reason}。内容を直して実行してください`,
+    childFailed: (reason: string) => `引き継ぎ先のセッションを起こせませんでした（${reason}）`,
+    notIdle: '入力待ちのときだけ引き継げます',
+    notSentWhileHandingOff: (text: string) =>
+      `引き継いでいる間は送れません。引き継ぎが終わってから送り直してください。\n\n${text}`,
+    notHandedOff: (reason: string) => `引き継げませんでした（${reason}）`,
+    cancelled: '引き継ぎ先を削除したため引き継ぎをやめました',
+    notTold:
+      'このセッションが入力待ちでなかったため、引き継いだ内容を伝えられませんでした。全文は引き継ぎ先の最初の指示にあります',
+    blocked: '引き継いでいる間は送れません',
+    failure: {
+      noSource: '引き継ぎ元の会話がまだ無いため用意できませんでした',
+      busy: '前の引き継ぎがまだ終わっていません',
+      startFailed: '引き継ぎ文を書く claude を起動できませんでした',
+      exited: '引き継ぎ文を書く枝が途中で終了しました',
+      timeout: (minutes: number) => `引き継ぎ文の準備が${minutes}分で終わりませんでした`,
+      removed: '引き継ぎ元を削除したため準備を中断しました',
+      quit: 'アプリを終了したため準備を中断しました',
+      unreadable: '枝の応答から引き継ぎ文を読み取れませんでした',
+      errored: '引き継ぎ文を書く枝がエラーを返しました',
+      erroredWith: (line: string) => `引き継ぎ文を書く枝がエラーを返しました（${line}）`,
+      internal: '引き継ぎ文の準備が想定外の失敗で終わりました',
+    },
+  },
+  model: {
+    listFailed: 'モデル一覧を読めませんでした',
+    changedNextOpen: (label: string) => `モデルを ${label} に変えました（次に開いたときから）`,
+    changedNextTurn: (label: string) => `モデルを ${label} に変えました（次のターンから）`,
+    sentAsText: (value: string) =>
+      `制御要求が返らなかったので、モデルの切り替えを /model ${value} として送りました`,
+    effortSent: (level: string) => `effort を ${level} にするよう送りました`,
+  },
+  sub: {
+    noMain: 'メインセッションがまだ始まっていないのでサブセッションを張れません',
+    rebranched: 'メインセッションの最新から張り直しました',
+    exited: 'サブセッションが終了しました',
+    exitedCode: (code: number) => `サブセッションが終了しました（exit ${code}）`,
+    openFailed: (message: string) => `サブセッションを開けませんでした（${message}）`,
+  },
+  parallel: {
+    stopped: (label: string) => `裏作業「${label}」を止めました`,
+    stopFailed: (label: string, error: string) =>
+      `裏作業「${label}」を止められませんでした: ${error}`,
+  },
+  repoSetup: {
+    saveFailed: (reason: string) => `セットアップの設定を保存できませんでした（${reason}）`,
+    saveFailedShort: '設定を保存できませんでした',
+    unexpected: (reason: string) => `worktree の手当てが想定外の理由で終わりました（${reason}）`,
+    incomplete: 'セットアップを完了できませんでした',
+    firstNotSent: (reason: string) => `手当ての後の最初の指示を送れませんでした（${reason}）`,
+    signal: (sig: string) => `${sig} で終わりました`,
+    exitCode: (code: number) => `終了コード ${code}`,
+    checkIgnoreFailed: (code: number) => `git check-ignore が ${code} で終わりました`,
+  },
+  team: {
+    closedToHumans: 'チームの配下を作れるのはマネージャーだけです',
+    managerSaveFailed: (reason: string) =>
+      `チームのマネージャーを保存できませんでした（${reason}）`,
+    untitled: '新しいチーム',
+    managerHandedOff:
+      '引き継ぎ先がこのチームのマネージャーを継ぎました。このセッションはチームを離れました',
+  },
+  group: {
+    notFound: 'グループが見つかりません',
+    otherRepo: '別のリポジトリのセッションはまとめられません',
+    nameRequired: '名前を入力してください',
+    needTwo: '2本以上のセッションが必要です',
+    alreadyGrouped: 'すでにグループに入っています',
+    saveFailed: (reason: string) => `グループを保存できませんでした（${reason}）`,
+    saveFailedShort: 'グループを保存できませんでした',
+    nameSaveFailed: 'グループ名を保存できませんでした',
+    nameSaveFailedReason: (reason: string) => `グループ名を保存できませんでした（${reason}）`,
+  },
+  terminal: {
+    openFailed: (reason: string) => `ターミナルを開けませんでした（${reason}）`,
+    exited: (code: number) => `シェルが終了しました（exit ${code}）`,
+    noWorktree: 'worktree の用意が終わるまでターミナルは開けません',
+  },
+  shell: {
+    noWorktree: (command: string) =>
+      `worktree の用意が終わるまでコマンドは実行できません。実行しなかったコマンド: !${command}`,
+  },
+  worktree: {
+    noBase: '分岐元を特定できないため、未コミットの変更のみ表示しています',
+    noBaseCommits: '分岐元を特定できないため、コミットを並べられません',
+    noBaseDiff: '分岐元を特定できないため、差分を出せません',
+    badName: (name: string) => `worktree 名が不正です: ${name}`,
+    statusFailed: (stderr: string) => `作業ツリーを読めませんでした: ${stderr}`,
+    baseUnknown: '分岐元を特定できませんでした',
+    countFailed: (stderr: string) => `コミットを数えられませんでした: ${stderr}`,
+    createFailed: (stderr: string) => `worktree の作成に失敗しました: ${stderr}`,
+    gitTimedOut: (seconds: number) => `git が ${seconds} 秒で返らなかったので打ち切りました`,
+    baseMissing: (branch: string) =>
+      `ベースブランチ ${branch} が origin に見つかりません。消されたか、名前が変わった可能性があります`,
+    removeFailed: 'worktree の削除に失敗しました',
+    diffFailed: (stderr: string) => `git diff に失敗しました: ${stderr}`,
+    logFailed: (stderr: string) => `コミットを読めませんでした: ${stderr}`,
+    badSha: (sha: string) => `コミットの指定が不正です: ${sha}`,
+    showFailed: (stderr: string) => `git show に失敗しました: ${stderr}`,
+    branchMissing: (branch: string) =>
+      `ブランチ ${branch} が見つかりません。消されたか、名前が変わった可能性があります`,
+    restoreFailed: (stderr: string) => `作業場所を作り直せませんでした: ${stderr}`,
+    branchDeleteFailed: (branch: string, stderr: string) =>
+      `ブランチ ${branch} を削除できませんでした: ${stderr}`,
+  },
+}
