@@ -1,0 +1,60 @@
+import type { implementation as ja } from '../../ja/prompt/implementation'
+import { PR_SHOTS } from './shared-sentences'
+
+export const implementation: typeof ja = {
+  prFix: {
+    review: (pr, count, threads) =>
+      [
+        `PR #${pr} has ${count} unresolved review comment thread(s). Read them one at a time. Fix the ones that should be fixed, commit, get the tests passing, and push. For ones you will not fix, reply in the thread with the reason. Either way, mark each thread you handled as resolved (\`gh api graphql -f query='mutation($id:ID!){resolveReviewThread(input:{threadId:$id}){thread{isResolved}}}' -F id=<thread id>\`). Do not recreate the PR. Do not force push.`,
+        '',
+        threads,
+      ].join('\n'),
+    reviewThread: (id, where, author, body) => `- [${id}] ${where} (${author}): ${body}`,
+    aiAuthor: author => `${author}; from an independent reviewer, you may decide not to fix it`,
+    conflictHow: base =>
+      `merge with \`git merge origin/${base}\` and resolve the conflicts one at a time`,
+    conflict: (how, pr, base) =>
+      [
+        `Resolve: ${how}`,
+        '',
+        `PR #${pr} conflicts with ${base}. Bring it in, resolve the conflicts, get the tests passing, and push. Do not recreate the PR. Do not force push.`,
+      ].join('\n'),
+  },
+
+  promote: {
+    specLine: specFile =>
+      specFile
+        ? `Read the approved spec \`${specFile}\``
+        : 'Work from the spec agreed in this conversation (there is no spec file)',
+    fillParent: parent =>
+      `Fill the body of parent issue #${parent} with the spec (Problem / Solution / Decisions / Out of scope / Test seams) (\`gh issue edit ${parent} --body\`). Do not add labels`,
+    implementPlain:
+      'Write the tests first, then implement (run typecheck and unit tests often; run the full test suite once at the end)',
+    implementWith: skill => `Implement with ${skill}`,
+    reviewPlain:
+      'Reread the diff from the top, check it against the spec, and fix what you find (at most 3 passes; list anything still open after 3 passes under "Findings left" in the PR body)',
+    reviewWith: skill =>
+      `Review your own changes with ${skill} and fix them. Do at most 3 passes and stop as soon as there are no findings left (list anything still open after 3 passes under "Findings left" in the PR body)`,
+    prWith: skill =>
+      `Write the body following ${skill} (keep the leading \`Closes\` line as it is)`,
+    implement: s => [
+      'Carry the approved spec through to implementation in this session. Do not stop to ask a human for confirmation; see it through to the end.',
+      '',
+      PR_SHOTS,
+      '',
+      `1. ${s.spec}`,
+      `2. ${s.fill}`,
+      `3. ${s.implement}`,
+      `4. ${s.review}`,
+      `5. Push and open a PR with \`gh pr create --base ${s.base}\`. Start the body with \`Closes #${s.parent}\` and use exactly "${s.title}" as the title (do not reword it or add a prefix). Do not make it a draft${s.pr && `. ${s.pr}`}`,
+      '6. Put the PR URL on one line in your final reply and end the turn',
+      '',
+      'Use `AskUserQuestion` only when a decision with real alternatives is needed. Otherwise decide within the scope of the spec and keep going.',
+    ],
+  },
+
+  ciWatched:
+    "After this session's turn closes, the host (Vantrel) watches the PR's CI and tells the user the result. After pushing or creating a PR, close the turn without waiting for CI to finish (do not use `gh pr checks --watch`, sleep loops, or any background wait). Wait only when the user explicitly asked for work that depends on the CI result (such as merging).",
+
+  ciFix: red => `${red}. Read the cause with \`gh run view --log-failed\`, fix it, and push.`,
+}
