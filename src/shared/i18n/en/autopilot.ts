@@ -1,3 +1,53 @@
 import type { Dictionary } from '../ja'
 
-export const autopilot: Dictionary['autopilot'] = {}
+export const autopilot: Dictionary['autopilot'] = {
+  phase: {
+    working: 'Implementing',
+    paused: 'Cut off',
+    ci: 'Waiting for CI',
+    merging: 'Merging',
+  },
+  tag: issue => `Autopilot #${issue}`,
+  driving: issue =>
+    `Autopilot is carrying #${issue} through to a PR. You can still send (it rechecks the PR when the next turn ends)`,
+  promote: {
+    running: 'Approve after the turn ends',
+    noWorktree: 'There is no worktree yet. Send an instruction once to start it',
+    already: 'This session has already been approved',
+  },
+  parentBody:
+    'Created by a Vantrel Autopilot approval. This session fills in the body with the spec.',
+  sessionMissing: 'Session not found',
+  noBase: 'Could not determine the base branch. Check the gh login and the repository settings',
+  parentFailed: reason => `Could not create the parent issue: ${reason}`,
+  approveNotSent: 'Could not send the approval instruction',
+  notice: {
+    merged: pr => `Autopilot: merged PR #${pr}`,
+    handedOver: pr => `Autopilot: CI passed on PR #${pr}. Review and merge it`,
+    nothing: 'Autopilot: there were no changes to make a PR from',
+    stopped: detail =>
+      `Autopilot: stopped (${detail}). To continue, give this session an instruction`,
+    paused: detail =>
+      `Autopilot: the turn was cut off (${detail}). Tell it to continue and the PR is rechecked when that turn ends`,
+    resumed: 'Autopilot: carrying on (the PR is rechecked when the turn ends)',
+  },
+  apiError: 'Network error',
+  rateLimit: 'Usage limit',
+  rateLimitUntil: clock => `Usage limit (resets at ${clock})`,
+  restarted: 'the app restarted',
+  prCheckFailed: reason => `Could not check the PR: ${reason}`,
+  workWithoutPr: 'There are changes but no PR',
+  workCheckFailed: reason => `Could not check whether there are changes for a PR: ${reason}`,
+  prBecame: (pr, state) => `PR #${pr} had become ${state}`,
+  ciRed: names => `CI is still red after the fixes (failed: ${names})`,
+  fixNotSent: 'Could not send the fix instruction',
+  reviewNotSent: 'Could not send the instruction to fix the review comments',
+  reviewLeft: n => `${n} unresolved review comment thread(s) remain after the fixes`,
+  stillConflicting: pr => `PR #${pr} still conflicts after the fix`,
+  conflictNotSent: 'Could not send the instruction to resolve the conflict',
+  mergeFailed: reason => `Could not merge: ${reason}`,
+  remoteBranchFailed: reason => `Could not delete the remote branch: ${reason}`,
+  handedOff: 'A handoff started, so this session no longer carries it',
+  trashed: 'Moved to the trash, so carrying ended',
+  noWorktree: 'There is no worktree',
+}

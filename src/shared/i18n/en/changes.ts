@@ -1,3 +1,37 @@
 import type { Dictionary } from '../ja'
 
-export const changes: Dictionary['changes'] = {}
+export const changes: Dictionary['changes'] = {
+  status: {
+    added: 'Added',
+    modified: 'Modified',
+    deleted: 'Deleted',
+    renamed: 'Moved',
+  },
+  gap: 'Unchanged lines are not part of the diff, so they are omitted',
+  binary: 'Binary file',
+  asText: 'Read as text',
+  asDiff: 'View as diff',
+  track: 'Carry-out',
+  stations: {
+    local: 'Local changes',
+    commits: 'Commits',
+    unpushed: 'Not pushed',
+    pr: 'PR',
+  },
+  commitsLoading: 'Loading commits…',
+  commitsFailed: message => `Could not read commits: ${message}`,
+  commitsUnlisted: 'Can’t list commits',
+  noUnpushed: 'No unpushed commits',
+  noCommits: 'No commits yet',
+  diffLoading: 'Loading the diff…',
+  diffFailed: message => `Could not get the diff: ${message}`,
+  emptyCommit: 'This commit has no diff',
+  prFailed: message => `Could not check PRs: ${message}`,
+  noPr: 'No PRs',
+  checking: 'Checking…',
+  carryFailed: 'Could not check the carry-out:',
+  noLocal: 'No uncommitted changes',
+  overlapWith: heading => `Files also changed by ${heading}: `,
+  overlapConflict: ' (the commits conflict when merged)',
+  overlapBase: 'Files the base branch has changed since you branched: ',
+}

@@ -1,3 +1,24 @@
 import type { Dictionary } from '../ja'
 
-export const concierge: Dictionary['concierge'] = {}
+export const concierge: Dictionary['concierge'] = {
+  name: 'Autopilot',
+  switchOn:
+    'Vantrel picks the skills and carries what you send from settling the spec through to the PR and CI',
+  switchOff: 'What you send goes straight to claude',
+  mark: 'Autopilot',
+  phases: {
+    spec: 'Spec',
+    diagnose: 'Diagnose',
+    implement: 'Implement',
+    review: 'Review',
+    fix: 'Fix',
+    conflicts: 'Conflicts',
+    pr: 'PR body',
+  },
+  planLine: (label, steps) =>
+    `Autopilot: proceeding${label && ` as ${label}`} (${steps || 'default procedure'})`,
+  badPlan: 'Could not read the intake answer',
+  routeFailed: reason =>
+    `Autopilot: could not pick skills, so proceeding with the default procedure (${reason})`,
+  promoteFailed: reason => `Autopilot: could not approve the spec (${reason})`,
+}

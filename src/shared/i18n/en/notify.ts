@@ -1,3 +1,28 @@
 import type { Dictionary } from '../ja'
 
-export const notify: Dictionary['notify'] = {}
+export const notify: Dictionary['notify'] = {
+  mailSend: subject => `Confirm sending mail: ${subject}`,
+  answered: 'Replied',
+  asking: 'Has a question for you',
+  exited: 'Session ended',
+  autopilotTitle: repo => `Autopilot · ${repo}`,
+  ciPassed: pr => `CI passed on PR #${pr}`,
+  failed: error =>
+    `Could not show a desktop notification, so you may miss things that need you (${error})`,
+  soundDirFailed: reason =>
+    `Could not prepare the folder for notification sounds. The OS default sound will play (${reason})`,
+  soundFileFailed: (file, reason) =>
+    `Could not install the notification sound "${file}". The OS default sound will play (${reason})`,
+  soundsMissing: names =>
+    `Notification sounds not found. The OS default sound will play (${names})`,
+  soundDirs: dirs => `Looked in: ${dirs}`,
+  updateFailed: reason => `Could not install the update (${reason})`,
+  updateNotReady: 'The update has not finished downloading yet',
+  quit: {
+    message: 'Quit Vantrel?',
+    detail:
+      'Every running claude session will stop. Worktrees and conversations are kept, so you can pick up where you left off next time you open them.',
+    ok: 'Quit',
+    cancel: 'Cancel',
+  },
+}

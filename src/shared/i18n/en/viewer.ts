@@ -1,3 +1,51 @@
 import type { Dictionary } from '../ja'
 
-export const viewer: Dictionary['viewer'] = {}
+export const viewer: Dictionary['viewer'] = {
+  analysis: {
+    read: 'read',
+    steps: 'steps',
+    context: 'context',
+    collapse: 'Collapse',
+    expand: 'Show all',
+    unused: 'Not used yet',
+    count: n => (n === 1 ? '1 time' : `${n} times`),
+    chars: n => `${n} chars`,
+    tokens: 'Tokens',
+    notMeasured: 'Not measured yet. Run a turn to see it',
+    holdingNow: 'tokens held now · limit',
+    heldLast: 'tokens held when last measured',
+    latest: 'Latest instruction',
+    stepsTimesAvg: 'steps × avg',
+    total: 'Session total',
+    note: 'At every step the model rereads all the context it holds. So the same short instruction reads more the heavier the context gets.',
+    noteSub: ' Background sub-agents are not included here.',
+    perPrompt: 'Weight per instruction',
+    noPrompts: 'No instructions yet',
+    promptHead: ['Oldest first · ', ' total · bars show what each turn read'],
+    skills: 'Skills',
+    rules: 'Rules',
+  },
+  usage: {
+    resetsAt: clock => ` · resets at ${clock}`,
+    limitTitle: (label, percent, reset, fetched) =>
+      `${label} limit ${percent}%${reset} (as of ${fetched})`,
+    context: 'Context',
+    contextTitle: (total, max) => `Context ${total} / ${max} tokens`,
+    limit: 'Usage limit',
+    owner: label => `${label}’s quota`,
+    fetched: 'When this number was fetched',
+    refresh: 'Refresh usage limits',
+    fiveHourShort: '5h',
+    weekShort: 'wk',
+    fiveHour: '5-hour',
+    week: 'Weekly (all models)',
+    weekModel: name => `Weekly (${name})`,
+  },
+  terminal: {
+    openFailed: 'Could not open the terminal',
+    reopen: 'Open again',
+  },
+  catchup: {
+    back: '← List',
+  },
+}

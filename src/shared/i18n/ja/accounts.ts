@@ -1,1 +1,76 @@
-export const accounts = {}
+export const accounts = {
+  saveLinkFailed: (reason: string) => `紐づけを保存できませんでした（${reason}）`,
+  unknownCode: '不明',
+  ai: {
+    noOrigin:
+      'origin が引けないので、このリポジトリには AIアカウント を設定できません（既定の AIアカウント で走ります）',
+    noProfileSelected: '(プロファイル未選択)',
+    noAwsProfile: (profile: string) =>
+      `AIアカウント「${profile}」に AWS プロファイルが設定されていません`,
+    notLoggedIn:
+      'このリポジトリに紐づけた AIアカウント がログインしていません。設定のドロワーからログインしてください',
+    notFound: 'その AIアカウント は見つかりません',
+    pickAwsProfile: 'AWS プロファイルを選んでください',
+    duplicate: (profile: string) => `AWS プロファイル「${profile}」の AIアカウント は既にあります`,
+    saveFailed: (reason: string) => `AIアカウント を保存できませんでした（${reason}）`,
+    prepareFailed: (reason: string) => `AIアカウント を用意できませんでした（${reason}）`,
+    cannotRemoveBuiltin: '~/.claude の AIアカウント は消せません',
+    cannotRemoveDefault:
+      '既定の AIアカウント は消せません（先に別の AIアカウント を既定にしてください）',
+    inUse: (repos: string) =>
+      `${repos} が使っているので消せません（先に別の AIアカウント へ変えてください）`,
+    removeFailed: (reason: string) => `AIアカウント を消せませんでした（${reason}）`,
+    quitting: 'アプリを終了しています',
+    bedrockHasNoLogin: 'Bedrock の AIアカウント にログインはありません',
+    loginStartFailed: (reason: string) => `ログインを開始できませんでした（${reason}）`,
+    usageNotReady: '利用上限を取り直せませんでした（まだ準備できていません）',
+    regionFromProfile: 'リージョンはプロファイル任せ',
+    envCount: (n: number) => `環境変数 ${n} 件`,
+    loginRequired: 'ログインが必要です',
+    identityUnreadable:
+      'ログイン状態を読み込めませんでした（Mac が重いと起きます。少し待つか、窓を前面に戻すと読み直します）',
+    noLoginUrl:
+      '承認 URL が出ませんでした。claude のログインを開始できていません。ターミナルで `claude auth login` を実行すると、Vantrel と同じ置き場にログインできます',
+    claudeStartFailed: (reason: string) => `claude を起動できませんでした（${reason}）`,
+    loginExited: (code: string) => `claude のログインが終了しました（終了コード ${code}）`,
+    transcriptCopyFailed: (reason: string) =>
+      `会話の記録を新しい AIアカウント へ写せませんでした（${reason}）`,
+  },
+  github: {
+    noOrigin:
+      'origin が引けないので、このリポジトリには GitHubアカウント を設定できません（gh のアクティブアカウントで走ります）',
+    notLoggedIn: (user: string) => `gh に ${user} はログインしていません`,
+    emptyToken: (user: string) => `GitHubアカウント「${user}」のトークンが空でした`,
+    tokenFailed: (user: string, reason: string) =>
+      `GitHubアカウント「${user}」のトークンを引けませんでした（${reason}）。端末で \`gh auth login\` を確かめてください`,
+    cancelled: '取り消しました',
+    restoreFailed: (previous: string, reason: string) =>
+      `gh のアクティブアカウントを ${previous} に戻せませんでした（${reason}）。端末で \`gh auth switch -u ${previous}\` を実行してください`,
+    linkFailed: (user: string, reason: string) =>
+      `${user} をこのリポジトリに紐づけられませんでした（${reason}）`,
+    listFailed: (reason: string) => `GitHubアカウント の一覧を読めませんでした（${reason}）`,
+    loginExited: (code: string) => `gh auth login が終了しました（終了コード ${code}）`,
+    parentNumberUnreadable: (url: string) => `親 issue の番号を読み取れませんでした: ${url}`,
+    repoUnreadable: 'リポジトリの owner と名前を読めませんでした',
+    unnamedCheck: '(名前なし)',
+    silent: 'gh が何も刷りませんでした',
+    startFailed: (reason: string) => `gh を起動できませんでした（${reason}）`,
+    noLogin: 'ログインした gh のユーザーを特定できませんでした',
+  },
+  browser: {
+    noOrigin:
+      'origin が引けないので、このリポジトリにはブラウザアカウント を設定できません（OS の既定ブラウザで開きます）',
+    readFailed: (reason: string) => `ブラウザアカウント の紐づけを読めませんでした（${reason}）`,
+    fellBack: (why: string) => `${why}。OS の既定のブラウザで開きました`,
+    openFailed: (reason: string) =>
+      `指定したブラウザで開けなかったので、OS の既定のブラウザで開きました（${reason}）`,
+    spaceInPath: '状態の置き場のパスに空白が含まれます',
+    envFailed: (reason: string) =>
+      `ブラウザアカウント を claude へ渡せませんでした（${reason}）。このセッションが自分で開くリンクは OS の既定のブラウザで開きます`,
+    unknownBrowser: (browser: string) => `${browser} は Vantrel が知らないブラウザです`,
+    notInstalled: (label: string) => `${label} はこの Mac に入っていません`,
+    noProfiles: (label: string) => `${label} はプロファイルを選べません`,
+    noSuchProfile: (label: string, profile: string) =>
+      `${label} に「${profile}」というプロファイルはありません`,
+  },
+}

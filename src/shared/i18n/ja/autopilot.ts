@@ -1,1 +1,51 @@
-export const autopilot = {}
+export const autopilot = {
+  phase: {
+    working: '実装中',
+    paused: '途切れて止まっています',
+    ci: 'CI 待ち',
+    merging: 'マージ中',
+  },
+  tag: (issue: number) => `おまかせ #${issue}`,
+  driving: (issue: number) =>
+    `おまかせが #${issue} を PR まで運んでいます。送ってもかまいません（次のターンの終わりに PR を見直します）`,
+  promote: {
+    running: 'ターンが終わってから承認してください',
+    noWorktree: 'まだ作業場所がありません。一度指示を送って起動してください',
+    already: 'このセッションはもう承認済みです',
+  },
+  parentBody: 'Vantrel のおまかせの承認で作られました。本文はこのセッションが仕様で埋めます。',
+  sessionMissing: 'セッションが見つかりません',
+  noBase: 'ベースブランチを特定できません。gh の認証とリポジトリの設定を確かめてください',
+  parentFailed: (reason: string) => `親 issue を作れませんでした: ${reason}`,
+  approveNotSent: '承認の指示を送れませんでした',
+  notice: {
+    merged: (pr: number) => `おまかせ: PR #${pr} をマージしました`,
+    handedOver: (pr: number) =>
+      `おまかせ: PR #${pr} の CI が通りました。レビューしてマージしてください`,
+    nothing: 'おまかせ: PR にする変更はありませんでした',
+    stopped: (detail: string) =>
+      `おまかせ: 止まりました（${detail}）。続けるならこのセッションに指示してください`,
+    paused: (detail: string) =>
+      `おまかせ: ターンが途切れました（${detail}）。続きを指示すると、終わったところで PR を見直します`,
+    resumed: 'おまかせ: 続きを運びます（ターンの終わりに PR を見直します）',
+  },
+  apiError: '通信エラー',
+  rateLimit: '利用上限',
+  rateLimitUntil: (clock: string) => `利用上限（${clock} に明けます）`,
+  restarted: 'アプリの再起動',
+  prCheckFailed: (reason: string) => `PR を確かめられませんでした: ${reason}`,
+  workWithoutPr: '変更が在るのに PR がありません',
+  workCheckFailed: (reason: string) => `PR にする変更があるかを確かめられませんでした: ${reason}`,
+  prBecame: (pr: number, state: string) => `PR #${pr} は ${state} になっていました`,
+  ciRed: (names: string) => `直しても CI が赤のままです（失敗: ${names}）`,
+  fixNotSent: '直しの指示を送れませんでした',
+  reviewNotSent: 'レビュー指摘の直しの指示を送れませんでした',
+  reviewLeft: (n: number) => `直しても未解決のレビュー指摘が ${n} 件残っています`,
+  stillConflicting: (pr: number) => `PR #${pr} は直した後もまだ競合しています`,
+  conflictNotSent: '競合の直しの指示を送れませんでした',
+  mergeFailed: (reason: string) => `マージできませんでした: ${reason}`,
+  remoteBranchFailed: (reason: string) => `リモート枝を消せませんでした: ${reason}`,
+  handedOff: '引き継ぎを始めたので、このセッションでは運びません',
+  trashed: 'ゴミ箱へ移したので運びを終えました',
+  noWorktree: '作業場所がありません',
+}

@@ -1,1 +1,253 @@
-export const chat = {}
+import type { LetterRole } from '../../session/events'
+
+/** How far a `vantrel` call has got; "later" when it was held until a turn ends. */
+export type VerbPhase = 'running' | 'done' | 'failed' | 'later'
+
+/** What stands around a name that the row draws as a link. */
+export type Around = { before: string; after: string }
+
+/** A call that nothing held reads as done. */
+const nameFirst =
+  (texts: { running: string; done: string; failed: string; later?: string }) =>
+  (phase: VerbPhase): Around => ({ before: '', after: texts[phase] ?? texts.done })
+
+const LETTER_FROM: Record<LetterRole, Around> = {
+  assignment: { before: 'マネージャー ', after: ' からの割り当て' },
+  report: { before: '配下 ', after: ' からの報告' },
+  answer: { before: '', after: ' から問い合わせの答えが届きました' },
+  human: { before: '人が配下 ', after: ' に直接指示しました' },
+  status: { before: '配下 ', after: ' が報告せずに止まりました' },
+  ci: { before: '配下 ', after: ' の PR の CI が決着しました' },
+  pr: { before: '配下 ', after: ' が報告した PR の様子' },
+  question: { before: '配下 ', after: ' から仕様の問い' },
+  policy: { before: '配下 ', after: ' から方針の問い（人の判断待ち）' },
+  approval: { before: '配下 ', after: ' が仕様の合意をまとめました（承認待ち）' },
+  host: { before: 'マネージャー ', after: ' の割り当ての進め方（Vantrel より）' },
+  overlap: { before: '配下 ', after: ' の変更が他の配下と衝突します' },
+  resume: { before: '', after: ' を利用上限が戻ったので再開しました（Vantrel より）' },
+  ledger: { before: '', after: ' への割り当ての台帳の知らせ（Vantrel より）' },
+}
+
+export const chat = {
+  you: 'あなたの指示',
+  viaRemote: 'iPhone から',
+  longText: {
+    more: (hidden: string) => `続きを表示（残り ${hidden} 字）`,
+    less: '畳む',
+    copy: '全文をコピー',
+    copied: 'コピーしました',
+    copyFailed: 'コピーできませんでした',
+  },
+  toMain: 'メインへ →',
+  find: {
+    label: '会話の中を検索',
+    placeholder: '会話の中を検索',
+    count: (at: number, total: string) => `${at}/${total}`,
+    none: '0件',
+    capped: (n: string) => `${n}+`,
+    prev: '前の当たり（⇧⏎）',
+    next: '次の当たり（⏎）',
+    close: '閉じる（Esc）',
+    clipped: '畳んだ長い指示の中',
+  },
+  tool: {
+    read: (file: string) => `${file} を読み込み`,
+    edit: (file: string) => `${file} を編集`,
+    write: (file: string) => `${file} を作成`,
+    search: (pattern: string) => `検索: ${pattern}`,
+  },
+  turnAborted: 'このターンは中断またはエラーで終了しました',
+  team: {
+    sessions: (phase: VerbPhase) =>
+      ({
+        running: '同じリポジトリの他のセッションを見ています',
+        done: '同じリポジトリの他のセッションを見ました',
+        failed: '同じリポジトリの他のセッションを見られませんでした',
+        later: '同じリポジトリの他のセッションを見ました',
+      })[phase],
+    show: nameFirst({
+      running: ' の様子を見ています',
+      done: ' の様子を見ました',
+      failed: ' の様子を見られませんでした',
+    }),
+    ask: nameFirst({
+      running: ' に問い合わせています',
+      done: ' に問い合わせました',
+      failed: ' への問い合わせは断られました',
+    }),
+    spawn: nameFirst({
+      running: ' を起こしています',
+      done: ' を起こしました',
+      failed: ' を起こせませんでした',
+    }),
+    tell: nameFirst({
+      running: ' に割り当てています',
+      done: ' に割り当てました',
+      failed: ' への割り当ては断られました',
+      later: ' への割り当てを預けました（ターンが終わったら渡ります）',
+    }),
+    remove: nameFirst({
+      running: ' をゴミ箱へ移しています',
+      done: ' をゴミ箱へ移しました',
+      failed: ' をゴミ箱へ移せませんでした',
+      later: ' をターンが終わったらゴミ箱へ移します',
+    }),
+    approve: nameFirst({
+      running: ' の仕様を承認しています',
+      done: ' の仕様を承認しました',
+      failed: ' の仕様の承認は断られました',
+    }),
+    stop: nameFirst({
+      running: ' のターンを止めています',
+      done: ' のターンを止めました',
+      failed: ' のターンを止められませんでした',
+    }),
+    report: (phase: VerbPhase) =>
+      ({
+        running: 'マネージャーに報告しています',
+        done: 'マネージャーに報告しました',
+        failed: 'マネージャーへの報告は断られました',
+        later: 'マネージャーへの報告を預けました（ターンが終わったら渡ります）',
+      })[phase],
+    open: (name: string) => `${name} を開く`,
+    letterFrom: (role: LetterRole): Around => LETTER_FROM[role],
+  },
+  handoffTold: (brief: string) => `引き継ぎを伝えました: ${brief}`,
+  premise: {
+    pending:
+      'プロダクトの前提への追記を提案しました（いまは承認の仕組みが無いので、この提案は移行で前提のルールへ取り込まれました）',
+    approved: 'プロダクトの前提への追記の提案を承認しました',
+    rejected: 'プロダクトの前提への追記の提案を却下しました',
+  },
+  instructions: {
+    memory: 'このリポジトリの CLAUDE.md に1段落足しました',
+    premise: 'このリポジトリのプロダクトの前提に1段落足しました',
+    ruleAdded: (name: string) => `このリポジトリのルール「${name}」を足しました`,
+    ruleReplaced: (name: string) => `このリポジトリのルール「${name}」を書き換えました`,
+    ruleRemoved: (name: string) => `このリポジトリのルール「${name}」を消しました`,
+    memorySet: 'このリポジトリの CLAUDE.md を差し替えました',
+    memoryCleared: 'このリポジトリの CLAUDE.md を空にしました',
+    premiseSet: 'このリポジトリのプロダクトの前提（ルール premise）を書きました',
+    premiseRemoved: 'このリポジトリのプロダクトの前提（ルール premise）を消しました',
+    ruleReview: (name: string, review: boolean) =>
+      `このリポジトリのルール「${name}」を AI レビューで${review ? '確かめる' : '確かめない'}ようにしました`,
+    restored: (rev: string) => `このリポジトリの CLAUDE.md とルールを版 ${rev} の状態へ戻しました`,
+    always: 'いつも読まれます',
+    paths: (globs: string) => `${globs} のファイルを読んだときだけ効きます`,
+    open: '設定で見る',
+  },
+  shell: {
+    run: 'コマンドを実行',
+    chip: '! shell',
+    leave: 'shell モードを抜ける',
+    noAttach: 'shell モードの間は添付できません（先頭で ⌫ を押すと指示に戻ります）',
+    placeholder: 'worktree で実行するコマンド（⌘⏎ で実行 · 先頭で ⌫ を押すと指示に戻る）',
+    exitCode: (code: number | null) => (code === null ? 'シグナルで終了' : `終了コード ${code}`),
+    truncated: '出力が長いため末尾だけを残しました',
+    timedOut: (sec: number) => `${sec}秒で打ち切りました`,
+    killed: 'セッションを閉じたため止めました',
+    noOutput: '（出力なし）',
+    pending: '次の指示に添えて claude へ渡します',
+  },
+  activity: {
+    starting: 'セッションを準備しています',
+    thinking: '考えています',
+    compacting: '会話を圧縮しています',
+    rate_limited: '利用上限に達しました',
+    setup: 'セットアップしています',
+    routing: 'おまかせ: スキルを選んでいます',
+  },
+  background: (label: string) => `裏で: ${label}`,
+  setupStep: (index: number, total: number, target: string) =>
+    `セットアップ ${index}/${total} · ${target}`,
+  task: '作業',
+  cancelling: '中断しています',
+  stalled: '応答が届いていません',
+  cancelWait: '中断待ち',
+  cancel: '中断',
+  chipLimit: (n: number) => `スキルは${n}本までです（これより後ろは展開されません）`,
+  solo: (name: string) => `/${name} は単独でしか効きません（ここで展開が止まります）`,
+  slashFoot: (n: number) => `${n}件 · ↑↓ で選択 · ⏎ か Tab で確定 · esc で閉じる`,
+  argFoot: (n: number) => `${n}件 · ↑↓ で選択 · ⏎ で確定 · esc で閉じる`,
+  argCurrent: 'いまの値',
+  images: (n: number) => `画像 ${n}枚`,
+  files: (n: number) => `ファイル ${n}件`,
+  preview: (name: string) => `${name} を大きく見る`,
+  detach: (name: string) => `${name} を外す`,
+  detachShort: '外す',
+  pasteNoEntity:
+    '場所が分からず画像でもないので貼れません。いったんファイルに保存してから貼ってください',
+  pasteCopyFailed: '写しを書けなかったので貼れません',
+  removeChip: (name: string) => `/${name} を外す`,
+  busy: '応答が終わるまで待っています…',
+  pendingPlaceholder: 'ペンディングに追加（⌘⏎ で追加 · 送信されません）',
+  chipPlaceholder: (hint: string) => `${hint}（⌘⏎ で送信）`,
+  chipDefault: '続けて指示を入力',
+  placeholder: '指示を入力（⌘⏎ で送信 · / でコマンド · ! で shell）',
+  attach: 'ファイルを添付',
+  addPending: 'ペンディングに追加',
+  send: '送信',
+  ciWaiting: (pr: number) => `PR #${pr} の CI を待っています`,
+  ciNotify: '終わったら通知します',
+  ciNoNames: '名前が取れませんでした',
+  ciRed: (pr: number, names: string) => `PR #${pr} の CI が失敗しました（${names}）`,
+  permission: {
+    resolved: {
+      allow: '許可しました',
+      deny: '拒否しました',
+      stale: '応答しないまま終了しました',
+      cancelled: 'claude がこの要求を取り下げました（応答は不要です）',
+    },
+    asking: '実行してよいか確認しています',
+    asked: '実行してよいか確認しました',
+    allow: '許可',
+    deny: '拒否',
+    reason: '拒否の理由（任意・AIに伝わります）',
+  },
+  question: {
+    resolved: {
+      allow: '回答しました',
+      deny: '回答しませんでした',
+      stale: '回答しないまま終了しました',
+      cancelled: 'claude がこの質問を取り下げました（回答は不要です）',
+    },
+    waiting: '答えを待っています',
+    answered: '質問に答えました',
+    free: 'どれでもない（自由に書く / ⌘Enter で答える）',
+    submit: 'この内容で答える',
+    brief: {
+      none: '解説を作る',
+      making: '解説を作成中…',
+      ready: '解説を読む',
+      failed: '解説を作り直す',
+    },
+  },
+  brief: {
+    title: '質問の解説',
+    close: '閉じる',
+    stage: {
+      starting: '準備しています',
+      reading: '材料を読んでいます',
+      thinking: '考えています',
+      writing: '解説を書いています',
+    },
+    history: 'ここまでの経緯',
+    terms: '言葉の説明',
+    pros: 'メリット',
+    cons: 'デメリット',
+    fit: 'こんなときに：',
+    reason: '推奨の理由：',
+    recommended: '推奨',
+    reversible: '後から変えられる',
+    irreversible: '後から変えにくい',
+    ask: '分からないことを聞く（⌘Enter で送る）',
+    send: '聞く',
+    answer: '答え',
+    answering: '答えています',
+    failed: (reason: string) => `解説を書けませんでした${reason && `（${reason}）`}`,
+    exited: (code: number | null, stderr: string) =>
+      `解説の claude が終了しました（exit ${code ?? '-'}${stderr && `: ${stderr}`}）`,
+    retry: '解説を作り直す',
+    startFailed: '質問の解説を書き始められませんでした（会話の記録を読めませんでした）',
+  },
+}

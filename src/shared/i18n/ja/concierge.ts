@@ -1,1 +1,21 @@
-export const concierge = {}
+export const concierge = {
+  name: 'おまかせ',
+  switchOn: '送った指示を、Vantrel がスキルを選んで仕様決めから PR・CI まで運びます',
+  switchOff: '送った指示は、そのまま claude に届きます',
+  mark: 'おまかせ',
+  phases: {
+    spec: '仕様決め',
+    diagnose: '原因調べ',
+    implement: '実装',
+    review: 'レビュー',
+    fix: '直し',
+    conflicts: '競合解消',
+    pr: 'PR 本文',
+  },
+  planLine: (label: string, steps: string) =>
+    `おまかせ: ${label && `${label}として`}進めます${steps ? `（${steps}）` : '（素の手順）'}`,
+  badPlan: '受付の答えを読めませんでした',
+  routeFailed: (reason: string) =>
+    `おまかせ: スキルを選べなかったので素の手順で進めます（${reason}）`,
+  promoteFailed: (reason: string) => `おまかせ: 仕様書を承認できませんでした（${reason}）`,
+}
