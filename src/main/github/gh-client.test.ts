@@ -1,0 +1,126 @@
+import { describe, expect, test } from 'vitest'
+import { createGhClient, toCheck } from './gh-client'
+import { GhError } from './gh-runner'
+
+type Answer = string | Error | ((args: string[]) => string | Error)
+
+/** Answers each command by the first row whose words all stand in it, and keeps what was run. */
+function fakeGh(rows: [string, Answer][]) {
+  const runs: string[][] = []
+  const client = createGhClient(
+    async args => {
+      runs.push(args)
+      const line = args.join(' ')
+      const row = rows.find(([words]) => words.split(' ').every(word => line.includes(word)))
+      if (!row) throw new Error(`unexpected: ${line}`)
+      const answer = typeof row[1] === 'function' ? row[1](args) : row[1]
+      if (answer instanceof Error) throw answer
+      return answer
+    },
+    { envFor: async () => ({ ok: true }) },
+  )
+  return { client, runs }
+}
+
+const REPO: [string, Answer] = [
+  'repo view --json owner,name',
+  JSON.stringify({ owner: { login: 'acme' }, name: '2048' }),
+]
+
+test('a repository whose account is refused starts no gh at all', async () => {
+  let ran = 0
+  const client = createGhClient(
+    async () => {
+      ran += 1
+      return '[]'
+    },
+    { envFor: async () => ({ ok: false, reason: 'no token' }) },
+  )
+  await expect(client.listPrs('/repo', 'topic')).rejects.toThrow('no token')
+  expect(ran).toBe(0)
+})
+
+test('a repository named like a number stays a text', async () => {
+  const { client, runs } = fakeGh([
+    REPO,
+    ['graphql', JSON.stringify({ data: { repository: { pullRequests: { nodes: [] } } } })],
+  ])
+  expect(await client.reviewBots('/repo')).toEqual([])
+  const args = runs.at(-1) ?? []
+  expect(args[args.indexOf('name=2048') - 1]).toBe('-f')
+})
+
+test.each([
+  [{ status: 'IN_PROGRESS', conclusion: 'SUCCESS' }, 'pending'],
+  [{ status: 'COMPLETED', conclusion: 'SKIPPED' }, 'success'],
+  [{ status: 'COMPLETED', conclusion: 'STALE' }, 'failure'],
+  [{ status: 'completed', conclusion: '' }, 'pending'],
+  [{ state: 'EXPECTED' }, 'pending'],
+  [{ state: 'ERROR' }, 'failure'],
+  [{ state: 'success' }, 'success'],
+])('check %j is %s', (entry, state) => {
+  expect(toCheck({ name: 'ci', ...entry }).state).toBe(state)
+})
+
+test('only a pull request that does not exist is null', async () => {
+  const gone = fakeGh([['pr view', new Error('GraphQL: Could not resolve to a PullRequest')]])
+  expect(await gone.client.prRef('/repo', 9)).toBeNull()
+  const slow = fakeGh([['pr view', new Error('gh: no answer within 60 seconds')]])
+  await expect(slow.client.prRef('/repo', 9)).rejects.toThrow('no answer')
+})
+
+test('a branch keeps its slashes and nothing else', async () => {
+  const { client, runs } = fakeGh([['DELETE', '']])
+  await client.deleteRemoteBranch('/repo', 'vantrel/a b#1')
+  expect(runs[0]).toContain('repos/{owner}/{repo}/git/refs/heads/vantrel/a%20b%231')
+})
+
+test('a deleted thread does not hide the others, but no mutation with errors passes', async () => {
+  const node = { id: 'T2', isResolved: true, isOutdated: false, path: 'a.ts', line: 3 }
+  const partial = JSON.stringify({ data: { nodes: [null, node] }, errors: [{ message: 'gone' }] })
+  const { client } = fakeGh([
+    ['THREAD', ''],
+    ['graphql', new GhError('gone', partial)],
+  ])
+  expect(await client.threadFacts('/repo', ['T1', 'T2'])).toEqual([
+    { id: 'T2', resolved: true, outdated: false, path: 'a.ts', line: 3 },
+  ])
+  expect(await client.threadStates('/repo', [])).toEqual([])
+})
+
+describe('posting an AI review', () => {
+  const review = {
+    commitOid: 'c1',
+    body: 'done',
+    threads: [
+      { path: 'a.ts', line: 3, body: 'one' },
+      { path: 'b.ts', line: null, body: 'two' },
+    ],
+  }
+  const data = (value: object) => JSON.stringify({ data: value })
+  const steps = (file: Answer): [string, Answer][] => [
+    REPO,
+    ['pullRequest(number:$number){id}', data({ repository: { pullRequest: { id: 'P' } } })],
+    [
+      'addPullRequestReview(input',
+      data({ addPullRequestReview: { pullRequestReview: { id: 'R' } } }),
+    ],
+    ['side:RIGHT', data({ addPullRequestReviewThread: { thread: { id: 'T1' } } })],
+    ['subjectType:FILE', file],
+    ['submitPullRequestReview', data({})],
+    ['deletePullRequestReview', data({})],
+  ]
+
+  test('answers the ids of its threads', async () => {
+    const { client } = fakeGh(steps(data({ addPullRequestReviewThread: { thread: { id: 'T2' } } })))
+    expect(await client.postAiReview('/repo', 1, review)).toEqual(['T1', 'T2'])
+  })
+
+  test('deletes the pending review when a thread is refused', async () => {
+    const { client, runs } = fakeGh(
+      steps(JSON.stringify({ data: {}, errors: [{ message: 'no such file' }] })),
+    )
+    await expect(client.postAiReview('/repo', 1, review)).rejects.toThrow('no such file')
+    expect(runs.at(-1)?.join(' ')).toContain('deletePullRequestReview')
+  })
+})

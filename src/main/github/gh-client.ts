@@ -1,0 +1,398 @@
+import { parseGithubLink, repoKeyOf } from '../../shared/github/links'
+import { type PrStage, requiredApprovals, toPrStage } from '../../shared/github/pr-stage'
+import { t } from '../../shared/i18n'
+import { asList, asRecord, asText } from '../../shared/read'
+import { GhError, type GhRunner } from './gh-runner'
+import {
+  AI_REVIEW_ON_QUERY,
+  PR_REVIEWS_QUERY,
+  PR_WATCH_QUERY,
+  type PrReviews,
+  type PrWatchRead,
+  REVIEW_BOTS_QUERY,
+  readAiReviewOn,
+  readPrReviews,
+  readPrWatch,
+  readReviewBots,
+  readThreadFacts,
+  readThreadStates,
+  THREAD_FACTS_QUERY,
+  THREAD_STATES_QUERY,
+  type ThreadFact,
+  type ThreadState,
+} from './pr-readers'
+
+export type GithubEnvResult =
+  { ok: true; env?: { GH_TOKEN: string } } | { ok: false; reason: string }
+
+export interface CiCheck {
+  name: string
+  state: 'pending' | 'success' | 'failure'
+}
+
+export interface PrListRow {
+  number: number
+  title: string
+  state: 'merged' | 'closed' | 'draft' | 'open'
+  url: string
+}
+
+export interface OpenPrRow {
+  number: number
+  isDraft: boolean
+  baseRefName: string
+  state: string
+}
+
+export interface PrStatus {
+  state: string
+  mergeable: string
+  checks: CiCheck[]
+}
+
+export interface PrRef {
+  number: number
+  state: string
+  headRefName: string
+  baseRefName: string
+  /** "owner/repo" of the pull request itself; empty when its address can't be read. */
+  repo: string
+  fork: boolean
+}
+
+export interface AiReviewPost {
+  commitOid: string
+  body: string
+  /** A thread without a line is about the whole file. */
+  threads: { path: string; line: number | null; body: string }[]
+}
+
+export interface GhClient {
+  createIssue(
+    repoPath: string,
+    title: string,
+    body: string,
+  ): Promise<{ number: number; url: string }>
+  prText(repoPath: string, pr: number): Promise<{ title: string; body: string }>
+  defaultBranch(repoPath: string): Promise<string | null>
+  listPrs(repoPath: string, headBranch: string): Promise<OpenPrRow[]>
+  listAllPrs(repoPath: string, headBranch: string): Promise<PrListRow[]>
+  prStage(repoPath: string, pr: number): Promise<PrStage | null>
+  prStatus(repoPath: string, pr: number): Promise<PrStatus>
+  /** Null for a pull request that doesn't exist. */
+  prRef(repoPath: string, pr: number): Promise<PrRef | null>
+  prReviews(repoPath: string, pr: number): Promise<PrReviews>
+  prWatch(repoPath: string, pr: number): Promise<PrWatchRead>
+  behindBase(repoPath: string, pr: number, base: string): Promise<number>
+  requiresLatestBase(repoPath: string, pr: number, base: string): Promise<boolean>
+  aiReviewOn(repoPath: string, pr: number, commitOid: string): Promise<string[] | null>
+  reviewBots(repoPath: string): Promise<string[]>
+  /** Answers the ids of the created threads. */
+  postAiReview(repoPath: string, pr: number, review: AiReviewPost): Promise<string[]>
+  threadStates(repoPath: string, ids: string[]): Promise<ThreadState[]>
+  threadFacts(repoPath: string, ids: string[]): Promise<ThreadFact[]>
+  changedFiles(repoPath: string, from: string, to: string): Promise<string[]>
+  mergePr(repoPath: string, pr: number): Promise<void>
+  deleteRemoteBranch(repoPath: string, branch: string): Promise<void>
+}
+
+// gh lists 30 by default, and the 31st pull request of a branch would look absent.
+const PR_LIMIT = 500
+
+const PR_ID_QUERY =
+  'query($owner:String!,$name:String!,$number:Int!){repository(owner:$owner,name:$name){pullRequest(number:$number){id}}}'
+const ADD_REVIEW =
+  'mutation($pr:ID!,$commit:GitObjectID!){addPullRequestReview(input:{pullRequestId:$pr,commitOID:$commit}){pullRequestReview{id}}}'
+const ADD_LINE_THREAD =
+  'mutation($review:ID!,$path:String!,$body:String!,$line:Int!){addPullRequestReviewThread(input:{pullRequestReviewId:$review,path:$path,body:$body,line:$line,side:RIGHT}){thread{id}}}'
+const ADD_FILE_THREAD =
+  'mutation($review:ID!,$path:String!,$body:String!){addPullRequestReviewThread(input:{pullRequestReviewId:$review,path:$path,body:$body,subjectType:FILE}){thread{id}}}'
+const SUBMIT_REVIEW =
+  'mutation($review:ID!,$body:String!){submitPullRequestReview(input:{pullRequestReviewId:$review,event:COMMENT,body:$body}){pullRequestReview{state}}}'
+const DELETE_REVIEW =
+  'mutation($review:ID!){deletePullRequestReview(input:{pullRequestReviewId:$review}){pullRequestReview{id}}}'
+const REQUIRED_REVIEWS_QUERY =
+  'query($owner:String!,$name:String!,$n:Int!){repository(owner:$owner,name:$name){pullRequest(number:$n){baseRef{branchProtectionRule{requiredApprovingReviewCount}}}}}'
+
+/**
+ * Every `gh` run asks the account book first: a repository linked to an account runs under that
+ * account or not at all, and nobody can hand the client another environment.
+ */
+export function createGhClient(
+  run: GhRunner,
+  github: { envFor(repoPath: string): Promise<GithubEnvResult> },
+): GhClient {
+  async function gh(repoPath: string, args: string[]): Promise<string> {
+    const account = await github.envFor(repoPath)
+    if (!account.ok) throw new Error(account.reason)
+    return run(args, repoPath, account.env)
+  }
+
+  const json = async (repoPath: string, args: string[]): Promise<unknown> =>
+    JSON.parse(await gh(repoPath, args))
+
+  async function graphql(repoPath: string, query: string, variables: string[]): Promise<string> {
+    const out = await gh(repoPath, ['api', 'graphql', '-f', `query=${query}`, ...variables])
+    const error = asList(asRecord(JSON.parse(out)).errors)[0]
+    if (error !== undefined) throw new Error(asText(asRecord(error).message) || out.trim())
+    return out
+  }
+
+  /** One deleted thread puts an error beside the nodes of the others: those still count. */
+  async function threads(repoPath: string, query: string, ids: string[]): Promise<string> {
+    const variables = ids.flatMap(id => ['-f', `ids[]=${id}`])
+    try {
+      return await gh(repoPath, ['api', 'graphql', '-f', `query=${query}`, ...variables])
+    } catch (error) {
+      if (error instanceof GhError && hasNodes(error.stdout)) return error.stdout
+      throw error
+    }
+  }
+
+  /** `-f`: a repository may be named like a number. */
+  async function repoOf(repoPath: string): Promise<string[]> {
+    const repo = asRecord(await json(repoPath, ['repo', 'view', '--json', 'owner,name']))
+    const owner = asText(asRecord(repo.owner).login)
+    const name = asText(repo.name)
+    if (!owner || !name) throw new Error(t.accounts.github.repoUnreadable)
+    return ['-f', `owner=${owner}`, '-f', `name=${name}`]
+  }
+
+  async function ofPullRequest(repoPath: string, query: string, pr: number): Promise<string> {
+    return graphql(repoPath, query, [...(await repoOf(repoPath)), '-F', `number=${pr}`])
+  }
+
+  const branchRules = (repoPath: string, base: string) =>
+    json(repoPath, ['api', `repos/{owner}/{repo}/rules/branches/${encodeURIComponent(base)}`])
+
+  /** Null rather than a guess: a private repository may refuse to tell its rules. */
+  async function requiredOf(repoPath: string, pr: number, base: string): Promise<number | null> {
+    if (base !== '') {
+      const count = await branchRules(repoPath, base).then(requiredApprovals, () => null)
+      if (count !== null && count > 0) return count
+    }
+    try {
+      const out = await gh(repoPath, [
+        ...['api', 'graphql', '-F', 'owner={owner}', '-F', 'name={repo}', '-F', `n=${pr}`],
+        ...['-f', `query=${REQUIRED_REVIEWS_QUERY}`],
+      ])
+      const count = ['data', 'repository', 'pullRequest', 'baseRef', 'branchProtectionRule'].reduce(
+        (value, name) => asRecord(value[name]),
+        asRecord(JSON.parse(out)),
+      ).requiredApprovingReviewCount
+      return typeof count === 'number' ? count : null
+    } catch {
+      return null
+    }
+  }
+
+  return {
+    async createIssue(repoPath, title, body) {
+      const args = ['issue', 'create', '--title', title, '--body', body]
+      const url = (await gh(repoPath, args)).trim()
+      const number = /\/([0-9]+)$/.exec(url)?.[1]
+      if (!number) throw new Error(t.accounts.github.parentNumberUnreadable(url))
+      return { number: Number(number), url }
+    },
+
+    async prText(repoPath, pr) {
+      const issue = asRecord(await json(repoPath, ['api', `repos/{owner}/{repo}/issues/${pr}`]))
+      return { title: asText(issue.title), body: asText(issue.body) }
+    },
+
+    async defaultBranch(repoPath) {
+      const repo = asRecord(await json(repoPath, ['repo', 'view', '--json', 'defaultBranchRef']))
+      return asText(asRecord(repo.defaultBranchRef).name) || null
+    },
+
+    async listPrs(repoPath, headBranch) {
+      const fields = 'number,isDraft,baseRefName,state'
+      const rows = await json(repoPath, ['pr', 'list', '--head', headBranch, '--json', fields])
+      return asList(rows) as OpenPrRow[]
+    },
+
+    async listAllPrs(repoPath, headBranch) {
+      const rows = await json(repoPath, [
+        ...['pr', 'list', '--head', headBranch, '--state', 'all', '--limit', `${PR_LIMIT}`],
+        ...['--json', 'number,title,state,isDraft,url'],
+      ])
+      return asList(rows)
+        .map(asRecord)
+        .map(row => ({
+          number: Number(row.number),
+          title: asText(row.title),
+          state: toPrState(row),
+          url: asText(row.url),
+        }))
+        .sort((a, b) => b.number - a.number)
+    },
+
+    async prStage(repoPath, pr) {
+      const fields =
+        'state,isDraft,reviewDecision,reviews,statusCheckRollup,reviewRequests,closingIssuesReferences,baseRefName,author'
+      const view = asRecord(await json(repoPath, ['pr', 'view', `${pr}`, '--json', fields]))
+      if (view.state !== 'OPEN') return null
+      return toPrStage(view, await requiredOf(repoPath, pr, asText(view.baseRefName)))
+    },
+
+    async prStatus(repoPath, pr) {
+      const fields = 'statusCheckRollup,mergeable,state'
+      const view = asRecord(await json(repoPath, ['pr', 'view', `${pr}`, '--json', fields]))
+      return {
+        state: asText(view.state),
+        mergeable: asText(view.mergeable) || 'UNKNOWN',
+        checks: asList(view.statusCheckRollup).map(toCheck),
+      }
+    },
+
+    async prRef(repoPath, pr) {
+      const fields = 'number,state,headRefName,baseRefName,url,isCrossRepository'
+      let view: Record<string, unknown>
+      try {
+        view = asRecord(await json(repoPath, ['pr', 'view', `${pr}`, '--json', fields]))
+      } catch (error) {
+        if (/could not resolve to a pullrequest|no pull requests found/i.test(String(error))) {
+          return null
+        }
+        throw error
+      }
+      const link = parseGithubLink(asText(view.url))
+      return {
+        number: typeof view.number === 'number' ? view.number : pr,
+        state: asText(view.state),
+        headRefName: asText(view.headRefName),
+        baseRefName: asText(view.baseRefName),
+        repo: link ? repoKeyOf(link) : '',
+        fork: view.isCrossRepository === true,
+      }
+    },
+
+    prReviews: async (repoPath, pr) =>
+      readPrReviews(await ofPullRequest(repoPath, PR_REVIEWS_QUERY, pr)),
+
+    prWatch: async (repoPath, pr) => readPrWatch(await ofPullRequest(repoPath, PR_WATCH_QUERY, pr)),
+
+    async behindBase(repoPath, pr, base) {
+      const range = `${encodeURIComponent(base)}...refs/pull/${pr}/head`
+      const path = `repos/{owner}/{repo}/compare/${range}`
+      const out = (await gh(repoPath, ['api', path, '--jq', '.behind_by'])).trim()
+      const count = Number(out)
+      if (out === '' || !Number.isFinite(count)) {
+        throw new Error(`gh: compare gave no behind_by (${out})`)
+      }
+      return count
+    },
+
+    async requiresLatestBase(repoPath, pr, base) {
+      const [behind, strict] = await Promise.all([
+        json(repoPath, ['pr', 'view', `${pr}`, '--json', 'mergeStateStatus']).then(
+          view => asRecord(view).mergeStateStatus === 'BEHIND',
+          () => false,
+        ),
+        branchRules(repoPath, base).then(readStrictRule, () => false),
+      ])
+      return behind || strict
+    },
+
+    aiReviewOn: async (repoPath, pr, commitOid) =>
+      readAiReviewOn(await ofPullRequest(repoPath, AI_REVIEW_ON_QUERY, pr), commitOid),
+
+    reviewBots: async repoPath =>
+      readReviewBots(await graphql(repoPath, REVIEW_BOTS_QUERY, await repoOf(repoPath))),
+
+    async postAiReview(repoPath, pr, review) {
+      const mutate = async (query: string, variables: string[]) =>
+        asRecord(asRecord(JSON.parse(await graphql(repoPath, query, variables))).data)
+
+      const found = asRecord(JSON.parse(await ofPullRequest(repoPath, PR_ID_QUERY, pr)))
+      const repository = asRecord(asRecord(found.data).repository)
+      const prId = asText(asRecord(repository.pullRequest).id)
+      if (!prId) throw new Error(t.aiReview.skip.noId)
+
+      const commit = ['-f', `pr=${prId}`, '-f', `commit=${review.commitOid}`]
+      const added = asRecord((await mutate(ADD_REVIEW, commit)).addPullRequestReview)
+      const reviewId = asText(asRecord(added.pullRequestReview).id)
+      if (!reviewId) throw new Error(t.aiReview.skip.noId)
+
+      const ofReview = ['-f', `review=${reviewId}`]
+      try {
+        const ids: string[] = []
+        for (const { path, line, body } of review.threads) {
+          const place = [...ofReview, '-f', `path=${path}`, '-f', `body=${body}`]
+          const data =
+            line === null
+              ? await mutate(ADD_FILE_THREAD, place)
+              : await mutate(ADD_LINE_THREAD, [...place, '-F', `line=${line}`])
+          const id = asText(asRecord(asRecord(data.addPullRequestReviewThread).thread).id)
+          if (id) ids.push(id)
+        }
+        await mutate(SUBMIT_REVIEW, [...ofReview, '-f', `body=${review.body}`])
+        return ids
+      } catch (error) {
+        // A pending review would be shown to the person as a half-written one of their own.
+        await mutate(DELETE_REVIEW, ofReview).catch(() => {})
+        throw error
+      }
+    },
+
+    threadStates: async (repoPath, ids) =>
+      ids.length === 0 ? [] : readThreadStates(await threads(repoPath, THREAD_STATES_QUERY, ids)),
+
+    threadFacts: async (repoPath, ids) =>
+      ids.length === 0 ? [] : readThreadFacts(await threads(repoPath, THREAD_FACTS_QUERY, ids)),
+
+    async changedFiles(repoPath, from, to) {
+      const path = `repos/{owner}/{repo}/compare/${from}...${to}`
+      const out = await gh(repoPath, ['api', path, '--jq', '.files[].filename'])
+      return out.split('\n').filter(line => line.trim() !== '')
+    },
+
+    async mergePr(repoPath, pr) {
+      const path = `repos/{owner}/{repo}/pulls/${pr}/merge`
+      await gh(repoPath, ['api', '-X', 'PUT', path, '-f', 'merge_method=merge'])
+    },
+
+    async deleteRemoteBranch(repoPath, branch) {
+      const ref = branch.split('/').map(encodeURIComponent).join('/')
+      await gh(repoPath, ['api', '-X', 'DELETE', `repos/{owner}/{repo}/git/refs/heads/${ref}`])
+    },
+  }
+}
+
+function hasNodes(out: string): boolean {
+  try {
+    return Array.isArray(asRecord(asRecord(JSON.parse(out)).data).nodes)
+  } catch {
+    return false
+  }
+}
+
+function toPrState(row: Record<string, unknown>): PrListRow['state'] {
+  if (row.state === 'MERGED') return 'merged'
+  if (row.state === 'CLOSED') return 'closed'
+  return row.isDraft === true ? 'draft' : 'open'
+}
+
+const PASSED = ['SUCCESS', 'SKIPPED', 'NEUTRAL']
+const UNSETTLED = ['PENDING', 'EXPECTED', 'QUEUED']
+
+/** A check run or a commit status; a settled result that GitHub adds later counts as failed. */
+export function toCheck(value: unknown): CiCheck {
+  const check = asRecord(value)
+  const name = asText(check.name) || asText(check.context) || t.accounts.github.unnamedCheck
+  const status = asText(check.status).toUpperCase()
+  const settled = status === 'COMPLETED' ? asText(check.conclusion) : ''
+  const verdict = (status ? settled : asText(check.state)).toUpperCase()
+  if (verdict === '' || UNSETTLED.includes(verdict)) return { name, state: 'pending' }
+  return { name, state: PASSED.includes(verdict) ? 'success' : 'failure' }
+}
+
+function readStrictRule(rules: unknown): boolean {
+  return asList(rules)
+    .map(asRecord)
+    .some(
+      rule =>
+        rule.type === 'required_status_checks' &&
+        asRecord(rule.parameters).strict_required_status_checks_policy === true,
+    )
+}

@@ -1,0 +1,218 @@
+import {
+  activeGhUser,
+  type GhAccount,
+  githubEnv,
+  parseGhAccounts,
+} from '../../shared/github/accounts'
+import { t } from '../../shared/i18n'
+import type { GithubEnvResult } from './gh-client'
+import { type GhExit, type GhLiveRun, spawnGh, spawnGhLive } from './gh-runner'
+
+/** The one host whose logins are offered: tokens are fetched without naming a host. */
+export const DEFAULT_HOST = 'github.com'
+/** `gh auth` reads local state only. */
+const TIMEOUT_MS = 5000
+
+type Refusal = { ok: false; reason: string }
+
+export type AccountList = { ok: true; accounts: GhAccount[]; active: string | null } | Refusal
+
+export interface RepoGithubStatus {
+  key: string | null
+  /** The linked name as stored, also when `gh` no longer lists it. */
+  user: string | null
+  reason: string | null
+  accounts: GhAccount[]
+  listError: string | null
+}
+
+export type DeviceCodeResult = { ok: true; code: string; url: string } | Refusal
+
+export type GithubLoginResult =
+  | { ok: true; user: string; warning: string | null }
+  /** No reason: there is nothing to show. */
+  | { ok: false; reason: string | null }
+
+export interface GithubBookDeps {
+  repos: {
+    load(): Promise<void>
+    get(key: string): string | null
+    set(key: string, value: string): Promise<void>
+  }
+  originKeyOf(repoPath: string): Promise<string | null>
+  openUrl(url: string, repoPath: string): unknown
+  run?: (args: string[], lenient?: boolean) => Promise<string>
+  live?: (args: string[]) => GhLiveRun
+}
+
+interface Login {
+  proc: GhLiveRun
+  /** The repository that the new account is linked to. */
+  key: string
+  /** `gh` makes a new login its active one; this is who was it before. */
+  previous: string | null
+  cancelled: boolean
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+/**
+ * Which `gh` login works for which repository. A linked repository never falls back to the active
+ * account: work for one organisation would succeed under another name.
+ */
+export class GithubBook {
+  private readonly run: (args: string[], lenient?: boolean) => Promise<string>
+  private readonly live: (args: string[]) => GhLiveRun
+  private login: Login | null = null
+  /** Raised by every cancel, so that a login still being prepared notices it. */
+  private ticket = 0
+
+  constructor(private readonly deps: GithubBookDeps) {
+    this.run = deps.run ?? ((args, lenient) => spawnGh(args, { lenient, timeoutMs: TIMEOUT_MS }))
+    this.live = deps.live ?? spawnGhLive
+  }
+
+  async init(): Promise<void> {
+    try {
+      await this.deps.repos.load()
+    } catch (error) {
+      console.warn('GitHubアカウント の紐づけを読めませんでした', error)
+    }
+  }
+
+  async status(repoPath: string): Promise<RepoGithubStatus> {
+    const [key, list] = await Promise.all([this.deps.originKeyOf(repoPath), this.list()])
+    return {
+      key,
+      user: key === null ? null : this.deps.repos.get(key),
+      reason: key === null ? t.accounts.github.noOrigin : null,
+      accounts: list.ok ? list.accounts : [],
+      listError: list.ok ? null : list.reason,
+    }
+  }
+
+  /** A blank user unlinks. */
+  async setForRepo(repoPath: string, user: string): Promise<{ ok: true } | Refusal> {
+    const key = await this.deps.originKeyOf(repoPath)
+    if (key === null) return { ok: false, reason: t.accounts.github.noOrigin }
+    const name = user.trim()
+    if (name !== '') {
+      const list = await this.list()
+      if (!list.ok) return list
+      if (!list.accounts.some(account => account.user === name)) {
+        return { ok: false, reason: t.accounts.github.notLoggedIn(name) }
+      }
+    }
+    return this.link(key, name)
+  }
+
+  private async link(key: string, user: string): Promise<{ ok: true } | Refusal> {
+    try {
+      await this.deps.repos.set(key, user)
+      return { ok: true }
+    } catch (error) {
+      return { ok: false, reason: t.accounts.saveLinkFailed(messageOf(error)) }
+    }
+  }
+
+  async envFor(repoPath: string): Promise<GithubEnvResult> {
+    const key = await this.deps.originKeyOf(repoPath)
+    return key === null ? { ok: true } : this.envForKey(key)
+  }
+
+  /** The token is fetched for each use and kept nowhere. */
+  async envForKey(key: string): Promise<GithubEnvResult> {
+    const user = this.deps.repos.get(key.toLowerCase())
+    if (user === null) return { ok: true }
+    try {
+      const token = (await this.run(['auth', 'token', '-u', user])).trim()
+      if (token === '') return { ok: false, reason: t.accounts.github.emptyToken(user) }
+      return { ok: true, env: githubEnv(token) }
+    } catch (error) {
+      return { ok: false, reason: t.accounts.github.tokenFailed(user, messageOf(error)) }
+    }
+  }
+
+  async beginLogin(repoPath: string): Promise<DeviceCodeResult> {
+    this.cancelLogin()
+    const ticket = this.ticket
+    const key = await this.deps.originKeyOf(repoPath)
+    if (key === null) return { ok: false, reason: t.accounts.github.noOrigin }
+    const list = await this.list()
+    if (!list.ok) return list
+    if (ticket !== this.ticket) return { ok: false, reason: t.accounts.github.cancelled }
+
+    // No git protocol is named, so that gh leaves the git configuration alone.
+    const proc = this.live(['auth', 'login', '--web', '-h', DEFAULT_HOST])
+    this.login = { proc, key, previous: list.active, cancelled: false }
+    const device = await deviceOf(proc)
+    if (device.ok) this.deps.openUrl(device.url, repoPath)
+    return device
+  }
+
+  async finishLogin(): Promise<GithubLoginResult> {
+    const login = this.login
+    if (login === null) return { ok: false, reason: null }
+    const exit = await login.proc.exited
+    if (this.login === login) this.login = null
+    if (login.cancelled) return { ok: false, reason: null }
+    const user = /Logged in as (\S+)/.exec(exit.output)?.[1]
+    if (exit.code !== 0 || !user) return { ok: false, reason: reasonOf(exit) }
+
+    // The login exists by now: what fails from here on is a warning, or the person would add it again.
+    const warnings: string[] = []
+    if (login.previous !== null && login.previous !== user) {
+      const { previous } = login
+      try {
+        await this.run(['auth', 'switch', '-h', DEFAULT_HOST, '-u', previous])
+      } catch (error) {
+        warnings.push(t.accounts.github.restoreFailed(previous, messageOf(error)))
+      }
+    }
+    const linked = await this.link(login.key, user)
+    if (!linked.ok) warnings.push(t.accounts.github.linkFailed(user, linked.reason))
+    return { ok: true, user, warning: warnings.length > 0 ? warnings.join('\n') : null }
+  }
+
+  cancelLogin(): void {
+    this.ticket += 1
+    if (this.login === null) return
+    const { proc } = this.login
+    this.login.cancelled = true
+    this.login = null
+    proc.kill()
+  }
+
+  async list(): Promise<AccountList> {
+    try {
+      const out = await this.run(['auth', 'status'], true)
+      return {
+        ok: true,
+        accounts: parseGhAccounts(out).filter(account => account.host === DEFAULT_HOST),
+        active: activeGhUser(out, DEFAULT_HOST),
+      }
+    } catch (error) {
+      return { ok: false, reason: t.accounts.github.listFailed(messageOf(error)) }
+    }
+  }
+}
+
+/** Waits for the code and the address; half a line may hold half a code. */
+function deviceOf(run: GhLiveRun): Promise<DeviceCodeResult> {
+  return new Promise(resolve => {
+    let output = ''
+    run.onOutput(text => {
+      output += text
+      const lines = output.slice(0, output.lastIndexOf('\n') + 1)
+      const code = /one-time code:\s*(\S+)/.exec(lines)?.[1]
+      const url = /https:\/\/\S+/.exec(lines)?.[0]
+      if (code && url) resolve({ ok: true, code, url })
+    })
+    run.exited.then(exit => resolve({ ok: false, reason: reasonOf(exit) }))
+  })
+}
+
+function reasonOf(exit: GhExit): string {
+  const last = exit.output.split('\n').findLast(line => line.trim() !== '')
+  return last?.trim() ?? t.accounts.github.loginExited(`${exit.code ?? t.accounts.unknownCode}`)
+}

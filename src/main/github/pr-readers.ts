@@ -1,0 +1,246 @@
+import { asList, asNumber, asRecord, asText } from '../../shared/read'
+import { isAiReviewBody, isAiThread } from '../../shared/review/ai-review'
+
+// A field that can't be read makes an item empty or absent, never a finding. Only the watch fails
+// on an answer without its pull request: "unreadable" must not pass for "nothing changed".
+
+export interface ReviewThread {
+  id: string
+  path: string
+  line: number | null
+  author: string
+  body: string
+  ai: boolean
+}
+
+export interface PrReviews {
+  headOid: string
+  botReviews: { login: string; commitOid: string }[]
+  openThreads: ReviewThread[]
+  /** Logins whose latest opinion approves; absent when the answer didn't tell. */
+  approvals?: { humans: string[]; bots: string[] }
+}
+
+export interface PrAuthor {
+  login: string
+  bot: boolean
+}
+
+export interface PrWatchRead {
+  state: string
+  mergeable: string
+  changesRequested: { id: string; author: PrAuthor; body: string }[]
+  threads: {
+    id: string
+    author: PrAuthor
+    path: string
+    line: number | null
+    body: string
+    reviewId: string | null
+    ai: boolean
+  }[]
+}
+
+export interface ThreadState {
+  path: string
+  line: number | null
+  body: string
+  resolved: boolean
+  replies: string[]
+}
+
+export interface ThreadFact {
+  id: string
+  resolved: boolean
+  outdated: boolean
+  path: string
+  line: number | null
+}
+
+const ofPullRequest = (...selection: string[]) =>
+  [
+    'query($owner:String!,$name:String!,$number:Int!){repository(owner:$owner,name:$name){pullRequest(number:$number){',
+    ...selection.map(line => `  ${line}`),
+    '}}}',
+  ].join('\n')
+
+export const PR_REVIEWS_QUERY = ofPullRequest(
+  'headRefOid',
+  'reviews(last:50){nodes{author{login __typename} commit{oid}}}',
+  'reviewThreads(first:100){nodes{id isResolved isOutdated path line comments(first:1){nodes{author{login} body pullRequestReview{body}}}}}',
+  'latestOpinionatedReviews(first:50){nodes{state author{login __typename}}}',
+)
+
+export const PR_WATCH_QUERY = ofPullRequest(
+  'state mergeable',
+  'reviews(last:50,states:[CHANGES_REQUESTED]){nodes{id body author{login __typename}}}',
+  'reviewThreads(first:100){nodes{id isResolved isOutdated path line comments(first:1){nodes{body author{login __typename} pullRequestReview{id body}}}}}',
+)
+
+export const AI_REVIEW_ON_QUERY = ofPullRequest(
+  'reviews(last:50){nodes{id body state commit{oid}}}',
+  'reviewThreads(first:100){nodes{id comments(first:1){nodes{pullRequestReview{id}}}}}',
+)
+
+export const REVIEW_BOTS_QUERY = [
+  'query($owner:String!,$name:String!){repository(owner:$owner,name:$name){',
+  '  pullRequests(last:10,states:MERGED){nodes{reviews(first:30){nodes{author{login __typename}}}}}',
+  '}}',
+].join('\n')
+
+export const THREAD_STATES_QUERY =
+  'query($ids:[ID!]!){nodes(ids:$ids){... on PullRequestReviewThread{id isResolved path line comments(first:20){nodes{body}}}}}'
+
+export const THREAD_FACTS_QUERY =
+  'query($ids:[ID!]!){nodes(ids:$ids){... on PullRequestReviewThread{id isResolved isOutdated path line}}}'
+
+type Fields = Record<string, unknown>
+
+const dataOf = (out: string) => asRecord(asRecord(JSON.parse(out)).data)
+const repositoryOf = (out: string) => asRecord(dataOf(out).repository)
+const pullRequestOf = (out: string) => asRecord(repositoryOf(out).pullRequest)
+const nodesOf = (connection: unknown): Fields[] => asList(asRecord(connection).nodes).map(asRecord)
+
+function authorOf(item: Fields): PrAuthor {
+  const author = asRecord(item.author)
+  return { login: asText(author.login), bot: author.__typename === 'Bot' }
+}
+
+/** Threads that still ask for something, each with its first comment and that comment's review. */
+function openThreads(pr: Fields) {
+  return nodesOf(pr.reviewThreads)
+    .filter(
+      thread =>
+        asText(thread.id) !== '' && thread.isResolved === false && thread.isOutdated !== true,
+    )
+    .map(thread => {
+      const comment = nodesOf(thread.comments)[0] ?? {}
+      const review = asRecord(comment.pullRequestReview)
+      const body = asText(comment.body)
+      return {
+        id: asText(thread.id),
+        path: asText(thread.path),
+        line: asNumber(thread.line),
+        author: authorOf(comment),
+        body,
+        reviewId: asText(review.id) || null,
+        ai: isAiThread(body, asText(review.body)),
+      }
+    })
+}
+
+export function readPrReviews(out: string): PrReviews {
+  const pr = pullRequestOf(out)
+  const reviews: PrReviews = {
+    headOid: asText(pr.headRefOid),
+    botReviews: nodesOf(pr.reviews)
+      .map(review => ({ ...authorOf(review), commitOid: asText(asRecord(review.commit).oid) }))
+      .filter(({ bot, login, commitOid }) => bot && login !== '' && commitOid !== '')
+      .map(({ login, commitOid }) => ({ login, commitOid })),
+    openThreads: openThreads(pr).map(({ id, path, line, author, body, ai }) => ({
+      id,
+      path,
+      line,
+      author: author.login,
+      body,
+      ai,
+    })),
+  }
+  const latest = asRecord(pr.latestOpinionatedReviews)
+  if (Array.isArray(latest.nodes)) {
+    const approving = nodesOf(latest)
+      .filter(review => review.state === 'APPROVED')
+      .map(authorOf)
+      .filter(author => author.login !== '')
+    const logins = (bot: boolean) => approving.filter(a => a.bot === bot).map(a => a.login)
+    reviews.approvals = { humans: logins(false), bots: logins(true) }
+  }
+  return reviews
+}
+
+export function readPrWatch(out: string): PrWatchRead {
+  const pr = pullRequestOf(out)
+  if (typeof pr.state !== 'string') throw new Error('gh: the GraphQL answer has no pullRequest')
+  return {
+    state: pr.state,
+    mergeable: asText(pr.mergeable) || 'UNKNOWN',
+    changesRequested: nodesOf(pr.reviews)
+      .filter(review => asText(review.id) !== '')
+      .map(review => ({
+        id: asText(review.id),
+        author: authorOf(review),
+        body: asText(review.body),
+      })),
+    threads: openThreads(pr),
+  }
+}
+
+/** The threads of the application's own review of a commit; null when it has none there. */
+export function readAiReviewOn(out: string, commitOid: string): string[] | null {
+  const pr = pullRequestOf(out)
+  const ours = new Set(
+    nodesOf(pr.reviews)
+      .filter(
+        review =>
+          review.state !== 'PENDING' &&
+          asRecord(review.commit).oid === commitOid &&
+          isAiReviewBody(asText(review.body)),
+      )
+      .map(review => review.id),
+  )
+  if (ours.size === 0) return null
+  return nodesOf(pr.reviewThreads)
+    .filter(thread => {
+      const review = asRecord(nodesOf(thread.comments)[0]?.pullRequestReview)
+      return asText(thread.id) !== '' && ours.has(review.id)
+    })
+    .map(thread => asText(thread.id))
+}
+
+/** Bots that reviewed more than half of the recent merged pull requests; one that rarely comes isn't waited for. */
+export function readReviewBots(out: string): string[] {
+  const merged = nodesOf(repositoryOf(out).pullRequests)
+  const reviewed = new Map<string, number>()
+  for (const pr of merged) {
+    const bots = nodesOf(pr.reviews)
+      .map(authorOf)
+      .filter(author => author.bot && author.login !== '')
+    for (const login of new Set(bots.map(bot => bot.login))) {
+      reviewed.set(login, (reviewed.get(login) ?? 0) + 1)
+    }
+  }
+  return [...reviewed]
+    .filter(([, count]) => count * 2 > merged.length)
+    .map(([login]) => login)
+    .sort()
+}
+
+export function readThreadStates(out: string): ThreadState[] {
+  return nodesOf(dataOf(out)).flatMap(thread => {
+    const [first, ...later] = nodesOf(thread.comments).map(comment => asText(comment.body))
+    if (typeof thread.path !== 'string' || first === undefined) return []
+    return {
+      path: thread.path,
+      line: asNumber(thread.line),
+      body: first,
+      resolved: thread.isResolved === true,
+      replies: later.filter(reply => reply.trim() !== ''),
+    }
+  })
+}
+
+export function readThreadFacts(out: string): ThreadFact[] {
+  return nodesOf(dataOf(out)).flatMap(thread => {
+    const { id, path, isResolved } = thread
+    if (typeof id !== 'string' || typeof path !== 'string' || typeof isResolved !== 'boolean') {
+      return []
+    }
+    return {
+      id,
+      resolved: isResolved,
+      outdated: thread.isOutdated === true,
+      path,
+      line: asNumber(thread.line),
+    }
+  })
+}

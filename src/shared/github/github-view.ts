@@ -1,0 +1,123 @@
+import type { Refusal } from '../result'
+
+/** Names the pull request or issue that is read. */
+export interface GithubRef {
+  owner: string
+  repo: string
+  number: number
+}
+
+/** In the order in which they are offered. */
+export const MERGE_METHODS = ['squash', 'merge', 'rebase'] as const
+export type MergeMethod = (typeof MERGE_METHODS)[number]
+
+export interface ViewerComment {
+  /** GitHub's own anchor, so that a link to a comment finds it. */
+  id: string
+  author: string
+  /** Written by a bot. */
+  agent: boolean
+  body: string
+  createdAt: string
+  path: string | null
+  line: number | null
+  outdated: boolean
+  thread: boolean
+  resolved: boolean
+  verdict: 'approved' | 'changes_requested' | null
+  /** On the first comment of a review thread only. */
+  replies: ViewerComment[]
+}
+
+export interface IssueView {
+  owner: string
+  repo: string
+  number: number
+  title: string
+  body: string
+  url: string
+  author: string
+  state: 'open' | 'closed'
+  labels: string[]
+  assignees: string[]
+  comments: ViewerComment[]
+  /** There are more comments than were read. */
+  truncated: boolean
+}
+
+/** An acceptance criterion, with the line of the pull request that backs it. */
+export interface Criterion {
+  text: string
+  checked: boolean
+  proof: string | null
+}
+
+export interface LinkedIssue extends IssueView {
+  criteria: Criterion[]
+  otherPrs: number[]
+}
+
+export type TodoItem =
+  | { kind: 'ci'; name: string }
+  | { kind: 'thread'; comment: ViewerComment }
+  | { kind: 'criterion'; issue: number; text: string }
+  | { kind: 'conflict' }
+
+export interface MergeBar {
+  kind: MergeBarKind
+  canMerge: boolean
+  /** The state changes by waiting: read it again. */
+  polling: boolean
+  who: string | null
+  failed: string[]
+  checks: { passed: number; total: number } | null
+}
+
+MERGE_KINDS
+
+export interface PrView {
+  kind: 'pr'
+  owner: string
+  repo: string
+  number: number
+  title: string
+  body: string
+  url: string
+  author: string
+  state: 'open' | 'merged' | 'closed'
+  isDraft: boolean
+  headRef: string
+  headOid: string
+  baseRef: string
+  commits: number
+  changedFiles: number
+  additions: number
+  deletions: number
+  comments: ViewerComment[]
+  unresolved: number
+  truncated: boolean
+  merge: MergeBar
+  methods: MergeMethod[]
+  issues: LinkedIssue[]
+  todo: TodoItem[]
+  changesRequestedBy: string | null
+}
+
+export type GithubView = ({ kind: 'issue' } & IssueView) | PrView
+
+export interface ChangedFile {
+  path: string
+  previousPath: string | null
+  status: 'added' | 'modified' | 'removed' | 'renamed' | 'other'
+  additions: number
+  deletions: number
+  /** Null for a file that GitHub shows no changes of. */
+  patch: string | null
+}
+
+export type GithubViewResult =
+  { ok: true; view: GithubView } | { ok: false; reason: string; notFound: boolean }
+
+export type GithubFilesResult = { ok: true; files: ChangedFile[]; truncated: boolean } | Refusal
+
+export type GithubRepoResult = { ok: true; owner: string; repo: string } | Refusal

@@ -1,0 +1,38 @@
+import type { Partly } from '../brief'
+
+/** One page that explains a pull request, in the order in which it is written and shown. */
+export interface PrBrief {
+  summary: string
+  behaviors: { who: string; before: string; after: string }[]
+  decisions: {
+    headline: string
+    decision: string
+    why: string
+    rejected: { option: string; reason: string }[]
+    by: 'human' | 'ai'
+    basis: string
+  }[]
+  risks: {
+    headline: string
+    risk: string
+    revert: string
+    revertible: 'yes' | 'partial' | 'no' | 'unknown'
+  }[]
+}
+
+/** In their only order; one that was skipped is missing from a list of phases. */
+export const WRITE_PHASES = ['gathering', 'starting', 'reading', 'thinking', 'writing'] as const
+export type WritePhase = (typeof WRITE_PHASES)[number]
+
+export interface PrBriefView {
+  key: string
+  state: 'making' | 'ready' | 'failed'
+  /** Complete only when `state` is "ready". */
+  brief: Partly<PrBrief>
+  /** Written from the record of the session that made it, or from the pull request alone. */
+  source: 'session' | 'pr' | null
+  /** The commit it was written for. */
+  headOid: string
+  error: string | null
+  phases?: WritePhase[]
+}
