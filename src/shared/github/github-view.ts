@@ -73,7 +73,21 @@ export interface MergeBar {
   checks: { passed: number; total: number } | null
 }
 
-MERGE_KINDS
+/** The one reason that the bar names; the first that holds. */
+export type MergeBarKind =
+  | 'merged'
+  | 'closed'
+  | 'no_permission'
+  | 'draft'
+  | 'changes_requested'
+  | 'conflict'
+  | 'ci_failed'
+  | 'ci_running'
+  | 'computing'
+  | 'blocked'
+  | 'behind'
+  | 'no_method'
+  | 'ready'
 
 export interface PrView {
   kind: 'pr'

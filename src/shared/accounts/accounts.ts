@@ -1,0 +1,80 @@
+import type { Refusal } from '../result'
+import type { UsageLimits } from './usage'
+
+export interface LoginAccount {
+  id: string
+  kind: 'login'
+  /** Null: the user's own folder. */
+  configDir: string | null
+}
+
+export interface BedrockAccount {
+  id: string
+  kind: 'bedrock'
+  profile: string
+  /** Empty: the profile's own. */
+  region: string
+  env: Record<string, string>
+}
+
+/** An account that `claude` runs under. */
+export type Account = LoginAccount | BedrockAccount
+
+export const DEFAULT_ACCOUNT_ID = 'default'
+
+/** Who an account is logged in as. What wasn't told is empty, but never `orgId`. */
+export interface Identity {
+  orgId: string
+  email: string
+  orgName: string
+  subscriptionType: string
+  authMethod: string
+}
+
+export interface AccountView {
+  id: string
+  kind: Account['kind']
+  label: string
+  detail: string
+  identity: Identity | null
+  isDefault: boolean
+  builtin: boolean
+  ready: boolean
+  /** Whether the login has been read yet: "not logged in" may be said only after "done". */
+  check: 'loading' | 'failed' | 'done'
+  repoCount: number
+  limits: UsageLimits | null
+  region: string | null
+}
+
+export interface AccountsSnapshot {
+  accounts: AccountView[]
+  defaultId: string
+  loggingIn: string | null
+}
+
+export type AccountDraft = { kind: 'login' } | { kind: 'bedrock'; profile: string; region: string }
+
+export type AccountAddResult = { ok: true; id: string } | Refusal
+
+export type AccountLoginStart = { ok: true; url: string } | { ok: false; error: string }
+
+/** Whether a session may start under an account; a refusal names the one to look after. */
+export type AccountGate = { ok: true } | { ok: false; reason: string; accountId: string }
+
+export interface RepoAccount {
+  key: string | null
+  accountId: string | null
+  /** Says why there is no key. */
+  reason: string | null
+}
+
+export interface AwsProfile {
+  name: string
+  region: string
+}
+
+export interface AwsProfileList {
+  profiles: AwsProfile[]
+  error: string | null
+}

@@ -1,0 +1,9 @@
+/** A page that a side run wrote about a session and that is kept in its worktree. */
+export interface CatchupEntry {
+  /** Its file name, which is also when it was made. */
+  file: string
+  kind: 'spec' | 'catchup'
+  title: string
+  /** What the page is for; empty when it doesn't say. */
+  intent: string
+}

@@ -1,0 +1,38 @@
+/** In the order of every choice on screen. */
+export const MAIL_LEVELS = ['read', 'write', 'organize'] as const
+export type MailLevel = (typeof MAIL_LEVELS)[number]
+
+export const MAIL_STATES = ['ok', 'relogin', 'admin'] as const
+export type MailState = (typeof MAIL_STATES)[number]
+
+/** The only form in which a mail account leaves its book: no token, sealed or not. */
+export interface MailAccountView {
+  id: string
+  email: string
+  level: MailLevel
+  state: MailState
+  clientId: string
+  isDefault: boolean
+}
+
+/** A new account comes with its client file, a known one with its id. */
+export type MailLoginRequest =
+  { clientJson: string; level: MailLevel } | { accountId: string; level: MailLevel }
+
+export type MailLoginResult =
+  | { ok: true; account: MailAccountView }
+  | {
+      ok: false
+      reason: string
+      outcome: 'failed' | 'cancelled' | 'orgInternal' | 'clientMismatch' | 'relogin'
+    }
+  /** `adminText`: the request that the user can send to the administrator. */
+  | { ok: false; reason: string; outcome: 'admin'; adminText: string }
+
+export interface RepoMailStatus {
+  key: string | null
+  accountId: string | null
+  /** Says why there is no key. */
+  reason: string | null
+  accounts: MailAccountView[]
+}

@@ -1,0 +1,19 @@
+export interface RepoEntry {
+  label: string
+  path: string
+}
+
+export interface RepoList {
+  entries: RepoEntry[]
+  /** Says that the search stopped early. */
+  notice: string | null
+}
+
+export interface BranchList {
+  branches: string[]
+  /** `origin` didn't answer: these are the branches known from before. */
+  stale: boolean
+}
+
+/** Who merges a finished pull request of an automatic run: the application or the user. */
+export type MergeBy = 'host' | 'human'

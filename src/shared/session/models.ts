@@ -1,0 +1,29 @@
+/** A row of the model list, as `claude` offers it. */
+export interface ModelChoice {
+  /** What `claude` is told to switch to; often an alias. */
+  value: string
+  /** The full model id without "claude-", like the card's `model`. */
+  resolved: string
+  label: string
+  description: string
+  disabled: boolean
+  effortLevels: string[]
+}
+
+export interface ModelList {
+  models: ModelChoice[]
+  error: string | null
+}
+
+/** What the running process says it works with; only what it told. */
+export interface AppliedSettings {
+  model?: string
+  effort?: string
+  advisor?: string
+}
+
+/** The answer of a request that only a running process can fulfil. */
+export interface ControlResult {
+  ok: boolean
+  error: string | null
+}

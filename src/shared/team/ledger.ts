@@ -1,0 +1,32 @@
+export type LedgerState =
+  | 'grilling'
+  | 'approval'
+  | 'working'
+  | 'ci'
+  | 'reviewing'
+  | 'reported'
+  | 'merged'
+  | 'closed'
+  | 'stopped'
+  | 'specDropped'
+  | 'waiting'
+  | 'waitingSlot'
+  | 'starting'
+
+/** One assignment as the manager's card carries it. */
+export interface LedgerRow {
+  id: string
+  /** Empty while the assignment waits for a session. */
+  memberId: string
+  memberTitle: string
+  /** First line of the assignment, cut to fit. */
+  assignment: string
+  state: LedgerState
+  pr: number | null
+  /** Ready texts about CI and the AI review. */
+  ci: string | null
+  ai: string | null
+  /** The member's session still exists. */
+  openable: boolean
+  waitingOn: string[]
+}
