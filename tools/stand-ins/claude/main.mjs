@@ -1,0 +1,81 @@
+import { randomUUID } from 'node:crypto'
+import { recorder } from '../lib/record.mjs'
+import { pickRule, steeringFile } from '../lib/rules.mjs'
+import { auth } from './account.mjs'
+import { parseFlags, refusal } from './flags.mjs'
+
+/**
+ * A program that answers like `claude` as far as its callers rely on it. The README tells how a test
+ * steers it.
+ */
+const args = process.argv.slice(2)
+const record = recorder('claude')
+const scenario = steeringFile('STANDIN_CLAUDE')
+// Whoever read our output is gone.
+process.stdout.on('error', () => process.exit(0))
+// A stand-in that was told to hang must not outlive the test that started it.
+const parent = process.ppid
+setInterval(() => process.ppid === parent || process.exit(0), 1000).unref()
+
+const rule = pickRule('STANDIN_CLAUDE', 'starts', scenario.starts, { mode: modeOf(args) })
+if (rule?.steps) {
+  const { runSteps } = await import('./steps.mjs')
+  await runSteps(null, rule.steps)
+}
+if (args[0] === 'auth') await auth(args[1] ?? '', scenario)
+else await run()
+
+/** @param {string[]} words */
+function modeOf(words) {
+  if (words[0] === 'auth') return `auth ${words[1] ?? ''}`
+  if (words.includes('--version') || words.includes('-v')) return 'version'
+  return words.includes('--input-format') ? 'session' : 'print'
+}
+
+async function run() {
+  const parsed = parseFlags(args, [rule?.reject ?? []].flat())
+  if ('error' in parsed) return refuse(parsed.error)
+  const { flags, prompt } = parsed
+  if (flags.version) {
+    process.stdout.write(`${scenario.version ?? '2.1.300'} (Claude Code)\n`)
+    return
+  }
+  const reason = refusal(flags)
+  if (reason) return refuse(reason)
+  if (!flags.print) return refuse('This stand-in has no terminal interface: use -p')
+
+  const { Transcript } = await import('./transcript.mjs')
+  const transcript = flags.resume
+    ? Transcript.resume(String(flags.resume), flags['fork-session'] === true)
+    : new Transcript(randomUUID())
+  if (!transcript) return refuse(`No conversation with the id ${flags.resume} (--resume)`)
+
+  process.stdin.setEncoding('utf8')
+  if (flags['input-format'] !== 'stream-json') {
+    let text = prompt
+    if (!prompt) for await (const chunk of process.stdin) text += chunk
+    record('stdin', { line: text })
+    if (!text.trim()) return refuse('There is no prompt on standard input')
+    const { sideRun } = await import('./side-run.mjs')
+    return sideRun(flags, transcript, text.trim(), scenario)
+  }
+
+  const { Conversation } = await import('./conversation.mjs')
+  const conversation = new Conversation(flags, transcript)
+  let rest = ''
+  process.stdin.on('data', chunk => {
+    const lines = (rest + chunk).split('\n')
+    rest = lines.pop() ?? ''
+    for (const line of lines) {
+      record('stdin', { line })
+      conversation.receive(line)
+    }
+  })
+  process.stdin.on('end', () => conversation.close())
+}
+
+/** @param {string} reason */
+function refuse(reason) {
+  process.stderr.write(`${reason}\n`)
+  process.exitCode = 1
+}

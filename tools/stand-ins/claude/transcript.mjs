@@ -1,0 +1,79 @@
+import { randomUUID } from 'node:crypto'
+import { appendFileSync, copyFileSync, existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { configFolder } from './account.mjs'
+
+/** @param {string} id */
+const pathOf = id =>
+  join(configFolder(), 'projects', process.cwd().replaceAll(/[/.]/g, '-'), `${id}.jsonl`)
+
+/** A conversation as it lies on disk: one JSON object a line, appended as it is spoken. */
+export class Transcript {
+  /** @param {string} id @param {any[]} lines */
+  constructor(id, lines = []) {
+    this.id = id
+    this.lines = lines
+  }
+
+  /**
+   * The stored conversation of this working folder, or null. A fork is copied under a new id, and
+   * the original is never written to.
+   * @param {string} id
+   * @param {boolean} fork
+   */
+  static resume(id, fork) {
+    if (!/^[\w-]+$/.test(id) || !existsSync(pathOf(id))) return null
+    const lines = readFileSync(pathOf(id), 'utf8').split('\n').flatMap(readLine)
+    if (!fork) return new Transcript(id, lines)
+    const copy = new Transcript(randomUUID(), lines)
+    copyFileSync(pathOf(id), pathOf(copy.id))
+    return copy
+  }
+
+  /** @param {'user' | 'assistant'} type @param {any} message @param {object} [more] */
+  add(type, message, more = {}) {
+    const line = {
+      type,
+      message,
+      uuid: randomUUID(),
+      parentUuid: this.lines.at(-1)?.uuid ?? null,
+      sessionId: this.id,
+      cwd: process.cwd(),
+      timestamp: new Date().toISOString(),
+      ...more,
+    }
+    this.lines.push(line)
+    mkdirSync(dirname(pathOf(this.id)), { recursive: true })
+    appendFileSync(pathOf(this.id), `${JSON.stringify(line)}\n`)
+  }
+
+  /** The human's instructions so far. */
+  instructions() {
+    return this.lines
+      .filter(line => line.type === 'user' && !line.isMeta)
+      .map(line => line.message?.content)
+      .filter(content => typeof content === 'string')
+  }
+
+  /** Tools that the history refers to because a tool search brought them in. */
+  foundTools() {
+    return this.lines
+      .flatMap(line => (Array.isArray(line.message?.content) ? line.message.content : []))
+      .filter(block => block.type === 'tool_search_tool_result')
+      .flatMap(block => block.content?.tool_references ?? [])
+      .map(reference => reference.tool_name)
+  }
+
+  /** About how many tokens the model would read: a fixed head, then four characters each. */
+  tokens() {
+    return 14_000 + Math.round(JSON.stringify(this.lines.map(line => line.message)).length / 4)
+  }
+}
+
+function readLine(line) {
+  try {
+    return [JSON.parse(line)]
+  } catch {
+    return []
+  }
+}
