@@ -1,3 +1,4 @@
+import { t } from '../i18n'
 import type { RunPhase, RunResult, Workflow } from './workflow'
 
 /** An automatic run, from the approved issue to the merged pull request. */
@@ -24,4 +25,14 @@ export interface ConciergeRun {
 export interface RunMark {
   issue: number
   phase: RunPhase
+}
+
+/** The application holds the next move of the session. A paused run waits for the person. */
+export function isRunDriving(run: { phase: RunPhase | null } | null | undefined): boolean {
+  const phase = run?.phase
+  return phase === 'working' || phase === 'ci' || phase === 'merging'
+}
+
+export function runPhaseText(phase: RunPhase): string {
+  return t.autopilot.phase[phase]
 }

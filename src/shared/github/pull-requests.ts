@@ -20,3 +20,9 @@ export interface PrListRow {
   state: 'merged' | 'closed' | 'draft' | 'open'
   url: string
 }
+
+/** Of rows as `gh` gives them; a draft is open too. */
+export function newestOpenPr(prs: { number: number; state: string }[]): number | null {
+  const open = prs.filter(pr => pr.state === 'OPEN').map(pr => pr.number)
+  return open.length > 0 ? Math.max(...open) : null
+}

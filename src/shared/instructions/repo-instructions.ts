@@ -1,3 +1,6 @@
+/** The rule that holds what the product is for. It is always read and never reviewed. */
+export const PREMISE_RULE = 'premise'
+
 export interface RepoRule {
   name: string
   /** Globs from the repository's root; none means that the rule is always read. */

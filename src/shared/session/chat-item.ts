@@ -5,33 +5,11 @@ import type {
   PermissionSuggestion,
   TeamLetter,
 } from './events'
-
-export type Question = {
-  question: string
-  header: string
-  options: { label: string; description: string }[]
-  multiSelect: boolean
-}
+import type { Question } from './questions'
+import type { TeamCall } from './team-call'
 
 /** Null while the request is open; "stale" when a new turn began over it. */
 export type Resolution = 'allow' | 'deny' | 'cancelled' | 'stale' | null
-
-export const TEAM_VERBS = [
-  'sessions',
-  'show',
-  'ask',
-  'spawn',
-  'tell',
-  'report',
-  'remove',
-  'stop',
-  'approve',
-] as const
-
-export type TeamVerb = (typeof TEAM_VERBS)[number]
-
-/** One `vantrel` call, as far as the screen needs it. */
-export type TeamCall = { verb: TeamVerb; target: string | null; question: string | null }
 
 /** What was changed in Gmail in one turn. */
 export type Organized = {

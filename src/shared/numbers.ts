@@ -1,0 +1,12 @@
+/** A token count that lines up with others: "98.3k", "1.2M". */
+export function fmtTokens(n: number): string {
+  const size = Math.abs(n)
+  // From here on the next unit: it would read "1000.0k".
+  if (size >= 999_950) return `${(n / 1_000_000).toFixed(1)}M`
+  return size >= 1000 ? `${(n / 1000).toFixed(1)}k` : String(n)
+}
+
+/** Always with commas, whatever the user's locale. */
+export function groupDigits(n: number): string {
+  return String(n).replace(/\B(?=(?:\d{3})+$)/g, ',')
+}

@@ -1,0 +1,161 @@
+import { isRunDriving } from '../concierge/run'
+import { hasAgentTask } from './activity'
+import type { CardData } from './card'
+
+// What is said about a session at a glance. The main process and the window decide by the same
+// rules: the Dock's badge and the window's count must never differ. A rule that is a list takes the
+// first line that applies.
+
+/**
+ * Only processes of this machine still run. Some of them never end, and then `claude` never comes
+ * back: the move is the user's. If it does come back, the state corrects itself.
+ */
+export function isHandedBack(card: CardData): boolean {
+  return card.state === 'background' && !hasAgentTask(card.backgroundTasks)
+}
+
+/** The next move is the automatic run's, even while the session waits for input. */
+export function isAutopilotDriven(card: CardData): boolean {
+  return isRunDriving(card.autopilot)
+}
+
+/** Read beside the state: a request can outlive the change of state. */
+export function isAsked(card: CardData): boolean {
+  return card.awaitingPermission || !!card.question || (card.mailSend ?? 0) > 0
+}
+
+/** Stopped at a usage limit, and a resume is booked. */
+export function isLimitHeld(card: CardData): boolean {
+  return (
+    (card.state === 'waiting_input' || card.state === 'background' || card.state === 'dormant') &&
+    card.stopReason?.kind === 'rate_limit' &&
+    hasResume(card)
+  )
+}
+
+function hasResume(card: CardData): card is CardData & { limitResumeAt: number } {
+  return card.limitResumeAt !== null && card.limitResumeAt !== undefined
+}
+
+/** The session's own turn spends tokens. */
+export function isBurning(card: CardData): boolean {
+  if (card.removing) return false
+  return card.state === 'running' || card.state === 'starting' || hasBackgroundAgent(card)
+}
+
+function hasBackgroundAgent(card: CardData): boolean {
+  return card.state === 'background' && hasAgentTask(card.backgroundTasks)
+}
+
+export type AsideWork = 'catchup' | 'sub' | 'summary' | 'review' | 'ci'
+
+/** Work that runs beside the session's own turn. */
+export function asideWork(card: CardData): AsideWork | null {
+  if (card.removing) return null
+  if (card.formatting) return 'catchup'
+  if (card.subRunning) return 'sub'
+  if (card.summarizing) return 'summary'
+  if (card.reviewing) return 'review'
+  return card.ci?.verdict === 'pending' ? 'ci' : null
+}
+
+/** A model works on what the user would read next. */
+export function isLive(card: CardData): boolean {
+  if (isBurning(card)) return true
+  const aside = asideWork(card)
+  return aside === 'catchup' || aside === 'sub'
+}
+
+/** The session needs the user. */
+export function isWaiting(card: CardData): boolean {
+  if (card.removing) return false
+  // An open question counts whatever else runs, and after the user has looked too.
+  if (card.state === 'waiting_permission' || isAsked(card)) return true
+  if (isAutopilotDriven(card)) return false
+  if (card.ciHold || card.draftHold === true || card.teamHold) return false
+  if (isLimitHeld(card)) return false
+  const parked =
+    card.state === 'waiting_input' ||
+    (card.state === 'dormant' && !card.teamRole) ||
+    isHandedBack(card)
+  return parked && card.unseenTurns > 0 && !isLive(card)
+}
+
+/** A model, or the setup of the worktree, works now: it would die half-way if the Mac slept. */
+export function isInferring(card: CardData): boolean {
+  if (card.removing) return false
+  if (card.state === 'running' || hasBackgroundAgent(card)) return true
+  if (card.settingUp || card.routing || card.preparing) return true
+  const aside = asideWork(card)
+  return aside !== null && aside !== 'ci'
+}
+
+/** Stopped by the world outside, and may go on together with others. */
+export function isResumable(card: CardData): boolean {
+  if (isLimitHeld(card) || !card.stopReason) return false
+  return (
+    card.state === 'waiting_input' ||
+    card.state === 'exited' ||
+    card.state === 'dormant' ||
+    isHandedBack(card)
+  )
+}
+
+/** A member's report must reach its manager, even while no model works. */
+export function shouldStayAwake(cards: CardData[]): boolean {
+  return cards.some(card => isInferring(card) || (card.carrying === true && !card.removing))
+}
+
+/** Since when the card's background work runs (epoch ms). */
+export function oldestBackgroundStartedAt(card: CardData): number | null {
+  if (card.state !== 'background') return null
+  let oldest: number | null = null
+  for (const { startedAt } of card.backgroundTasks) {
+    if (startedAt !== null && (oldest === null || startedAt < oldest)) oldest = startedAt
+  }
+  return oldest
+}
+
+/** A box that was never started. */
+export function countsAsPending(card: CardData): boolean {
+  return card.state === 'pending' && !card.preparing && !card.removing
+}
+
+/** Keeps a closed team folder looking busy between a member's report and the manager's turn. */
+export function isTeamMoving(card: CardData): boolean {
+  return !card.removing && (isBurning(card) || !!card.teamHold)
+}
+
+/** Something would be lost with the `claude` process. */
+export function hasLiveTurn(card: CardData): boolean {
+  return (
+    card.subRunning ||
+    card.state === 'running' ||
+    card.state === 'waiting_permission' ||
+    card.state === 'background'
+  )
+}
+
+/** The moving line on top of a card. */
+export function topLine(card: CardData): 'burn' | 'aside' | 'ember' | null {
+  if (isBurning(card)) return 'burn'
+  const aside = asideWork(card)
+  if (aside === 'ci') return null
+  if (aside) return 'aside'
+  return !card.removing && card.state === 'background' ? 'ember' : null
+}
+
+/** No process could answer a control request. */
+export function isOffline(card: CardData): boolean {
+  return card.state === 'pending' || card.state === 'dormant' || card.state === 'exited'
+}
+
+/** When the last of the cards held by a limit goes on (epoch ms). */
+export function latestLimitResume(cards: CardData[]): number | null {
+  let latest: number | null = null
+  for (const card of cards) {
+    if (!isLimitHeld(card) || !hasResume(card)) continue
+    if (latest === null || card.limitResumeAt > latest) latest = card.limitResumeAt
+  }
+  return latest
+}

@@ -1,0 +1,46 @@
+// Every line that the application writes to a `claude` process in stream-json mode.
+
+const line = (value: object) => `${JSON.stringify(value)}\n`
+
+export function userMessageLine(text: string, uuid?: string): string {
+  return line({
+    type: 'user',
+    message: { role: 'user', content: text },
+    ...(uuid !== undefined && { uuid }),
+  })
+}
+
+export function permissionAllowLine(requestId: string, updatedInput?: object): string {
+  return controlAnswer(requestId, {
+    behavior: 'allow',
+    ...(updatedInput !== undefined && { updatedInput }),
+  })
+}
+
+/** The exchange succeeded; the refusal travels inside it. */
+export function permissionDenyLine(requestId: string, message: string): string {
+  return controlAnswer(requestId, { behavior: 'deny', message })
+}
+
+export function controlAckLine(requestId: string): string {
+  return controlAnswer(requestId, {})
+}
+
+function controlAnswer(requestId: string, response: object): string {
+  return line({
+    type: 'control_response',
+    response: { subtype: 'success', request_id: requestId, response },
+  })
+}
+
+export function controlRequestLine(requestId: string, request: object): string {
+  return line({ type: 'control_request', request_id: requestId, request })
+}
+
+export function interruptLine(requestId: string): string {
+  return controlRequestLine(requestId, { subtype: 'interrupt' })
+}
+
+export function setPermissionModeLine(requestId: string, mode: string): string {
+  return controlRequestLine(requestId, { subtype: 'set_permission_mode', mode })
+}

@@ -1,0 +1,26 @@
+import { baseName } from '../attachments'
+import { t } from '../i18n'
+import { asRecord, asText } from '../read'
+
+/** What a tool call is called on the screen. */
+export function toolLabel(name: string, input: unknown): string {
+  const fields = asRecord(input)
+  const file = () => baseName(asText(fields.file_path))
+  switch (name) {
+    case 'Read':
+      return t.chat.tool.read(file())
+    case 'Edit':
+    case 'NotebookEdit':
+      return t.chat.tool.edit(file())
+    case 'Write':
+      return t.chat.tool.write(file())
+    case 'Bash':
+      if (asText(fields.description) !== '') return asText(fields.description)
+      return typeof fields.command === 'string' ? fields.command : name
+    case 'Grep':
+    case 'Glob':
+      return t.chat.tool.search(asText(fields.pattern))
+    default:
+      return name
+  }
+}

@@ -1,0 +1,294 @@
+import { withoutAgreement } from '../concierge/agreement'
+import { t } from '../i18n'
+import { asRecord } from '../read'
+import type {
+  ChatItem,
+  ChatItemKind,
+  ChatItemOf,
+  ChatRow,
+  Organized,
+  Resolution,
+} from './chat-item'
+import type { EventOf, SessionEvent } from './events'
+import { parseQuestions } from './questions'
+import { shellNote } from './shell-blocks'
+import { parseTeamCall, teamOutput } from './team-call'
+import { totalOf } from './token-flow'
+import { toolLabel } from './tool-label'
+import { turnCost } from './turn-cost'
+
+/** The rows of a conversation that has ended, or is read only once. */
+export function toChatItems(events: Iterable<SessionEvent>): ChatItem[] {
+  const transcript = new Transcript()
+  transcript.add(events)
+  return transcript.items
+}
+
+/**
+ * The rows of a conversation that grows. Events are added in their order, each at constant cost.
+ * Rows are only appended or replaced where they stand, and a row that doesn't change stays the same
+ * object: the window keeps what the reader opened or picked under a row's id.
+ */
+export class Transcript {
+  #rows: ChatItem[] = []
+  #items: ChatItem[] | null = null
+
+  // Where the rows stand that a later event may change.
+  #toolRows = new Map<string, number>()
+  #openRequests = new Map<string, number>()
+  #shellRows = new Map<string, number>()
+  #mailSendRows = new Map<string, number>()
+  #premiseRows = new Map<string, number>()
+  #undelivered: number[] = []
+  #organizedRow = -1
+  #rebuildRow = -1
+
+  /** The same list until an event changes a row; later changes go to a new one. */
+  get items(): ChatItem[] {
+    this.#items ??= this.#rows.slice()
+    return this.#items
+  }
+
+  add(events: Iterable<SessionEvent>): void {
+    for (const event of events) this.#add(event)
+  }
+
+  #add(event: SessionEvent): void {
+    this.#measureRebuild(event)
+    switch (event.kind) {
+      case 'user_echo': {
+        const via = event.via === 'remote' ? { via: event.via } : {}
+        this.#append({ kind: 'user', text: event.text, ...via })
+        break
+      }
+      case 'assistant_text':
+        this.#append({ kind: 'assistant', text: withoutAgreement(event.text) })
+        break
+      case 'tool_use':
+        this.#toolRows.set(event.id, this.#append(toolRow(event)))
+        break
+      case 'tool_result':
+        this.#finishTool(event)
+        break
+      case 'permission_request':
+        this.#openRequests.set(event.requestId, this.#append(requestRow(event)))
+        break
+      case 'permission_response':
+        this.#settle(event.requestId, event.allow ? 'allow' : 'deny', event.answers)
+        break
+      case 'permission_cancel':
+        this.#settle(event.requestId, 'cancelled')
+        break
+      case 'init':
+        this.#organizedRow = -1
+        for (const requestId of [...this.#openRequests.keys()]) this.#settle(requestId, 'stale')
+        break
+      case 'result': {
+        const { isError, durationMs, totalCostUsd } = event
+        const text = isError ? t.chat.turnAborted : turnCost(durationMs, totalCostUsd)
+        this.#append({ kind: 'notice', text })
+        break
+      }
+      case 'notice': {
+        const markdown = event.markdown ? { markdown: true } : {}
+        this.#append({ kind: 'notice', text: event.text, ...markdown })
+        break
+      }
+      case 'handoff_told':
+        this.#append({ kind: 'handoff', brief: event.brief, text: event.text })
+        break
+      case 'mail_send_asked':
+        this.#askMailSend(event)
+        break
+      case 'mail_send_settled':
+        this.#replace(this.#mailSendRows.get(event.draftId), 'mailSend', row => ({
+          ...row,
+          status: event.result,
+        }))
+        break
+      case 'mail_send_told':
+        // One message tells several results: only its first event carries it.
+        if (event.text !== '') this.#append({ kind: 'mail', text: t.mail.row.told })
+        break
+      case 'mail_written':
+        this.#append({
+          kind: 'mail',
+          text: t.mail.row.drafted(event.to, event.subject, event.draftId),
+        })
+        break
+      case 'mail_organized':
+        this.#organize(event)
+        break
+      case 'context_rebuilt': {
+        const { before, text } = event
+        this.#rebuildRow = this.#append({ kind: 'rebuild', before, after: null, text })
+        break
+      }
+      case 'premise_proposed': {
+        const { id, text } = event
+        const at = this.#append({ kind: 'premise', proposalId: id, text, status: 'pending' })
+        if (!this.#premiseRows.has(id)) this.#premiseRows.set(id, at)
+        break
+      }
+      case 'premise_resolved':
+        this.#replace(this.#premiseRows.get(event.id), 'premise', row => ({
+          ...row,
+          status: event.approved ? 'approved' : 'rejected',
+        }))
+        break
+      case 'instructions_changed':
+        this.#append({ kind: 'instructions', change: event.change })
+        break
+      case 'team_message':
+        for (const letter of event.letters) this.#append({ kind: 'team-letter', letter })
+        break
+      case 'shell_started':
+        this.#shellRows.set(
+          event.runId,
+          this.#append({
+            kind: 'shell',
+            command: event.command,
+            output: '',
+            note: null,
+            done: false,
+            isError: false,
+            delivered: false,
+          }),
+        )
+        break
+      case 'shell_done':
+        this.#finishShell(event)
+        break
+      case 'shell_delivered':
+        for (const at of this.#undelivered) {
+          this.#replace(at, 'shell', row => ({ ...row, delivered: true }))
+        }
+        this.#undelivered = []
+        break
+    }
+  }
+
+  #append(row: ChatRow): number {
+    const at = this.#rows.length
+    this.#rows.push({ id: `i${at}`, ...row })
+    this.#items = null
+    return at
+  }
+
+  /** Changes the row at a place; nothing when no such row stands there. */
+  #replace<K extends ChatItemKind>(
+    at: number | undefined,
+    kind: K,
+    change: (row: ChatItemOf<K>) => ChatItemOf<K>,
+  ): void {
+    const row = at === undefined ? undefined : this.#rows[at]
+    if (at === undefined || row?.kind !== kind) return
+    this.#rows[at] = change(row as ChatItemOf<K>)
+    this.#items = null
+  }
+
+  /** A rebuilt conversation is as large as its first reply says. */
+  #measureRebuild(event: SessionEvent): void {
+    if (this.#rebuildRow < 0 || !('usage' in event) || !event.usage) return
+    const after = totalOf(event.usage)
+    this.#replace(this.#rebuildRow, 'rebuild', row => ({ ...row, after }))
+    this.#rebuildRow = -1
+  }
+
+  #finishTool(event: EventOf<'tool_result'>): void {
+    const at = this.#toolRows.get(event.toolUseId)
+    const { content, isError, toolUseId, fullLength } = event
+    this.#replace(at, 'team', row => ({ ...row, detail: teamOutput(content), done: true, isError }))
+    this.#replace(at, 'tool', ({ cut: _, ...row }) => ({
+      ...row,
+      detail: content,
+      done: true,
+      isError,
+      ...(fullLength !== undefined && { cut: { toolUseId, length: fullLength } }),
+    }))
+  }
+
+  /** The first settlement wins: a request that is settled is no longer open. */
+  #settle(requestId: string, resolution: Resolution, answers?: Record<string, string>): void {
+    const at = this.#openRequests.get(requestId)
+    this.#openRequests.delete(requestId)
+    this.#replace(at, 'permission', row => ({ ...row, resolution }))
+    this.#replace(at, 'question', row => ({
+      ...row,
+      resolution,
+      answers: answers ?? row.answers,
+    }))
+  }
+
+  #askMailSend({ kind: _, ...card }: EventOf<'mail_send_asked'>): void {
+    const at = this.#mailSendRows.get(card.draftId)
+    const row = { kind: 'mailSend', ...card, status: 'open' } as const
+    if (at === undefined) this.#mailSendRows.set(card.draftId, this.#append(row))
+    else this.#replace(at, 'mailSend', ({ id }) => ({ id, ...row }))
+  }
+
+  /** All that is done to Gmail in one turn adds up in one row. */
+  #organize(event: EventOf<'mail_organized'>): void {
+    const open = this.#rows[this.#organizedRow]
+    const before = open?.kind === 'mail' ? open.organized : undefined
+    const organized = organizedWith(before, event)
+    const row = { kind: 'mail', text: t.mail.row.organized(organized), organized } as const
+    if (before) this.#replace(this.#organizedRow, 'mail', ({ id }) => ({ id, ...row }))
+    else this.#organizedRow = this.#append(row)
+  }
+
+  #finishShell(event: EventOf<'shell_done'>): void {
+    const row = {
+      kind: 'shell',
+      command: event.command,
+      output: [event.stdout, event.stderr].filter(Boolean).join('\n'),
+      note: shellNote(event),
+      done: true,
+      isError: event.exitCode !== 0,
+      delivered: false,
+    } as const
+    const started = this.#shellRows.get(event.runId)
+    const at = started ?? this.#append(row)
+    if (started !== undefined) this.#replace(started, 'shell', ({ id }) => ({ id, ...row }))
+    this.#undelivered.push(at)
+  }
+}
+
+function toolRow({ name, input }: EventOf<'tool_use'>): ChatRow {
+  const call = name === 'Bash' ? parseTeamCall(asRecord(input).command) : null
+  if (call) return { kind: 'team', ...call, detail: '', done: false, isError: false }
+  return {
+    kind: 'tool',
+    name,
+    label: toolLabel(name, input),
+    detail: JSON.stringify(input ?? {}, null, 2),
+    done: false,
+    isError: false,
+  }
+}
+
+function requestRow(event: EventOf<'permission_request'>): ChatRow {
+  const { requestId, toolName, input, description, suggestions } = event
+  const questions = parseQuestions(input)
+  if (questions.length > 0) {
+    return { kind: 'question', requestId, questions, answers: null, resolution: null }
+  }
+  const summary = description ?? toolLabel(toolName, input)
+  return { kind: 'permission', requestId, toolName, summary, suggestions, resolution: null }
+}
+
+const NOTHING_ORGANIZED: Organized = { archive: 0, read: 0, unread: 0, label: 0, threads: [] }
+
+function organizedWith(
+  counts: Organized = NOTHING_ORGANIZED,
+  event: EventOf<'mail_organized'>,
+): Organized {
+  const { threadId } = event
+  const done = event.action === 'mark' ? (event.read ? 'read' : 'unread') : event.action
+  const known = counts.threads.includes(threadId)
+  return {
+    ...counts,
+    [done]: counts[done] + 1,
+    threads: known ? counts.threads : [...counts.threads, threadId],
+  }
+}
