@@ -1,4 +1,5 @@
 import type { Partly } from '../brief'
+import type { GithubRef } from './github-view'
 
 /** One page that explains a pull request, in the order in which it is written and shown. */
 export interface PrBrief {
@@ -35,4 +36,9 @@ export interface PrBriefView {
   headOid: string
   error: string | null
   phases?: WritePhase[]
+}
+
+/** One key a pull request: GitHub doesn't tell letter case apart in its names. */
+export function prBriefKey({ owner, repo, number }: GithubRef): string {
+  return `${owner}/${repo}#${number}`.toLowerCase()
 }

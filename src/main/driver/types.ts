@@ -1,0 +1,64 @@
+import type { Account } from '../../shared/accounts/accounts'
+import type { SessionEvent } from '../../shared/session/events'
+
+/** Variables laid over the application's own; an undefined one is removed. */
+export type Variables = Record<string, string | undefined>
+
+/** Lets a session run the `vantrel` command. Each start gets a new token, which ends the old one. */
+export type TeamEnv = {
+  VANTREL_SOCKET: string
+  VANTREL_SESSION_TOKEN: string
+  VANTREL_BIN: string
+}
+
+/** What the environment of a `claude` process is made of. */
+export interface SpawnOptions {
+  account?: Account
+  githubEnv?: Variables
+  browserEnv?: Variables
+  direnvEnv?: Variables
+  /** For a session's own process only: a branch must not act with its rights. */
+  teamEnv?: TeamEnv
+}
+
+export interface DriverStart {
+  cwd: string
+  /** Null starts a new conversation. */
+  resumeSessionId: string | null
+  /** Browser integration; on unless false. */
+  chrome?: boolean
+  model?: string | null
+  appendSystemPrompt?: string | null
+  /** Go on in a copy of the resumed conversation. */
+  fork?: boolean
+  /** For branches: no hooks, no messages to others. */
+  safeMode?: boolean
+  /** Names of the allowed tools with commas between; null leaves the usual set. */
+  tools?: string | null
+  partialMessages?: boolean
+  /** Whether a start that dies at once is tried again with a flag less; on unless false. */
+  degrade?: boolean
+}
+
+export interface DriverHandlers {
+  onEvent(event: SessionEvent): void
+  /** Null when a signal ended the process. */
+  onExit(code: number | null): void
+  onStartError?(message: string): void
+}
+
+/** How `claude` answered a control request. Asking never rejects. */
+export type ControlOutcome =
+  { ok: true; result: Record<string, unknown> } | { ok: false; error: string }
+
+/** All that a driver knows of the process it drives. */
+export interface DriverProcess {
+  writeLine(line: string): void
+  onLine(listener: (line: string) => void): void
+  onStderr?(listener: (chunk: string) => void): void
+  onExit(listener: (code: number | null) => void): void
+  onError?(listener: (error: Error) => void): void
+  kill(): void
+}
+
+export type Spawner = (args: string[], options: { cwd: string }) => DriverProcess
