@@ -48,7 +48,7 @@ import type {
   TeamLaunchOptions,
 } from './session/launch'
 import type { AppliedSettings, ControlResult, ModelChoice, ModelList } from './session/models'
-import type { ParallelWork } from './session/parallel'
+import type { ParallelWork } from './session/parallel-tasks'
 import type { PermissionDecision, QuestionAnswers } from './session/permission'
 import type { ComposerCommand } from './session/slash-commands'
 import type { SubSessionView, SubState } from './session/sub-session'

@@ -1,5 +1,6 @@
 import { parseGithubLink, repoKeyOf } from '../../shared/github/links'
 import { type PrStage, requiredApprovals, toPrStage } from '../../shared/github/pr-stage'
+import type { CiCheck, PrListRow } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
 import { asList, asRecord, asText } from '../../shared/read'
 import { GhError, type GhRunner } from './gh-runner'
@@ -24,18 +25,6 @@ import {
 
 export type GithubEnvResult =
   { ok: true; env?: { GH_TOKEN: string } } | { ok: false; reason: string }
-
-export interface CiCheck {
-  name: string
-  state: 'pending' | 'success' | 'failure'
-}
-
-export interface PrListRow {
-  number: number
-  title: string
-  state: 'merged' | 'closed' | 'draft' | 'open'
-  url: string
-}
 
 export interface OpenPrRow {
   number: number

@@ -4,6 +4,11 @@ import {
   githubEnv,
   parseGhAccounts,
 } from '../../shared/github/accounts'
+import type {
+  DeviceCodeResult,
+  GithubLoginResult,
+  RepoGithubStatus,
+} from '../../shared/github/login'
 import { t } from '../../shared/i18n'
 import type { GithubEnvResult } from './gh-client'
 import { type GhExit, type GhLiveRun, spawnGh, spawnGhLive } from './gh-runner'
@@ -16,22 +21,6 @@ const TIMEOUT_MS = 5000
 type Refusal = { ok: false; reason: string }
 
 export type AccountList = { ok: true; accounts: GhAccount[]; active: string | null } | Refusal
-
-export interface RepoGithubStatus {
-  key: string | null
-  /** The linked name as stored, also when `gh` no longer lists it. */
-  user: string | null
-  reason: string | null
-  accounts: GhAccount[]
-  listError: string | null
-}
-
-export type DeviceCodeResult = { ok: true; code: string; url: string } | Refusal
-
-export type GithubLoginResult =
-  | { ok: true; user: string; warning: string | null }
-  /** No reason: there is nothing to show. */
-  | { ok: false; reason: string | null }
 
 export interface GithubBookDeps {
   repos: {

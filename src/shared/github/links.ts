@@ -1,9 +1,9 @@
-export interface GithubRef {
+export interface GithubRepo {
   owner: string
   repo: string
 }
 
-export interface GithubLink extends GithubRef {
+export interface GithubLink extends GithubRepo {
   number: number
   kind: 'pr' | 'issue'
   /** The comment or review that the address points at. */
@@ -47,7 +47,7 @@ export function isGithubName(text: string | null | undefined): text is string {
   )
 }
 
-export function repoKeyOf(ref: GithubRef): string {
+export function repoKeyOf(ref: GithubRepo): string {
   return `${ref.owner}/${ref.repo}`
 }
 

@@ -1,7 +1,14 @@
+import type { TaskCard } from './card'
 import type { BackgroundTask, EventOf } from './events'
 import type { RunningTask, SessionSnapshot, SettledTask } from './snapshot'
 
 type Parallel = SessionSnapshot['parallel']
+
+/** What the window shows of a session's background work: running oldest first, settled newest first. */
+export interface ParallelWork {
+  running: (TaskCard & { lastTool: string | null })[]
+  settled: SettledTask[]
+}
 
 /** Ordinary shell commands stay out of the list: the transcript shows them already. */
 export function isParallelTask(row: RunningTask): boolean {
