@@ -1,0 +1,126 @@
+import { execFileSync } from 'node:child_process'
+import { changeShared, readShared } from '../lib/shared-file.mjs'
+
+/** A refusal in `gh`'s words: printed on standard error, and the program ends with 1. */
+export class Refusal extends Error {}
+
+/** @param {string} text @returns {never} */
+export function refuse(text) {
+  throw new Refusal(text)
+}
+
+const FILE = process.env.STANDIN_GITHUB
+export const HOST = 'github.com'
+
+/** Without accounts of its own the pretended GitHub knows one sample person. */
+const SAMPLE = [{ user: 'sample', token: 'sample-token', active: true }]
+
+/** @param {any} hub */
+const complete = hub => {
+  hub.accounts ??= structuredClone(SAMPLE)
+  hub.repositories ??= {}
+  return hub
+}
+
+/** The pretended GitHub as it is now. */
+export const hub = () => complete((FILE && readShared(FILE)) || {})
+
+/** @template T @param {(hub: any) => T} change @returns {T} */
+export function changeHub(change) {
+  if (!FILE) refuse('STANDIN_GITHUB names no file, so nothing can be changed')
+  return changeShared(FILE, value => change(complete(value)))
+}
+
+/** The login this run acts as. @param {any} state */
+export function viewer(state) {
+  const token = process.env.GH_TOKEN
+  const account = token
+    ? state.accounts.find(one => one.token === token)
+    : state.accounts.find(one => one.active && one.ok !== false && (one.host ?? HOST) === HOST)
+  if (token && !account) refuse('HTTP 401: Bad credentials (https://api.github.com/graphql)')
+  return account?.user ?? refuse('To get started with GitHub CLI, please run:  gh auth login')
+}
+
+/** "owner/repo" of the folder `gh` runs in, from its origin. */
+export function currentRepo() {
+  const url = git(['remote', 'get-url', 'origin'])
+  const path =
+    url
+      ?.replace(/\.git$/i, '')
+      .split(/[/:]/)
+      .filter(Boolean) ?? []
+  return path.length >= 2 ? path.slice(-2).join('/') : refuse('no git remotes found')
+}
+
+/** @param {any} state @param {string} name "owner/repo" in any letter case */
+export function repository(state, name) {
+  const key = Object.keys(state.repositories).find(key => key.toLowerCase() === name.toLowerCase())
+  const found = key && state.repositories[key]
+  if (!found)
+    refuse(`GraphQL: Could not resolve to a Repository with the name '${name}'. (repository)`)
+  found.name = key
+  found.pullRequests ??= []
+  found.issues ??= []
+  return found
+}
+
+/** @param {string[]} args @param {string} [folder] @returns {string | null} */
+export function git(args, folder = '.') {
+  try {
+    const output = execFileSync('git', ['-C', folder, ...args], {
+      encoding: 'utf8',
+      maxBuffer: 1 << 26,
+      stdio: ['ignore', 'pipe', 'ignore'],
+      env: {
+        ...process.env,
+        GIT_AUTHOR_NAME: 'GitHub',
+        GIT_AUTHOR_EMAIL: 'noreply@github.com',
+        GIT_COMMITTER_NAME: 'GitHub',
+        GIT_COMMITTER_EMAIL: 'noreply@github.com',
+      },
+    })
+    return output.trimEnd()
+  } catch {
+    return null
+  }
+}
+
+/** The commit of a pull request's head: as written in the file, else where its branch is now. */
+export const headOf = (repo, pr) =>
+  pr.headRefOid ??
+  (repo.git && git(['rev-parse', '--verify', '-q', `refs/heads/${pr.headRefName}`], repo.git)) ??
+  ''
+
+/** @param {any} repo @param {any} pr */
+export function mergeable(repo, pr) {
+  if (pr.mergeable) return pr.mergeable
+  const head = headOf(repo, pr)
+  if (!repo.git || !head || (pr.state ?? 'OPEN') !== 'OPEN') return 'MERGEABLE'
+  const tree = git(['merge-tree', '--write-tree', `refs/heads/${baseOf(repo, pr)}`, head], repo.git)
+  return tree === null ? 'CONFLICTING' : 'MERGEABLE'
+}
+
+export const defaultBranch = repo => repo.defaultBranch ?? 'main'
+export const baseOf = (repo, pr) => pr.baseRefName ?? defaultBranch(repo)
+export const webUrl = (repo, kind, number) => `https://${HOST}/${repo.name}/${kind}/${number}`
+
+/** The checks as they stand now: one with `settlesAt` (epoch ms) runs until then. */
+export const checksOf = pr =>
+  (pr.checks ?? []).map(check =>
+    check.settlesAt > Date.now() ? { ...check, status: 'IN_PROGRESS', conclusion: '' } : check,
+  )
+
+/** @param {any} repo @param {string | number} number */
+export function pullRequest(repo, number) {
+  const found = repo.pullRequests.find(pr => pr.number === Number(number))
+  return (
+    found ??
+    refuse(
+      `GraphQL: Could not resolve to a PullRequest with the number of ${number}. (repository.pullRequest)`,
+    )
+  )
+}
+
+/** Issues and pull requests of a repository share their numbers. */
+export const nextNumber = repo =>
+  1 + Math.max(0, ...[...repo.pullRequests, ...repo.issues].map(item => item.number))

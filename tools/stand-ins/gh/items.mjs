@@ -1,0 +1,176 @@
+import {
+  baseOf,
+  changeHub,
+  checksOf,
+  currentRepo,
+  defaultBranch,
+  git,
+  hub,
+  nextNumber,
+  pullRequest,
+  refuse,
+  repository,
+  viewer,
+  webUrl,
+} from './hub.mjs'
+import { opinions, pullRequestNode } from './nodes.mjs'
+
+/** The commands on repositories, issues and pull requests, by their two words. */
+export const COMMANDS = {
+  'repo view': (flags, [name]) => {
+    const state = hub()
+    const repo = repository(state, name ?? currentRepo())
+    viewer(state)
+    const [owner, short] = repo.name.split('/')
+    return fields(flags.json, {
+      name: short,
+      owner: { login: owner },
+      nameWithOwner: repo.name,
+      defaultBranchRef: { name: defaultBranch(repo) },
+      url: `https://github.com/${repo.name}`,
+    })
+  },
+  'issue create': flags =>
+    changeHub(state => {
+      const repo = repository(state, currentRepo())
+      const { title = '', body = '' } = flags
+      const number = nextNumber(repo)
+      repo.issues.push({
+        number,
+        title,
+        body,
+        state: 'OPEN',
+        author: viewer(state),
+        createdAt: now(),
+      })
+      return webUrl(repo, 'issues', number)
+    }),
+  'pr create': flags =>
+    changeHub(state => {
+      const repo = repository(state, currentRepo())
+      const head = flags.head ?? git(['branch', '--show-current']) ?? ''
+      if (repo.git && !git(['rev-parse', '--verify', '-q', `refs/heads/${head}`], repo.git)) {
+        refuse(`the branch ${head} has not been pushed`)
+      }
+      const open = repo.pullRequests.find(
+        pr => pr.headRefName === head && (pr.state ?? 'OPEN') === 'OPEN',
+      )
+      if (open)
+        refuse(
+          `a pull request for branch "${head}" already exists:\n${webUrl(repo, 'pull', open.number)}`,
+        )
+      const number = nextNumber(repo)
+      const body = flags.body ?? ''
+      repo.pullRequests.push({
+        number,
+        title: flags.title ?? head,
+        body,
+        state: 'OPEN',
+        isDraft: flags.draft === true,
+        author: viewer(state),
+        createdAt: now(),
+        headRefName: head,
+        baseRefName: flags.base ?? defaultBranch(repo),
+        closes: [...body.matchAll(/\b(?:closes|fixes|resolves) #(\d+)/gi)].map(one =>
+          Number(one[1]),
+        ),
+        checks: (repo.ci ?? []).map(({ after = 0, ...check }) => ({
+          status: 'COMPLETED',
+          conclusion: 'SUCCESS',
+          ...check,
+          settlesAt: Date.now() + after,
+        })),
+      })
+      return webUrl(repo, 'pull', number)
+    }),
+  'pr list': flags => {
+    const state = hub()
+    viewer(state)
+    const repo = repository(state, currentRepo())
+    const wanted = (flags.state ?? 'open').toUpperCase()
+    const rows = repo.pullRequests
+      .filter(pr => !flags.head || pr.headRefName === flags.head)
+      .filter(pr => wanted === 'ALL' || (pr.state ?? 'OPEN') === wanted)
+      .sort((a, b) => b.number - a.number)
+      .slice(0, Number(flags.limit ?? 30))
+    if (!flags.json)
+      return rows.map(pr => `${pr.number}\t${pr.title}\t${pr.headRefName}`).join('\n')
+    return rows.map(pr => fields(flags.json, describe(repo, pr)))
+  },
+  'pr view': (flags, [which]) => {
+    const state = hub()
+    viewer(state)
+    const repo = repository(state, currentRepo())
+    const pr = chosen(repo, which)
+    return flags.json
+      ? fields(flags.json, describe(repo, pr))
+      : `${pr.title} #${pr.number}\n${pr.body}`
+  },
+  'pr checks': (_, [which]) => {
+    const state = hub()
+    const pr = chosen(repository(state, currentRepo()), which)
+    const rows = checksOf(pr).map(
+      one => `${one.name ?? one.context}\t${one.conclusion || 'pending'}`,
+    )
+    return rows.join('\n') || refuse('no checks reported')
+  },
+}
+
+const now = () => new Date().toISOString()
+
+function chosen(repo, which) {
+  if (which) return pullRequest(repo, which.split('/').at(-1) ?? '')
+  const branch = git(['branch', '--show-current'])
+  const found = repo.pullRequests.findLast(pr => pr.headRefName === branch)
+  return found ?? refuse(`no pull requests found for branch "${branch}"`)
+}
+
+/** Every field of `--json`, worked out only when it is asked for. */
+function describe(repo, pr) {
+  const node = pullRequestNode(repo, pr)
+  const person = login => (login ? { login } : null)
+  return {
+    number: node.number,
+    title: node.title,
+    body: node.body,
+    state: node.state,
+    url: node.url,
+    isDraft: node.isDraft,
+    author: person(pr.author),
+    headRefName: node.headRefName,
+    headRefOid: node.headRefOid,
+    baseRefName: baseOf(repo, pr),
+    isCrossRepository: pr.isCrossRepository ?? false,
+    mergeable: node.mergeable,
+    mergeStateStatus: node.mergeStateStatus,
+    reviewDecision: pr.reviewDecision ?? '',
+    reviews: (pr.reviews ?? []).map(review => ({
+      id: review.id,
+      author: person(review.author),
+      body: review.body ?? '',
+      state: review.state ?? 'COMMENTED',
+      submittedAt: review.createdAt ?? '',
+      commit: { oid: review.commit ?? '' },
+    })),
+    latestReviews: opinions(pr).map(one => ({ author: person(one.author), state: one.state })),
+    reviewRequests: (pr.reviewRequests ?? []).map(person),
+    statusCheckRollup: checksOf(pr).map(({ settlesAt: _, ...check }) => ({
+      __typename: check.context ? 'StatusContext' : 'CheckRun',
+      ...check,
+    })),
+    closingIssuesReferences: repo.issues
+      .filter(issue => pr.closes?.includes(issue.number))
+      .map(({ number, title }) => ({ number, title, url: webUrl(repo, 'issues', number) })),
+  }
+}
+
+/** @param {string | undefined} names @param {Record<string, any>} all */
+function fields(names, all) {
+  if (!names) return all
+  return Object.fromEntries(
+    names.split(',').map(name => {
+      if (!(name in all)) refuse(`Unknown JSON field: "${name}"`)
+      return [name, typeof all[name] === 'function' ? all[name]() : all[name]]
+    }),
+  )
+}

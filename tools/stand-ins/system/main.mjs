@@ -1,0 +1,46 @@
+import { readFileSync } from 'node:fs'
+import { sleep } from '../lib/pace.mjs'
+import { recorder } from '../lib/record.mjs'
+import { pickRule, steeringFile } from '../lib/rules.mjs'
+
+/** The programs of a Mac, as little of each as its callers need. None of them changes the machine. */
+const PROGRAMS = {
+  open: () => '',
+  pmset: () => '',
+  // The command behind it is recorded, never run.
+  sudo: () => '',
+  'xcode-select': () => '/Library/Developer/CommandLineTools\n',
+  // Property lists of a test are written as JSON.
+  plutil: args => readFileSync(args.at(-1) ?? '', 'utf8'),
+  direnv: args => (args[0] === 'export' ? envrc() : ''),
+}
+
+/** The variables that a `.envrc` of plain `export NAME=value` lines sets. */
+function envrc() {
+  let text
+  try {
+    text = readFileSync('.envrc', 'utf8')
+  } catch {
+    return ''
+  }
+  const lines = text.matchAll(/^\s*export (\w+)=(["']?)(.*?)\2\s*$/gm)
+  const variables = Object.fromEntries([...lines].map(([, name, , value]) => [name, value]))
+  return JSON.stringify({ DIRENV_DIR: `-${process.cwd()}`, ...variables })
+}
+
+/** @param {string} name */
+export async function main(name) {
+  const args = process.argv.slice(2)
+  recorder(name)
+  const rules = steeringFile('STANDIN_SYSTEM')[name]
+  const rule = pickRule('STANDIN_SYSTEM', name, rules, { text: args.join(' ') })
+  if (rule?.wait) await sleep(rule.wait)
+  try {
+    process.stdout.write(rule?.stdout ?? (rule?.exit ? '' : PROGRAMS[name](args)))
+    if (rule?.stderr) process.stderr.write(`${rule.stderr}\n`)
+    process.exitCode = rule?.exit ?? 0
+  } catch (error) {
+    process.stderr.write(`${/** @type {Error} */ (error).message}\n`)
+    process.exitCode = 1
+  }
+}
