@@ -11,6 +11,7 @@ import { concierge } from './concierge'
 import { config } from './config'
 import { digest } from './digest'
 import { focus } from './focus'
+import { frame } from './frame'
 import { github } from './github'
 import { instructions } from './instructions'
 import { keys } from './keys'
@@ -60,6 +61,7 @@ export const en: Dictionary = {
   chat,
   focus,
   viewer,
+  frame,
   github,
   trash,
   worktime,

@@ -1,0 +1,112 @@
+import { join } from 'node:path'
+import {
+  app,
+  BrowserWindow,
+  ipcMain,
+  Notification,
+  nativeImage,
+  powerSaveBlocker,
+  safeStorage,
+  shell,
+  systemPreferences,
+} from 'electron'
+import type { Frame, FrameStart } from '../port'
+import { QuitSteps } from '../quit-steps'
+import { createUpdateClient } from './updates'
+import { ElectronWindow } from './window'
+
+export function createFrame({ appDir }: FrameStart): Frame {
+  const steps = new QuitSteps()
+  let window: ElectronWindow | null = null
+
+  // Also when the update client or the system ends the application.
+  app.on('quit', () => steps.run())
+  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) {
+    process.on(signal, () => {
+      steps.run()
+      app.exit(0)
+    })
+  }
+
+  return {
+    kind: 'electron',
+    version: `electron ${process.versions.electron}`,
+    appVersion: app.getVersion(),
+    packaged: app.isPackaged,
+    resourcesDir: app.isPackaged ? process.resourcesPath : appDir,
+    calls: {
+      handle(channel, run) {
+        ipcMain.handle(channel, ({ senderFrame }, ...args) => {
+          if (senderFrame !== window?.topFrame) throw new Error('Only the window itself may call')
+          return run(...args)
+        })
+      },
+      on(channel, run) {
+        ipcMain.on(channel, ({ senderFrame }, ...args) => {
+          if (senderFrame === window?.topFrame) run(...args)
+        })
+      },
+    },
+
+    openDebugPort: port => app.commandLine.appendSwitch('remote-debugging-port', String(port)),
+    stayBehind() {
+      if (process.platform === 'darwin') app.setActivationPolicy('accessory')
+    },
+    setDataDir: dir => app.setPath('userData', dir),
+    lock: async () => app.requestSingleInstanceLock(),
+
+    ready: () => app.whenReady(),
+    onSecondStart: run => void app.on('second-instance', run),
+    onAllWindowsClosed: run => void app.on('window-all-closed', run),
+    guardQuit(mayQuit) {
+      app.on('before-quit', event => {
+        if (!mayQuit()) event.preventDefault()
+      })
+    },
+    onQuit: step => steps.add(step),
+    quit: () => app.quit(),
+    exit: status => app.exit(status),
+    toFront: () => app.focus({ steal: true }),
+
+    createWindow(options) {
+      window = new ElectronWindow(options, join(appDir, 'out/preload/index.cjs'))
+      return window
+    },
+    window: () => (BrowserWindow.getAllWindows().length > 0 ? window : null),
+
+    notificationsSupported: () => Notification.isSupported(),
+    createNotification({ title, subtitle, body, sound }, events) {
+      const notification = new Notification({
+        title,
+        subtitle,
+        body,
+        silent: sound === null,
+        sound: sound ?? undefined,
+      })
+      notification.on('click', () => events.click())
+      notification.on('close', () => events.close())
+      notification.on('failed', (_event, error) => events.failed(error))
+      return notification
+    },
+    setBadge: text => app.dock?.setBadge(text),
+
+    startPowerBlocker: () => powerSaveBlocker.start('prevent-app-suspension'),
+    stopPowerBlocker: id => void powerSaveBlocker.stop(id),
+
+    secrets: {
+      available: () => safeStorage.isAsyncEncryptionAvailable(),
+      encrypt: plain => safeStorage.encryptStringAsync(plain),
+      decrypt: async sealed => (await safeStorage.decryptStringAsync(Buffer.from(sealed))).result,
+    },
+    decodeImage(file) {
+      // From the bytes: an image made from a path named `…@2x.png` counts as half its size.
+      const image = nativeImage.createFromBuffer(Buffer.from(file))
+      return image.isEmpty() ? null : { ...image.getSize(), data: image.toBitmap() }
+    },
+    openAddress: url => shell.openExternal(url),
+    preferredLanguages: () => app.getPreferredSystemLanguages(),
+    accessibilityTrusted: ({ ask }) =>
+      process.platform === 'darwin' && systemPreferences.isTrustedAccessibilityClient(ask),
+    createUpdateClient,
+  }
+}

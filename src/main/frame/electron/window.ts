@@ -1,0 +1,91 @@
+import { join } from 'node:path'
+import { BrowserWindow, dialog, type WebFrameMain } from 'electron'
+import type { FrameWindow, PagePlace, Question, WindowOptions } from '../port'
+
+export class ElectronWindow implements FrameWindow {
+  private readonly window: BrowserWindow
+  private devServer: string | null = null
+
+  constructor(options: WindowOptions, preload: string) {
+    const { stayBehind, permissionAllowed } = options
+    this.window = new BrowserWindow({
+      width: options.width,
+      height: options.height,
+      minWidth: options.minWidth,
+      backgroundColor: options.background,
+      titleBarStyle: 'hiddenInset',
+      titleBarOverlay: true,
+      acceptFirstMouse: true,
+      show: !stayBehind,
+      paintWhenInitiallyHidden: true,
+      webPreferences: {
+        preload,
+        sandbox: true,
+        contextIsolation: true,
+        nodeIntegration: false,
+        backgroundThrottling: !stayBehind,
+      },
+    })
+    const { webContents } = this.window
+    webContents.setWindowOpenHandler(({ url }) => {
+      options.onNewWindow(url)
+      return { action: 'deny' }
+    })
+    webContents.on('will-frame-navigate', event => {
+      const mayGo =
+        event.isMainFrame && this.devServer !== null && event.url.startsWith(this.devServer)
+      if (!mayGo) event.preventDefault()
+    })
+    webContents.session.setPermissionRequestHandler((_contents, permission, answer, details) =>
+      answer(permissionAllowed(permission, details.isMainFrame)),
+    )
+    webContents.session.setPermissionCheckHandler((_contents, permission, _origin, details) =>
+      permissionAllowed(permission, details.isMainFrame),
+    )
+  }
+
+  get topFrame(): WebFrameMain | null {
+    return this.window.isDestroyed() ? null : this.window.webContents.mainFrame
+  }
+
+  async load({ dir, devServer }: PagePlace): Promise<void> {
+    this.devServer = devServer
+    if (devServer) await this.window.loadURL(devServer)
+    else await this.window.loadFile(join(dir, 'index.html'))
+  }
+
+  send(channel: string, ...args: unknown[]): void {
+    this.window.webContents.send(channel, ...args)
+  }
+
+  show = () => this.window.show()
+  hide = () => this.window.hide()
+  focus = () => this.window.focus()
+  restore = () => this.window.restore()
+  close = () => this.window.close()
+  isVisible = () => this.window.isVisible()
+  isFocused = () => this.window.isFocused()
+  isMinimized = () => this.window.isMinimized()
+  isDestroyed = () => this.window.isDestroyed()
+  onShow = (run: () => void) => void this.window.on('show', run)
+  onFocus = (run: () => void) => void this.window.on('focus', run)
+  onClosed = (run: () => void) => void this.window.on('closed', run)
+
+  guardClose(mayClose: () => boolean): void {
+    this.window.on('close', event => {
+      if (!mayClose()) event.preventDefault()
+    })
+  }
+
+  async ask(question: Question): Promise<number> {
+    const answer = await dialog.showMessageBox(this.window, { type: 'question', ...question })
+    return answer.response
+  }
+
+  async pickFiles(): Promise<string[]> {
+    const answer = await dialog.showOpenDialog(this.window, {
+      properties: ['openFile', 'multiSelections'],
+    })
+    return answer.canceled ? [] : answer.filePaths
+  }
+}

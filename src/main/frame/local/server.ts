@@ -1,0 +1,189 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { extname, join, normalize, sep } from 'node:path'
+import type { Duplex } from 'node:stream'
+import { acceptWebSocket, type SocketEvents, type WebSocketConnection } from './websocket'
+
+const TYPES: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.html': 'text/html; charset=utf-8',
+  '.ico': 'image/x-icon',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.wasm': 'application/wasm',
+  '.woff2': 'font/woff2',
+}
+
+export interface SocketRequest {
+  /** Which page asks: a newer page has a higher number. */
+  page: number
+  /** The last message that this page has taken. */
+  received: number
+  accept(events: SocketEvents): WebSocketConnection
+}
+
+/**
+ * Serves the window's page to one person on this machine: whoever knows the key. Other
+ * programs' pages in the same browser reach neither the files nor the socket.
+ */
+export class PageServer {
+  private readonly key = randomBytes(32).toString('base64url')
+  private readonly once = new Set<string>()
+  private readonly server = createServer((request, response) => {
+    this.answer(request, response).catch(error => {
+      console.error('Could not answer a request of the window', error)
+      response.destroy()
+    })
+  })
+  private port = 0
+  private pageDir: string | null = null
+  private permissions = ''
+  private pages = 0
+
+  constructor(private readonly onSocket: (request: SocketRequest) => void) {
+    this.server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head))
+  }
+
+  listen(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      this.server.on('error', reject)
+      this.server.listen(0, '127.0.0.1', () => {
+        const address = this.server.address()
+        this.port = typeof address === 'object' && address ? address.port : 0
+        resolve()
+      })
+    })
+  }
+
+  get origin(): string {
+    return `http://127.0.0.1:${this.port}`
+  }
+
+  /** The address that opens the window, as often as wanted. */
+  get address(): string {
+    return `${this.origin}/?key=${this.key}`
+  }
+
+  /** An address that works once: for command lines, which other users of this machine can read. */
+  addressForOnce(): string {
+    const key = randomBytes(32).toString('base64url')
+    this.once.add(key)
+    return `${this.origin}/?key=${key}`
+  }
+
+  serve(pageDir: string, permissionsPolicy: string): void {
+    this.pageDir = pageDir
+    this.permissions = permissionsPolicy
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const url = new URL(request.url ?? '/', this.origin)
+    const key = url.searchParams.get('key')
+    if (!this.isOurs(request) || !(this.hasCookie(request) || (key && this.isKey(key)))) {
+      response.writeHead(403, { 'Content-Type': 'text/plain' }).end('Forbidden')
+      return
+    }
+    if (request.method !== 'GET' && request.method !== 'HEAD') {
+      response.writeHead(405).end()
+      return
+    }
+    if (key) {
+      // The key leaves the address bar at once and stays where no script can read it.
+      response
+        .writeHead(302, {
+          Location: '/',
+          'Cache-Control': 'no-store',
+          'Set-Cookie': `${this.cookieName}=${this.key}; Path=/; HttpOnly; SameSite=Strict`,
+        })
+        .end()
+      return
+    }
+    if (!this.pageDir) {
+      response.writeHead(503, { 'Retry-After': '1' }).end()
+      return
+    }
+    const name = decodeURIComponent(url.pathname === '/' ? '/index.html' : url.pathname)
+    const file = normalize(join(this.pageDir, name))
+    const body = file.startsWith(this.pageDir + sep) ? await readFile(file).catch(() => null) : null
+    if (!body) {
+      response.writeHead(404).end()
+      return
+    }
+    response
+      .writeHead(200, {
+        'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
+        'Cache-Control': 'no-store',
+        'Content-Security-Policy': "frame-ancestors 'none'",
+        'Cross-Origin-Opener-Policy': 'same-origin',
+        'Cross-Origin-Resource-Policy': 'same-origin',
+        'Permissions-Policy': this.permissions,
+        'Referrer-Policy': 'no-referrer',
+        'X-Content-Type-Options': 'nosniff',
+      })
+      .end(name === '/index.html' ? withFrameScript(body.toString(), ++this.pages) : body)
+  }
+
+  private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+    const url = new URL(request.url ?? '/', this.origin)
+    const page = Number(url.searchParams.get('page'))
+    const received = Number(url.searchParams.get('received'))
+    const allowed =
+      this.isOurs(request) &&
+      request.headers.origin === this.origin &&
+      this.hasCookie(request) &&
+      url.pathname === '/frame' &&
+      page > 0 &&
+      page <= this.pages &&
+      Number.isSafeInteger(received)
+    if (!allowed) {
+      socket.on('error', () => socket.destroy())
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
+      return
+    }
+    this.onSocket({
+      page,
+      received,
+      accept: events => acceptWebSocket(request, socket, head, events),
+    })
+  }
+
+  /** A foreign name for this address means that another site's page asks. */
+  private isOurs(request: IncomingMessage): boolean {
+    const { host, origin } = request.headers
+    return host === `127.0.0.1:${this.port}` && (origin === undefined || origin === this.origin)
+  }
+
+  // Browsers share cookies between ports: without the port in its name, a second instance
+  // would lock the first one out.
+  private get cookieName(): string {
+    return `vantrel-${this.port}`
+  }
+
+  private hasCookie(request: IncomingMessage): boolean {
+    const prefix = `${this.cookieName}=`
+    return (request.headers.cookie ?? '')
+      .split('; ')
+      .some(cookie => cookie.startsWith(prefix) && equal(cookie.slice(prefix.length), this.key))
+  }
+
+  private isKey(key: string): boolean {
+    return equal(key, this.key) || this.once.delete(key)
+  }
+}
+
+function equal(a: string, b: string): boolean {
+  const left = Buffer.from(a)
+  const right = Buffer.from(b)
+  return left.length === right.length && timingSafeEqual(left, right)
+}
+
+/** The frame's script comes first, so that the page finds its bridge. */
+function withFrameScript(html: string, page: number): string {
+  return html.replace(
+    '<head>',
+    `<head><meta name="frame-page" content="${page}"><script type="module" src="./frame.js"></script>`,
+  )
+}

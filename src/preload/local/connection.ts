@@ -1,0 +1,47 @@
+import { Link } from '../../shared/frame/link'
+import { CLOSED, type FromPage, type ToPage } from '../../shared/frame/messages'
+import { t } from '../../shared/i18n'
+import { cover } from './overlays'
+
+const RETRY_MS = 250
+/** Refused this often, the application is gone: a busy one still accepts. */
+const MAX_TRIES = 20
+
+/** Keeps the line to the main process; answers what sends a message on it. */
+export function connectFrame(take: (message: ToPage) => void): (message: FromPage) => void {
+  const page = document.querySelector<HTMLMetaElement>('meta[name=frame-page]')?.content
+  const link = new Link(message => take(message as ToPage))
+  let tries = 0
+
+  const open = () => {
+    const address = `ws://${location.host}/frame?page=${page}&received=${link.received}`
+    const socket = new WebSocket(address)
+    socket.binaryType = 'arraybuffer'
+    let greeted = false
+    socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
+      if (greeted) {
+        link.take(typeof data === 'string' ? data : new Uint8Array(data))
+        return
+      }
+      greeted = true
+      tries = 0
+      link.connect(packet => socket.send(packet as string | Uint8Array<ArrayBuffer>), Number(data))
+    }
+    socket.onclose = ({ code }) => {
+      link.disconnect()
+      if (code === CLOSED.replaced) {
+        cover(t.frame.elsewhere, t.frame.useHere, () => location.reload())
+      } else if (code === CLOSED.stale) {
+        location.reload()
+      } else if (code === CLOSED.ended || tries >= MAX_TRIES) {
+        window.close()
+        cover(t.frame.ended)
+      } else {
+        tries += 1
+        setTimeout(open, RETRY_MS)
+      }
+    }
+  }
+  open()
+  return message => link.send(message)
+}
