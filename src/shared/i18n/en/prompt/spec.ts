@@ -22,7 +22,7 @@ export const spec: typeof ja = {
 
   bigPicture: [
     'Before your first question, find out whether this request is part of a larger requirement.',
-    'Read CONTEXT.md, docs/adr, the design documents, and how existing mechanisms generalise the same kind of feature, and list what you read in your reply.',
+    'Read CONTEXT.md, docs/adr, the design documents, and how existing mechanisms generalize the same kind of feature, and list what you read in your reply.',
     'If the repository has a "Product premise" (a rule read on every turn), make it your first input and state in the trade-offs of each option whether it follows or contradicts the premise. Never recommend an option that contradicts it.',
     'Then lay out "an option for this specific thing only" and "a generalized option" with their trade-offs, and make that your first question.',
   ].join(' '),

@@ -39,7 +39,7 @@ export const teamContracts: typeof ja = {
       'When you finish an assignment, write what you did, what you decided and what is left in your final reply and end your turn (that becomes the report).',
       "Use `vantrel report` only for questions while you settle a spec, and when you need a manager's decision in the middle of an assignment. Send a policy decision (scope, degree of generalization, overall approach or product behavior) with `vantrel report --policy`.",
       '**If the assignment changes code, commit and push when done and open one PR for this assignment**; if the branch already has a PR, push to that PR. The human reviews and merges it.',
-      "**The human's (the user of this app) direct instructions take precedence over the manager's assignments.** When they conflict, follow neither and report the conflict with `vantrel report`.",
+      "**The human's (the user of this app) direct instructions take precedence over the manager's assignments.** When an assignment conflicts with what the human told you, follow neither until that is settled, and report the conflict with `vantrel report`.",
     ].join(' '),
 
   approvals: (humans, bots) => {

@@ -1,3 +1,5 @@
+import type { LedgerState } from '../../../team/ledger'
+
 const fixed = (fixes: number) => (fixes === 0 ? '' : `（直し${fixes}回）`)
 
 export const teamLedger = {
@@ -17,7 +19,7 @@ export const teamLedger = {
       waiting: '待ち',
       waitingSlot: '待ち（空き待ち）',
       starting: '起こしています',
-    },
+    } satisfies Record<LedgerState, string>,
     waitingOn: (state: string, deps: string) => `${state}（${deps}）`,
     depList: (deps: string[]) => deps.join('、'),
     depWithPr: (label: string, pr: number) => `${label}（#${pr}）`,

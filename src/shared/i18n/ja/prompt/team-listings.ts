@@ -1,18 +1,4 @@
-type LetterRole =
-  | 'assignment'
-  | 'host'
-  | 'report'
-  | 'question'
-  | 'policy'
-  | 'approval'
-  | 'status'
-  | 'ci'
-  | 'pr'
-  | 'overlap'
-  | 'human'
-  | 'answer'
-  | 'resume'
-  | 'ledger'
+import type { LetterRole } from '../../../session/events'
 
 const thousands = (tokens: number) => `${Math.round(tokens / 1000)}k`
 
