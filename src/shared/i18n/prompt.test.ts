@@ -31,7 +31,7 @@ describe('texts that are read back', () => {
   })
 
   test.each(both)('the words that a reader parses are those the prompts ask for', texts => {
-    const { prompt, style, github, workBoard } = texts
+    const { prompt, style, chat, github, workBoard } = texts
     for (const label of Object.values(style.compose.labels)) {
       expect(prompt.replyNote).toContain(`# ${label}`)
     }
@@ -41,6 +41,8 @@ describe('texts that are read back', () => {
     expect(prompt.team.help).toContain(`# ${style.compose.labels.want}`)
     expect(prompt.team.help).toContain(`# ${style.compose.labels.latest}`)
     expect(prompt.prBrief.system).toContain(github.understand.absent)
+    const box = prompt.brief.system.match(/『(.+?)』|'(None.+?)'/)
+    expect(chat.question.free).toContain(box?.[1] ?? box?.[2])
     const [member = ''] = workBoard.member('|').split('|')
     expect(prompt.workStatus.head).toContain(member)
   })
