@@ -1,0 +1,138 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { t } from '../../shared/i18n'
+
+export interface GitRun {
+  stdout: string
+  stderr: string
+  /** 1 for every failure without an exit status of its own. */
+  code: number
+  /** The run was ended at a limit; `stderr` says at which, `stdout` holds what came before. */
+  cut?: boolean
+}
+
+export interface GitOptions {
+  timeoutMs?: number
+  /** Laid over the application's environment. */
+  env?: Record<string, string>
+  /** Goes to standard input, for lists that no command line can hold. */
+  input?: string
+}
+
+/** Runs one git command and never rejects: a hung or missing git is a run with a code. */
+export type GitRunner = (args: string[], cwd: string, options?: GitOptions) => Promise<GitRun>
+
+const MIB = 1024 * 1024
+/** Git removes its lock files when it is asked to end, so it is asked before it is killed. */
+const GRACE_MS = 2000
+
+export function createGitRunner(maxBuffer: number, timeoutMs = 60_000): GitRunner {
+  return (args, cwd, options = {}) =>
+    runGit(args, cwd, { ...options, timeoutMs: options.timeoutMs ?? timeoutMs }, maxBuffer)
+}
+
+/** The limit is for a git that never returns; a start that waits for it could never settle. */
+export const defaultRunner = createGitRunner(64 * MIB)
+
+/** For answers that a person waits for. */
+export const quickRunner = createGitRunner(MIB, 3000)
+
+function runGit(
+  args: string[],
+  cwd: string,
+  options: GitOptions & { timeoutMs: number },
+  maxBuffer: number,
+): Promise<GitRun> {
+  return new Promise(resolve => {
+    let child: ChildProcess
+    try {
+      child = spawn('git', args, {
+        cwd,
+        env: { ...environment(), ...options.env },
+        stdio: [options.input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
+        // A group of its own: git leaves checkouts and transports to children, and ending only
+        // git would let them write on.
+        detached: true,
+      })
+    } catch {
+      resolve({ stdout: '', stderr: '', code: 1 })
+      return
+    }
+
+    let limit: string | null = null
+    let killer: NodeJS.Timeout | undefined
+    const stop = (reason: string) => {
+      if (limit !== null) return
+      limit = reason
+      endGroup(child, 'SIGTERM')
+      killer = setTimeout(() => {
+        endGroup(child, 'SIGKILL')
+        child.stdout?.destroy()
+        child.stderr?.destroy()
+      }, GRACE_MS)
+    }
+    const timer = setTimeout(() => {
+      stop(t.session.worktree.gitTimedOut(Math.round(options.timeoutMs / 1000)))
+    }, options.timeoutMs)
+
+    const tooMuch = () => stop(`> ${maxBuffer / MIB} MiB`)
+    const stdout = collect(child.stdout, maxBuffer, tooMuch)
+    const stderr = collect(child.stderr, maxBuffer, tooMuch)
+    const settle = (code: number | null) => {
+      clearTimeout(timer)
+      clearTimeout(killer)
+      if (limit === null) resolve({ stdout: stdout(), stderr: stderr(), code: code ?? 1 })
+      else {
+        const words = `${stderr().trim()}\n${limit}`.trim()
+        resolve({ stdout: stdout(), stderr: words, code: 1, cut: true })
+      }
+    }
+    child.on('error', () => settle(1))
+    child.on('close', settle)
+
+    // Git may end before it has read everything; its exit code tells.
+    child.stdin?.on('error', () => {})
+    child.stdin?.end(options.input)
+  })
+}
+
+function endGroup(child: ChildProcess, signal: NodeJS.Signals): void {
+  if (child.pid === undefined) return
+  try {
+    process.kill(-child.pid, signal)
+  } catch {
+    // It ended by itself meanwhile.
+  }
+}
+
+function collect(
+  stream: NodeJS.ReadableStream | null,
+  maxBuffer: number,
+  onOverflow: () => void,
+): () => string {
+  const chunks: Buffer[] = []
+  let room = maxBuffer
+  stream?.on('data', (chunk: Buffer) => {
+    if (room > 0) chunks.push(chunk.subarray(0, room))
+    room -= chunk.length
+    if (room < 0) onOverflow()
+  })
+  return () => Buffer.concat(chunks).toString('utf8')
+}
+
+/** Names a repository to git, whatever folder it is started in. */
+const OTHER_REPO = ['GIT_DIR', 'GIT_WORK_TREE', 'GIT_INDEX_FILE', 'GIT_COMMON_DIR', 'GIT_PREFIX']
+
+function environment(): NodeJS.ProcessEnv {
+  const env: NodeJS.ProcessEnv = {
+    ...process.env,
+    // Nobody can answer a prompt here: git fails at once and says so.
+    GIT_TERMINAL_PROMPT: '0',
+    // A read must not hold the index while the session itself commits.
+    GIT_OPTIONAL_LOCKS: '0',
+    // The mark of an unfinished worktree is one of git's translated words.
+    LANGUAGE: 'en',
+  }
+  // Set when the application was started from a git hook or alias.
+  for (const name of OTHER_REPO) delete env[name]
+  return env
+}

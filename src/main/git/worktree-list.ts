@@ -1,0 +1,41 @@
+import { basename, dirname } from 'node:path'
+
+/** One worktree as git has it registered, whether its folder still exists or not. */
+export interface Registration {
+  path: string
+  /** Null while no branch is checked out. */
+  branch: string | null
+  locked: boolean
+  /** Git was ended in the middle of making it: half-filled, and locked by git itself. */
+  unfinished: boolean
+}
+
+/** Reads `git worktree list --porcelain`. */
+export function parseWorktrees(text: string): Registration[] {
+  const found: Registration[] = []
+  for (const line of text.split('\n')) {
+    const [word, value] = split(line)
+    if (word === 'worktree') {
+      found.push({ path: value, branch: null, locked: false, unfinished: false })
+      continue
+    }
+    const last = found.at(-1)
+    if (!last) continue
+    if (word === 'branch') last.branch = value.replace(/^refs\/heads\//, '')
+    if (word === 'locked') {
+      last.locked = true
+      last.unfinished = value === 'initializing'
+    }
+  }
+  return found
+}
+
+/** Git prints resolved paths (`/private/tmp` for `/tmp`), so only the tail can be compared. */
+export function sameWorktree(listed: string, path: string): boolean {
+  return listed.endsWith(`/${basename(dirname(path))}/${basename(path)}`)
+}
+
+function split(line: string): [string, string] {
+  const blank = line.indexOf(' ')
+  return blank < 0 ? [line, ''] : [line.slice(0, blank), line.slice(blank + 1)]
+}

@@ -1,0 +1,348 @@
+import { readdir, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { branchOf, legacyBranchOf, sortBranches } from '../../shared/git/branches'
+import { t } from '../../shared/i18n'
+import type { BranchList } from '../../shared/repos'
+import type { ActionResult } from '../../shared/result'
+import { defaultRunner, type GitRun, type GitRunner, quickRunner } from './git-runner'
+import { WorkReader } from './work-reader'
+import { parseWorktrees, type Registration, sameWorktree } from './worktree-list'
+import { IN_REPO_ROOTS, removalPathOf, worktreePathOf } from './worktree-places'
+
+/** A checkout writes every file of the repository. */
+const CHECKOUT_MS = 600_000
+
+export type DiscardResult =
+  | {
+      removed: true
+      /** Where a restore makes the worktree again. */
+      branch: string
+      /** What may be deleted with the session for good; null when the branch isn't its own. */
+      purgeBranch: string | null
+    }
+  | { removed: false; reason: string }
+
+/**
+ * The one owner of the sessions' worktrees and branches. What writes to a main clone's `.git` runs
+ * one after another: git fails at once when another git holds a lock.
+ */
+export class WorktreeManager extends WorkReader {
+  private readonly writes = new Map<string, Promise<unknown>>()
+
+  constructor(
+    private readonly root: string,
+    run: GitRunner = defaultRunner,
+    private readonly runQuick: GitRunner = quickRunner,
+  ) {
+    super(run)
+  }
+
+  serial<T>(repoPath: string, op: () => Promise<T>): Promise<T> {
+    const key = resolve(repoPath)
+    const done = (this.writes.get(key) ?? Promise.resolve()).then(op)
+    const tail = done
+      .catch(() => {})
+      .then(() => {
+        if (this.writes.get(key) === tail) this.writes.delete(key)
+      })
+    this.writes.set(key, tail)
+    return done
+  }
+
+  /** A new worktree on a new branch, or the one that an interrupted start left. */
+  create(
+    repoPath: string,
+    name: string,
+    baseBranch: string | null = null,
+  ): Promise<{ path: string; branch: string }> {
+    return this.serial(repoPath, async () => {
+      const path = worktreePathOf(this.root, repoPath, name)
+      const branch = branchOf(name)
+      const found = await stateOf(path)
+      if (found === 'worktree') return { path, branch }
+      const start = await this.startPointOf(repoPath, baseBranch)
+      if (await this.clearDead(repoPath, path, branch)) {
+        // Only what a broken-off start made; a kept branch of that name has a history.
+        if (await this.isUntouched(repoPath, branch)) await this.dropBranch(repoPath, branch)
+      }
+      const kept = await this.branchExists(repoPath, branch)
+      const args = ['worktree', 'add', path, '-b', branch, ...(start ? [start] : []), '--quiet']
+      const run = await this.run(args, repoPath, { timeoutMs: CHECKOUT_MS })
+      if (run.code === 0) return { path, branch }
+      // Left behind, either would fail or fool the next attempt.
+      const cleared = found === 'other' || (await this.clearHalf(repoPath, path))
+      if (cleared && !kept) await this.dropBranch(repoPath, branch)
+      throw new Error(t.session.worktree.createFailed(run.stderr.trim()))
+    })
+  }
+
+  /** The remote first: a branch pushed a moment ago is the one that people look for. */
+  async listBranches(repoPath: string): Promise<BranchList> {
+    const remote = await this.runQuick(['ls-remote', '--heads', 'origin'], repoPath)
+    if (remote.code === 0) {
+      const heads = [...remote.stdout.matchAll(/refs\/heads\/(.+)/g)].map(match => match[1]!.trim())
+      return { branches: sortBranches(heads), stale: false }
+    }
+    const format = '--format=%(refname:strip=3)'
+    const known = await this.run(['for-each-ref', format, 'refs/remotes/origin'], repoPath)
+    const heads = known.code === 0 ? known.stdout.split('\n').map(line => line.trim()) : []
+    return { branches: sortBranches(heads.filter(head => head && head !== 'HEAD')), stale: true }
+  }
+
+  branchExists(repoPath: string, branch: string): Promise<boolean> {
+    return this.resolves(`refs/heads/${branch}`, repoPath)
+  }
+
+  /**
+   * The worktree as git lists it, or null. A failed listing reads as null too: otherwise no
+   * session of a broken repository could ever be deleted.
+   */
+  async registration(repoPath: string, worktreePath: string): Promise<Registration | null> {
+    const trees = await this.worktrees(repoPath)
+    return trees.find(tree => sameWorktree(tree.path, worktreePath)) ?? null
+  }
+
+  /** Removes the worktree with everything uncommitted in it and keeps its branch. */
+  discard(repoPath: string, name: string, recordedPath: string | null): Promise<DiscardResult> {
+    return this.serial(repoPath, async () => {
+      const path = removalPathOf(this.root, repoPath, name, recordedPath)
+      const own = await this.ownBranch(repoPath, name)
+      const head = (await stateOf(path)) === 'worktree' ? await this.headBranch(path) : null
+      // Git still knows the branch of a worktree whose folder is gone.
+      const listed = head ?? (await this.registration(repoPath, path))?.branch
+      const branch = listed ?? own ?? branchOf(name)
+      const purgeBranch = own ?? (await this.renamedOwn(repoPath, name, branch))
+      const refusal = await this.takeAway(repoPath, path)
+      return refusal === null
+        ? { removed: true, branch, purgeBranch }
+        : { removed: false, reason: refusal }
+    })
+  }
+
+  /** The worktree and the session's own branch. */
+  async remove(
+    repoPath: string,
+    name: string,
+    recordedPath: string | null,
+  ): Promise<{ removed: true } | { removed: false; reason: string }> {
+    const discarded = await this.discard(repoPath, name, recordedPath)
+    if (!discarded.removed) return discarded
+    if (discarded.purgeBranch !== null) {
+      const deleted = await this.deleteBranch(repoPath, discarded.purgeBranch)
+      // The card is gone by now, so there is no place left to show it.
+      if (!deleted.ok) console.warn(deleted.reason)
+    }
+    return { removed: true }
+  }
+
+  deleteBranch(repoPath: string, branch: string): Promise<ActionResult> {
+    return this.serial(repoPath, async () => {
+      if (!(await this.branchExists(repoPath, branch))) return { ok: true }
+      let run = await this.dropBranch(repoPath, branch)
+      // Git keeps a branch whose worktree it believes to exist.
+      if (run.code !== 0 && (await this.clearDead(repoPath, null, branch))) {
+        run = await this.dropBranch(repoPath, branch)
+      }
+      if (run.code !== 0) {
+        const reason = t.session.worktree.branchDeleteFailed(branch, run.stderr.trim())
+        return { ok: false, reason }
+      }
+      console.log(run.stdout.trim())
+      return { ok: true }
+    })
+  }
+
+  /**
+   * The worktree again, on its kept branch and at its old place, where `claude` looks its
+   * conversation up. One that an interrupted restore finished is taken over.
+   */
+  restore(
+    repoPath: string,
+    name: string,
+    recordedPath: string | null,
+    branch: string,
+  ): Promise<{ ok: true; path: string } | { ok: false; reason: string }> {
+    return this.serial(repoPath, async () => {
+      let path: string
+      try {
+        path = removalPathOf(this.root, repoPath, name, recordedPath)
+      } catch (error) {
+        return { ok: false, reason: (error as Error).message }
+      }
+      if (!(await this.branchExists(repoPath, branch))) {
+        return { ok: false, reason: t.session.worktree.branchMissing(branch) }
+      }
+      const found = await stateOf(path)
+      if (found === 'worktree') {
+        const listed = await this.registration(repoPath, path)
+        if (listed?.branch === branch) return { ok: true, path }
+      }
+      await this.clearDead(repoPath, path, branch)
+      const args = ['worktree', 'add', '--quiet', '--', path, branch]
+      const run = await this.run(args, repoPath, { timeoutMs: CHECKOUT_MS })
+      if (run.code === 0) return { ok: true, path }
+      if (found === 'none' || found === 'unfinished') await this.clearHalf(repoPath, path)
+      return { ok: false, reason: t.session.worktree.restoreFailed(run.stderr.trim()) }
+    })
+  }
+
+  /**
+   * Before a session in the trash is deleted for good: takes away the worktree that an interrupted
+   * restore made for it. Anything else at that place stays.
+   */
+  clearRestored(
+    repoPath: string,
+    name: string,
+    recordedPath: string | null,
+    branch: string,
+  ): Promise<void> {
+    return this.serial(repoPath, async () => {
+      const path = removalPathOf(this.root, repoPath, name, recordedPath)
+      const found = await stateOf(path)
+      if (found === 'unfinished') await this.clear(repoPath, path)
+      if (found !== 'worktree') return
+      const listed = await this.registration(repoPath, path)
+      if (listed?.branch === branch) await this.takeAway(repoPath, path)
+    })
+  }
+
+  private async startPointOf(repoPath: string, baseBranch: string | null): Promise<string | null> {
+    // A failed fetch doesn't stop a start: what was fetched last still serves.
+    const fetch = () => this.run(['fetch', 'origin', '--quiet'], repoPath)
+    if (baseBranch) {
+      await fetch()
+      const start = `origin/${baseBranch}`
+      // The default branch never stands in: the session would start where nobody chose to.
+      if (await this.resolves(`${start}^{commit}`, repoPath)) return start
+      throw new Error(t.session.worktree.baseMissing(baseBranch))
+    }
+    const start = await this.defaultBranchRef(repoPath)
+    if (start !== null) await fetch()
+    return start
+  }
+
+  private async worktrees(repoPath: string): Promise<Registration[]> {
+    return parseWorktrees((await this.run(['worktree', 'list', '--porcelain'], repoPath)).stdout)
+  }
+
+  private async ownBranch(repoPath: string, name: string): Promise<string | null> {
+    for (const branch of [branchOf(name), legacyBranchOf(name)]) {
+      if (await this.branchExists(repoPath, branch)) return branch
+    }
+    return null
+  }
+
+  /** The branch, if it is the session's own under a new name; never one it only switched to. */
+  private async renamedOwn(repoPath: string, name: string, branch: string): Promise<string | null> {
+    const log = await this.reflog(repoPath, branch)
+    const renamed = [branchOf(name), legacyBranchOf(name)].some(own =>
+      log.some(line => line.includes(`renamed refs/heads/${own} to`)),
+    )
+    return renamed ? branch : null
+  }
+
+  /** Nothing was ever committed to it since it was cut. */
+  private async isUntouched(repoPath: string, branch: string): Promise<boolean> {
+    const log = await this.reflog(repoPath, branch)
+    return log.length === 1 && log[0]!.startsWith('branch: Created from')
+  }
+
+  private async reflog(repoPath: string, branch: string): Promise<string[]> {
+    const args = ['reflog', 'show', '--format=%gs', `refs/heads/${branch}`, '--']
+    const run = await this.run(args, repoPath)
+    return run.code === 0 ? run.stdout.split('\n').filter(line => line !== '') : []
+  }
+
+  private dropBranch(repoPath: string, branch: string): Promise<GitRun> {
+    return this.run(['branch', '-D', '--', branch], repoPath)
+  }
+
+  /**
+   * Removes a worktree whatever state it is in. Answers git's words when it can't, which is only
+   * when somebody locked it or git won't let go: everything else would fail again on every
+   * attempt and make the session impossible to delete.
+   */
+  private async takeAway(repoPath: string, path: string): Promise<string | null> {
+    const first = await this.removeTree(repoPath, path)
+    if (first.code === 0) return null
+    const listed = await this.registration(repoPath, path)
+    const words = first.stderr.trim()
+    if (listed?.locked && !listed.unfinished) return words || t.session.worktree.removeFailed
+    const second = await this.clear(repoPath, path)
+    if (second.code !== 0 && (await this.registration(repoPath, path))) {
+      return second.stderr.trim() || words || t.session.worktree.removeFailed
+    }
+    if ((await stateOf(path)) !== 'none') console.warn(`worktree ${path} が残った: ${words}`)
+    return null
+  }
+
+  /** Deletes the folder and what git knows of it, also of one that git calls unfinished. */
+  private async clear(repoPath: string, path: string): Promise<GitRun> {
+    try {
+      await rm(path, { recursive: true, force: true })
+    } catch (error) {
+      console.warn(`worktree ${path} の残骸を消せなかった`, error)
+    }
+    return this.removeTree(repoPath, path, (await this.registration(repoPath, path))?.unfinished)
+  }
+
+  /** `unfinished`: git's own lock of a checkout that was broken off takes a second `--force`. */
+  private removeTree(repoPath: string, path: string, unfinished = false): Promise<GitRun> {
+    const force = unfinished ? ['--force', '--force'] : ['--force']
+    return this.run(['worktree', 'remove', ...force, path], repoPath)
+  }
+
+  /**
+   * After a failed `worktree add` that found its place free: clears what it left. False when the
+   * worktree is whole, as after a failing checkout hook; the next attempt then takes it.
+   */
+  private async clearHalf(repoPath: string, path: string): Promise<boolean> {
+    const listed = await this.registration(repoPath, path)
+    if (listed && !listed.unfinished && (await stateOf(path)) === 'worktree') return false
+    await this.clear(repoPath, path)
+    return true
+  }
+
+  /**
+   * Clears our worktrees that were never finished or whose folder is gone, at this path or on this
+   * branch: git would refuse to use either again. Answers whether there were any.
+   */
+  private async clearDead(repoPath: string, path: string | null, branch: string): Promise<boolean> {
+    let cleared = false
+    for (const tree of await this.worktrees(repoPath)) {
+      const concerned = tree.branch === branch || (path !== null && sameWorktree(tree.path, path))
+      if (!concerned || (tree.locked && !tree.unfinished) || !(await this.isOurs(tree.path))) {
+        continue
+      }
+      if (!tree.unfinished && (await stateOf(tree.path)) !== 'none') continue
+      await this.clear(repoPath, tree.path)
+      cleared = true
+    }
+    return cleared
+  }
+
+  /** A person's own worktree may lie on a disk that isn't mounted now. */
+  private async isOurs(path: string): Promise<boolean> {
+    const place = dirname(path)
+    if (IN_REPO_ROOTS.includes(basename(place))) return true
+    const root = await realpath(this.root).catch(() => resolve(this.root))
+    return dirname(place) === root
+  }
+}
+
+/**
+ * What lies at a worktree's place, told without git. An empty folder counts as none: git makes one
+ * before anything else, and takes it again.
+ */
+async function stateOf(path: string): Promise<'none' | 'worktree' | 'unfinished' | 'other'> {
+  const pointer = join(path, '.git')
+  try {
+    if ((await stat(pointer)).isDirectory()) return 'worktree'
+    const gitDir = /^gitdir: (.+)$/m.exec(await readFile(pointer, 'utf8'))?.[1] ?? ''
+    const lock = await readFile(join(resolve(path, gitDir), 'locked'), 'utf8').catch(() => '')
+    return lock.trim() === 'initializing' ? 'unfinished' : 'worktree'
+  } catch {
+    const entries = await readdir(path).catch(error => (error.code === 'ENOENT' ? [] : null))
+    return entries?.length === 0 ? 'none' : 'other'
+  }
+}
