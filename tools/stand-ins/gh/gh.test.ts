@@ -1,0 +1,144 @@
+import { execFileSync, spawnSync } from 'node:child_process'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type StandIns, standIns } from '../for-tests'
+
+let its: StandIns
+let clone: string
+let origin: string
+
+beforeEach(() => {
+  its = standIns()
+  origin = join(its.folder, 'github/acme/shop.git')
+  clone = join(its.home, 'shop')
+  execFileSync('git', ['init', '-q', '--bare', '-b', 'main', origin], { env: its.env })
+  execFileSync('git', ['clone', '-q', `file://${origin}`, clone], { env: its.env, stdio: 'ignore' })
+  commit('main', 'a.txt')
+  its.github({
+    accounts: [
+      { user: 'worker', token: 'w', active: true },
+      { user: 'late', ok: false },
+    ],
+    repositories: { 'Acme/Shop': { git: origin, issues: [{ number: 1, title: 'Slow' }] } },
+  })
+})
+afterEach(() => its.dispose())
+
+const git = (...args: string[]) =>
+  execFileSync('git', args, { cwd: clone, env: its.env, encoding: 'utf8', stdio: 'pipe' }).trim()
+
+function commit(branch: string, file: string) {
+  git('switch', '-q', ...(branch === 'main' ? ['-C', 'main'] : ['-C', branch]))
+  execFileSync('sh', ['-c', `echo "${branch}" > ${file}`], { cwd: clone })
+  git('add', '.')
+  git('commit', '-q', '-m', file)
+  git('push', '-q', '-u', 'origin', branch)
+}
+
+function gh(...args: string[]) {
+  const { status, stdout, stderr } = spawnSync('gh', args, {
+    cwd: clone,
+    env: its.env,
+    encoding: 'utf8',
+  })
+  return { status, out: stdout.trim(), err: stderr.trim() }
+}
+
+const graphql = (query: string, ...fields: string[]) => {
+  const { out, err } = gh('api', 'graphql', '-f', `query=${query}`, ...fields)
+  return err || JSON.parse(out).data
+}
+
+test('a pushed branch goes through a pull request into main', () => {
+  commit('work', 'b.txt')
+  expect(gh('pr', 'create', '--title', 'B', '--body', 'Closes #1').out).toMatch(/\/pull\/2$/)
+  const [row] = JSON.parse(gh('pr', 'list', '--head', 'work', '--json', 'number,isDraft,state').out)
+  expect(row).toEqual({ number: 2, isDraft: false, state: 'OPEN' })
+  const range = 'repos/{owner}/{repo}/compare/main...refs/pull/2/head'
+  expect(gh('api', range, '--jq', '.behind_by').out).toBe('0')
+  expect(gh('api', range, '--jq', '.files[].filename').out).toBe('b.txt')
+  const merge = [
+    'api',
+    '-X',
+    'PUT',
+    'repos/{owner}/{repo}/pulls/2/merge',
+    '-f',
+    'merge_method=merge',
+  ]
+  expect(gh(...merge).status).toBe(0)
+  expect(gh(...merge).err).toContain('not mergeable')
+  git('pull', '-q', 'origin', 'main')
+  expect(git('ls-files', 'b.txt')).toBe('b.txt')
+  expect(gh('api', '-X', 'DELETE', 'repos/{owner}/{repo}/git/refs/heads/work').status).toBe(0)
+  expect(git('ls-remote', 'origin', 'work')).toBe('')
+  expect(JSON.parse(gh('api', 'repos/{owner}/{repo}/issues/1').out).state).toBe('closed')
+})
+
+test('GraphQL answers exactly what a document selects, and reviews are written through it', () => {
+  commit('work', 'b.txt')
+  gh('pr', 'create', '--title', 'B', '--body', '')
+  const where = ['-F', 'owner=acme', '-F', 'name=shop', '-F', 'number=2']
+  const read = (selection: string) =>
+    graphql(
+      `query($owner:String!,$name:String!,$number:Int!){repository(owner:$owner,name:$name){pullRequest(number:$number){\n  ${selection}\n}}}`,
+      ...where,
+    ).repository.pullRequest
+  const { id, headRefOid } = read('id headRefOid')
+  expect(headRefOid).toBe(git('rev-parse', 'work'))
+  const opened = graphql(
+    'mutation($pr:ID!,$commit:GitObjectID!){addPullRequestReview(input:{pullRequestId:$pr,commitOID:$commit}){pullRequestReview{id}}}',
+    ...['-f', `pr=${id}`, '-f', `commit=${headRefOid}`],
+  )
+  const review = opened.addPullRequestReview.pullRequestReview.id
+  const added = graphql(
+    'mutation($review:ID!,$path:String!,$body:String!,$line:Int!){addPullRequestReviewThread(input:{pullRequestReviewId:$review,path:$path,body:$body,line:$line,side:RIGHT}){thread{id}}}',
+    ...['-f', `review=${review}`, '-f', 'path=b.txt', '-f', 'body=Why?', '-F', 'line=1'],
+  )
+  graphql(
+    'mutation($review:ID!,$body:String!){submitPullRequestReview(input:{pullRequestReviewId:$review,event:COMMENT,body:$body}){pullRequestReview{state}}}',
+    ...['-f', `review=${review}`, '-f', 'body=One question'],
+  )
+  expect(
+    read(
+      'reviews(last:50){nodes{body state author{login __typename}}} reviewThreads(first:100){nodes{id line comments(first:1){nodes{body pullRequestReview{id}}}}}',
+    ),
+  ).toEqual({
+    reviews: {
+      nodes: [
+        {
+          body: 'One question',
+          state: 'COMMENTED',
+          author: { login: 'worker', __typename: 'User' },
+        },
+      ],
+    },
+    reviewThreads: {
+      nodes: [
+        {
+          id: added.addPullRequestReviewThread.thread.id,
+          line: 1,
+          comments: { nodes: [{ body: 'Why?', pullRequestReview: { id: review } }] },
+        },
+      ],
+    },
+  })
+  expect(graphql('{viewer{mood}}')).toContain("'mood' doesn't exist")
+  expect(gh('pr', 'view', '9', '--json', 'state').err).toContain(
+    'Could not resolve to a PullRequest',
+  )
+})
+
+test('accounts: a token speaks for its account, a login becomes the active one', () => {
+  const status = gh('auth', 'status')
+  expect(status.out).toContain('Logged in to github.com account worker')
+  expect(status.out).toContain('Failed to log in to github.com account late')
+  expect(gh('auth', 'token', '-u', 'late')).toMatchObject({ status: 1, out: '' })
+  const login = gh('auth', 'login', '--web', '-h', 'github.com')
+  expect(login.err).toMatch(/one-time code: \S+\n[\s\S]*https:\/\/\S+\n[\s\S]*Logged in as second/)
+  expect(gh('auth', 'token').out).toBe('second-token')
+  gh('auth', 'switch', '-h', 'github.com', '-u', 'worker')
+  expect(gh('auth', 'token').out).toBe('w')
+  its.env.GH_TOKEN = 'stolen'
+  expect(gh('pr', 'list', '--json', 'number')).toMatchObject({ status: 1, out: '' })
+  expect(its.recorded('gh').at(-1)?.args).toEqual(['pr', 'list', '--json', 'number'])
+})
