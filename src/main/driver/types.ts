@@ -1,5 +1,8 @@
 import type { Account } from '../../shared/accounts/accounts'
 import type { SessionEvent } from '../../shared/session/events'
+import type { PermissionDecision } from '../../shared/session/permission'
+import type { SubSessionView } from '../../shared/session/sub-session'
+import type { TerminalOpenOptions, TerminalView } from '../../shared/session/terminal'
 
 /** Variables laid over the application's own; an undefined one is removed. */
 export type Variables = Record<string, string | undefined>
@@ -50,6 +53,75 @@ export interface DriverHandlers {
 /** How `claude` answered a control request. Asking never rejects. */
 export type ControlOutcome =
   { ok: true; result: Record<string, unknown> } | { ok: false; error: string }
+
+/** `urgent`: a person pressed a button, so it goes before what waits already. */
+export interface ControlOptions {
+  urgent?: boolean
+}
+
+/** One `claude` process as its session uses it. It serves one start and is never started again. */
+export interface ClaudeDriver {
+  readonly running: boolean
+  /** The application itself asked for the end. */
+  readonly stopRequested: boolean
+  start(input: DriverStart, handlers: DriverHandlers): void
+  /** Writes nothing when the process is gone. */
+  send(text: string): void
+  respondPermission(requestId: string, decision: PermissionDecision): void
+  interrupt(): void
+  request(
+    request: { subtype: string; [field: string]: unknown },
+    timeoutMs?: number,
+    options?: ControlOptions,
+  ): Promise<ControlOutcome>
+  stop(): void
+}
+
+export interface SubOpenInput {
+  cwd: string
+  /** The session's own conversation, which the branch is a copy of. */
+  mainSessionId: string | null
+  /** How many turns the session had finished. */
+  mainTurn: number
+  force?: boolean
+  tools: string
+  model?: string | null
+  partial?: boolean
+}
+
+/** The read-only branch that a session keeps. */
+export interface Branch {
+  snapshot(): SubSessionView
+  open(input: SubOpenInput): SubSessionView
+  send(text: string): void
+  interrupt(): void
+  dispose(): void
+}
+
+/** The shell in a session's worktree. */
+export interface ShellTerminal {
+  snapshot(): TerminalView
+  open(
+    options: TerminalOpenOptions & { cwd: string; env?: Record<string, string | undefined> },
+  ): TerminalView
+  write(text: string): void
+  resize(cols: number, rows: number): void
+  dispose(): void
+}
+
+export interface ForkInput {
+  cwd: string
+  mainSessionId: string | null
+  text: string
+  tools: string
+}
+
+/** Writes the first instruction of another session from what this one knows. */
+export interface HandoffWriting {
+  readonly running: boolean
+  run(input: ForkInput): Promise<{ ok: true; prompt: string } | { ok: false; reason: string }>
+  abort(reason: string): void
+}
 
 /** All that a driver knows of the process it drives. */
 export interface DriverProcess {
