@@ -17,3 +17,8 @@ export interface BranchList {
 
 /** Who merges a finished pull request of an automatic run: the application or the user. */
 export type MergeBy = 'host' | 'human'
+
+/** How a repository is named on the screen: the last two segments of its path. */
+export function repoLabel(repoPath: string): string {
+  return repoPath.split('/').filter(Boolean).slice(-2).join('/')
+}

@@ -20,3 +20,8 @@ export function toDoneNote(text: string): string | null {
 function cut(text: string, max: number): string {
   return text.length > max ? `${text.slice(0, max)}…` : text
 }
+
+/** The form in which sessions name each other. */
+export function shortId(id: string): string {
+  return id.slice(0, 8)
+}
