@@ -1,11 +1,13 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
+import { leave } from '../lib/leave.mjs'
 import { contextUsage } from './controls.mjs'
 import { modelId } from './models.mjs'
 import { LANGUAGES, LONG, PLACE } from './sayings.mjs'
+import { shell } from './shell.mjs'
 import { skills } from './skills.mjs'
-import { fail, shell } from './turn.mjs'
+import { fail } from './turn.mjs'
 
 /**
  * What the assistant does is chosen by words of the instruction, English or Japanese; the first row
@@ -100,7 +102,7 @@ async function command(turn, name, value) {
 
 async function work(turn, ja) {
   const title = wish(turn.prompt).split('\n')[0]?.slice(0, 60) ?? ''
-  const file = join('notes', `${slug(title)}.md`)
+  const file = freeName(join('notes', slug(title)))
   await turn.think()
   await turn.say(ja ? 'まずリポジトリの様子を見ます。' : 'I look at the repository first.')
   await turn.run('ls', ja ? '中身を見る' : 'See what is here')
@@ -124,6 +126,12 @@ async function work(turn, ja) {
         ? `\`${file}\` を書いてコミットしました。次は何をしましょうか。`
         : `I wrote \`${file}\` and committed it. What shall I do next?`,
   )
+}
+
+function freeName(path) {
+  let name = `${path}.md`
+  for (let count = 2; existsSync(name); count++) name = `${path}-${count}.md`
+  return name
 }
 
 function save(file, text) {
@@ -177,7 +185,8 @@ async function reply(turn, ja) {
 async function crash(turn, ja) {
   await turn.say(ja ? 'ここで落ちます。' : 'I go down here.')
   process.stderr.write('The stand-in was asked to crash\n')
-  process.exit(1)
+  leave(1)
+  await turn.rest(2 ** 30)
 }
 
 /** Long enough to be interrupted at any pace. */

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { leave } from '../lib/leave.mjs'
 import { pickRule, steeringFile } from '../lib/rules.mjs'
 import { identity } from './account.mjs'
 import { answerInstruction } from './assistant.mjs'
@@ -10,6 +11,7 @@ import { Tasks } from './tasks.mjs'
 import { Transcript } from './transcript.mjs'
 import { Interrupted, Turn, TurnFailed } from './turn.mjs'
 
+const NOBODY = 'Nobody is there to answer'
 const TOOLS =
   'Read,Write,Edit,Bash,Grep,Glob,WebFetch,WebSearch,Agent,Skill,TodoWrite,AskUserQuestion'
 
@@ -96,7 +98,8 @@ export class Conversation {
   /** Standard input is closed: what was asked is still answered, then the process ends. */
   close() {
     this.closed = true
-    if (!this.turn && this.waiting.length === 0) process.exit(0)
+    for (const settle of this.asked.values()) settle({ subtype: 'error', error: NOBODY })
+    void this.next()
   }
 
   control(id, request) {
@@ -129,6 +132,7 @@ export class Conversation {
    * @returns {Promise<any>}
    */
   askHost(request, signal) {
+    if (this.closed) return Promise.reject(new Error(NOBODY))
     const id = randomUUID()
     return new Promise((resolve, reject) => {
       const stop = () => {
@@ -155,7 +159,7 @@ export class Conversation {
     if (this.turn) return
     const instruction = this.waiting.shift()
     if (!instruction) {
-      if (this.closed && this.tasks.running.size === 0) process.exit(0)
+      if (this.closed && this.tasks.running.size === 0) leave(0)
       return
     }
     const turn = new Turn(this, instruction.text)
@@ -203,7 +207,7 @@ export class Conversation {
     void this.next()
   }
 
-  open(instruction, scenario) {
+  init() {
     this.write({
       type: 'system',
       subtype: 'init',
@@ -213,6 +217,10 @@ export class Conversation {
       tools: this.tools,
       slash_commands: commands(this.flags).map(command => command.name),
     })
+  }
+
+  open(instruction, scenario) {
+    this.init()
     const message = { role: 'user', content: instruction.text }
     const origin = instruction.own ? { origin: { kind: 'task-notification' } } : {}
     this.transcript.add('user', message, instruction.own ? { isMeta: true } : {})
@@ -220,6 +228,18 @@ export class Conversation {
     for (let echo = 0; echo < (scenario.replayTwice ? 2 : 1); echo++) {
       this.write({ type: 'user', message, isReplay: true, uuid: instruction.uuid, ...origin })
     }
+  }
+
+  /** A turn in which the model never answers, as a resumed conversation can open. */
+  emptyTurn() {
+    this.init()
+    this.write({
+      type: 'result',
+      subtype: 'success',
+      is_error: false,
+      duration_ms: 0,
+      num_turns: 0,
+    })
   }
 
   /** An instruction typed on another device. @param {string} text */

@@ -3,6 +3,7 @@ import { recorder } from '../lib/record.mjs'
 import { pickRule, steeringFile } from '../lib/rules.mjs'
 import { auth } from './account.mjs'
 import { parseFlags, refusal } from './flags.mjs'
+import { stopCommands } from './shell.mjs'
 
 /**
  * A program that answers like `claude` as far as its callers rely on it. The README tells how a test
@@ -16,6 +17,13 @@ process.stdout.on('error', () => process.exit(0))
 // A stand-in that was told to hang must not outlive the test that started it.
 const parent = process.ppid
 setInterval(() => process.ppid === parent || process.exit(0), 1000).unref()
+
+process.on('exit', stopCommands)
+process.once('SIGTERM', () => {
+  record('end', { signal: 'SIGTERM' })
+  stopCommands()
+  process.kill(process.pid, 'SIGTERM')
+})
 
 const rule = pickRule('STANDIN_CLAUDE', 'starts', scenario.starts, { mode: modeOf(args) })
 if (rule?.steps) {
@@ -62,6 +70,7 @@ async function run() {
 
   const { Conversation } = await import('./conversation.mjs')
   const conversation = new Conversation(flags, transcript)
+  if (flags.resume && scenario.emptyTurnOnResume) conversation.emptyTurn()
   let rest = ''
   process.stdin.on('data', chunk => {
     const lines = (rest + chunk).split('\n')

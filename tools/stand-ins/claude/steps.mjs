@@ -26,6 +26,7 @@ const PROCESS = {
     process.kill(process.pid, name)
     await sleep(2 ** 30)
   },
+  ignore: name => void process.on(name, () => {}),
   // A child that outlives this process and keeps its pipes open.
   orphan: ms =>
     void spawn('sleep', [String(ms / 1000)], { stdio: 'inherit', detached: true }).unref(),

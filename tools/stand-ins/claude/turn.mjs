@@ -1,8 +1,8 @@
-import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pace, sleep } from '../lib/pace.mjs'
+import { shell } from './shell.mjs'
 
 /** Thrown through a turn that the user interrupted. */
 export class Interrupted extends Error {}
@@ -212,37 +212,4 @@ export class Turn {
 /** @param {string} text @returns {never} */
 export function fail(text) {
   throw new Error(text)
-}
-
-/** @param {string} command @param {AbortSignal} signal @returns {Promise<string>} */
-export function shell(command, signal) {
-  return new Promise((resolve, reject) => {
-    const child = spawn('/bin/sh', ['-c', command], {
-      stdio: ['ignore', 'pipe', 'pipe'],
-      detached: true,
-    })
-    let output = ''
-    const stop = () => {
-      try {
-        if (child.pid) process.kill(-child.pid, 'SIGTERM')
-      } catch {
-        // It ended in the same moment.
-      }
-    }
-    signal.addEventListener('abort', stop, { once: true })
-    process.on('exit', stop)
-    for (const stream of [child.stdout, child.stderr]) {
-      stream.setEncoding('utf8').on('data', chunk => {
-        output += chunk
-      })
-    }
-    child.on('error', reject)
-    child.on('close', code => {
-      signal.removeEventListener('abort', stop)
-      process.off('exit', stop)
-      if (signal.aborted) reject(signal.reason)
-      else if (code === 0) resolve(output.trimEnd())
-      else reject(new Error(`Exit code ${code}\n${output}`.trimEnd()))
-    })
-  })
 }
