@@ -9,7 +9,7 @@ export function toPlainText(markdown: string): string {
     .replace(/```[\s\S]*?```/g, ' ')
     .replace(/<\/?(?:details|summary)(?:[\s/][^<>]*)?>/gi, ' ')
     .replace(/^\|(?:[^\S\n]*:?-+:?[^\S\n]*\|)+[^\S\n]*$/gm, ' ')
-    .replace(/\[([^[\]]*)\]\(https?:\/\/[^\s)]*\)/g, '$1')
+    .replace(/\[([^[\]]*)\]\(https?:\/\/[^\s)[]*\)/g, '$1')
     .replace(/^[^\S\n]*[-*][^\S\n]+/gm, '')
     .replace(/^[^\S\n]*\d+[.)][^\S\n]+/gm, '')
     .replace(/^[^\S\n]*>[^\S\n]?/gm, '')

@@ -1,4 +1,5 @@
-import type { ConciergeRun } from '../concierge/run'
+import { type ConciergeRun, readConciergeRun } from '../concierge/run'
+import { asList, asName, asNumber, asRecord, asWhole } from '../read'
 import type { PendingNote } from './card'
 import type { SessionState } from './state'
 
@@ -37,4 +38,47 @@ export interface SessionRecord {
   createdAt: string
   updatedAt: string
   namedPr?: NamedPr
+  /** The branch to make the worktree from again, noted when its folder went without the session. */
+  keptBranch?: string
+}
+
+/** Any stored row as a record. No row is refused, and fields without a rule stay as they are. */
+export function normalizeRecord(row: unknown): SessionRecord {
+  const stored = asRecord(row)
+  const { namedPr, ...rest } = stored
+  const named = readNamedPr(namedPr)
+  return {
+    ...(rest as unknown as SessionRecord),
+    groupId: asName(stored.groupId),
+    conciergeRun: readConciergeRun(stored.conciergeRun),
+    pending: asList(stored.pending).filter(isPendingNote),
+    concierge: stored.concierge === true,
+    seenParallel: readCount(stored.seenParallel),
+    unseenTurns: readCount(stored.unseenTurns),
+    model: asName(stored.model),
+    baseBranch: asName(stored.baseBranch),
+    lastRespondedAt: asName(stored.lastRespondedAt),
+    ...(named && { namedPr: named }),
+  }
+}
+
+/** Whether a normalised row has what a live session can't be without. */
+export function isCompleteRecord(record: SessionRecord): boolean {
+  const { id, name, repoPath, state, updatedAt } = record
+  return [id, name, repoPath, state, updatedAt].every(field => asName(field) !== null)
+}
+
+export function readNamedPr(value: unknown): NamedPr | null {
+  const { number, head } = asRecord(value)
+  const pr = asWhole(number, 1)
+  return pr === null ? null : { number: pr, head: asName(head) }
+}
+
+export function isPendingNote(value: unknown): value is PendingNote {
+  const { id, text } = asRecord(value)
+  return typeof id === 'string' && typeof text === 'string'
+}
+
+function readCount(value: unknown): number {
+  return Math.max(0, Math.floor(asNumber(value) ?? 0))
 }

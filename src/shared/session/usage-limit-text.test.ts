@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { limitResetAt } from './usage-limit-text'
+
+const at = (day: number, hour: number, minute = 0, year = 2026) =>
+  new Date(year, 10, day, hour, minute).getTime()
+const limit = (resets: string) => `You've hit your weekly limit · ${resets}`
+
+test.each([
+  ['just passed', 'resets 9pm', at(5, 21, 30), at(5, 21)],
+  ['passed', 'resets 9pm', at(5, 22, 30), at(6, 21)],
+  ['at noon', 'resets 12pm', at(5, 10), at(5, 12)],
+  ['at midnight', 'resets 12:05am', at(5, 23), at(6, 0, 5)],
+  ['a date just passed', 'resets Nov 27 at 9pm', at(27, 22), at(27, 21)],
+  ['a date passed', 'resets Nov 27, at 9pm', at(28, 10), at(27, 21, 0, 2027)],
+  ['this zone', 'resets 9pm (Asia/Tokyo)', at(5, 20), at(5, 21)],
+  ['another zone', 'resets 9pm (Europe/Rome)', at(5, 20), null],
+  ['no such hour', 'resets 13pm', at(5, 20), null],
+  ['no such minute', 'resets 9:75pm', at(5, 20), null],
+  ['no such month', 'resets Foo 27 at 9pm', at(5, 20), null],
+  ['no time', 'try later', at(5, 20), null],
+])('%s', (_, resets, now, expected) => {
+  expect(limitResetAt(limit(resets), now, 'Asia/Tokyo')).toBe(expected)
+})
+
+test('another text that resets something is no limit', () => {
+  expect(limitResetAt('The clock resets 9pm', at(5, 20))).toBeNull()
+})
