@@ -2,6 +2,7 @@ import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_pr
 import { chmodSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { parseEventLine } from '../../../src/shared/session/stream-reader'
 import { type StandIns, standIns } from '../for-tests'
 
 const SESSION =
@@ -169,6 +170,50 @@ test('background work settles after its turn and opens one by itself', async () 
   expect(readFileSync(settled.output_file, 'utf8')).toContain('Done.')
   await session.next(isInit)
   await session.next(isResult)
+})
+
+test('the application understands every line but what was said to the assistant', async () => {
+  const session = talk('--include-partial-messages')
+  const instructions = [
+    'Explain the greeting',
+    'Let me choose',
+    'May I have your permission?',
+    'Run `false`',
+    'And if we hit the usage limit',
+    'Look beside us with a subagent',
+  ]
+  for (const text of instructions) {
+    session.send(text)
+    const busy = (line: Line) => isAsk(line) || isResult(line)
+    for (let line = await session.next(busy); isAsk(line); line = await session.next(busy)) {
+      session.answer(line.request_id, { behavior: 'allow' })
+    }
+  }
+  await session.next(line => line.subtype === 'task_notification')
+  const kinds = new Map<string, Line>()
+  for (const line of session.all) {
+    const event = parseEventLine(JSON.stringify(line))
+    if (event?.kind !== 'unknown') kinds.set(event?.kind ?? 'none', event)
+    else expect(line).toMatchObject({ type: expect.stringMatching(/^(user|stream_event)$/) })
+  }
+  expect([...kinds.keys()].sort()).toEqual([
+    'assistant_text',
+    'assistant_thinking',
+    'background_tasks',
+    'init',
+    'partial',
+    'permission_request',
+    'rate_limit',
+    'result',
+    'task_progress',
+    'task_settled',
+    'task_started',
+    'thinking_tokens',
+    'tool_result',
+    'tool_use',
+    'user_replay',
+  ])
+  expect(kinds.get('rate_limit')).toMatchObject({ status: 'rejected' })
 })
 
 test('control requests are answered in order, before any turn, and an unknown one never', async () => {

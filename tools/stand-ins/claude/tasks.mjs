@@ -24,10 +24,16 @@ export class Tasks {
       ...facts,
     })
     this.tell()
-    // Never shorter than the rest of the turn that started it, whatever the pace.
-    const ms = task.ms ?? Math.max(12_000 * pace, 400)
+    const ms = task.ms ?? Math.max(12_000 * pace, 300)
     entry.beat = setInterval(() => this.beat(entry), Math.max(ms / 6, 50))
-    entry.timer = setTimeout(() => this.settle(task.id, task.outcome ?? 'completed'), ms)
+    const { turn } = this.conversation
+    const finish = () => {
+      // Without a time of its own it outlasts the turn that started it, whatever the pace.
+      if (task.ms === undefined && this.conversation.turn === turn) {
+        entry.timer = setTimeout(finish, 20)
+      } else this.settle(task.id, task.outcome ?? 'completed')
+    }
+    entry.timer = setTimeout(finish, ms)
   }
 
   beat(entry) {
