@@ -17,3 +17,17 @@ export function asText(value: unknown): string {
 export function asNumber(value: unknown): number | null {
   return typeof value === 'number' && Number.isFinite(value) ? value : null
 }
+
+/** A text that says something, else null. */
+export function asName(value: unknown): string | null {
+  return typeof value === 'string' && value !== '' ? value : null
+}
+
+/** A whole number of at least `min`, else null. */
+export function asWhole(value: unknown, min: number): number | null {
+  return Number.isInteger(value) && (value as number) >= min ? (value as number) : null
+}
+
+export function isOneOf<T>(choices: readonly T[], value: unknown): value is T {
+  return choices.includes(value as T)
+}

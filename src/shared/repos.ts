@@ -22,3 +22,10 @@ export type MergeBy = 'host' | 'human'
 export function repoLabel(repoPath: string): string {
   return repoPath.split('/').filter(Boolean).slice(-2).join('/')
 }
+
+/** Names a session that nobody named, by the local time of its start: "1230-094512". */
+export function defaultSessionName(now: Date): string {
+  const two = (n: number) => String(n).padStart(2, '0')
+  const date = two(now.getMonth() + 1) + two(now.getDate())
+  return `${date}-${two(now.getHours())}${two(now.getMinutes())}${two(now.getSeconds())}`
+}

@@ -1,4 +1,10 @@
-import type { SessionRecord } from './session/record'
+import { summaryText } from './attachments'
+import { toPlainText } from './plain-text'
+import { asRecord, isOneOf } from './read'
+import type { ChatItem } from './session/chat-item'
+import type { SessionEvent } from './session/events'
+import { normalizeRecord, type SessionRecord } from './session/record'
+import { emptySnapshot, reduceSession } from './session/reduce-session'
 
 /** In days. */
 export const TRASH_RETENTIONS = [3, 7, 30] as const
@@ -30,13 +36,18 @@ export interface TrashEntry {
 
 export type TrashWork = 'restoring' | 'purging'
 
+export interface TrashPreview {
+  firstRequest: string | null
+  lastReply: string | null
+}
+
 export interface TrashItem {
   sessionId: string
   heading: string
   titled: boolean
   repo: string
   branch: string | null
-  preview: { firstRequest: string | null; lastReply: string | null }
+  preview: TrashPreview
   trashedAt: string
   /** It never ran. */
   pending: boolean
@@ -61,3 +72,98 @@ export interface TrashSnapshot {
   items: (TrashItem | TrashBundle)[]
   retention: TrashRetention
 }
+
+const DAY_MS = 86_400_000
+/** Every row crosses to the window after every change. */
+const PREVIEW_MAX = 400
+
+export function isTrashRetention(value: unknown): value is TrashRetention {
+  return value === null || isOneOf(TRASH_RETENTIONS, value)
+}
+
+/** In epoch milliseconds; null when the row stays until somebody deletes it. */
+export function expiresAt(trashedAt: string, retention: TrashRetention): number | null {
+  const since = Date.parse(trashedAt)
+  return retention === null || Number.isNaN(since) ? null : since + retention * DAY_MS
+}
+
+export function isTrashExpired(trashedAt: string, retention: TrashRetention, now: number): boolean {
+  const end = expiresAt(trashedAt, retention)
+  return end !== null && now >= end
+}
+
+/** Never below 1: an expired row waits for the next sweep. */
+export function trashDaysLeft(
+  trashedAt: string,
+  retention: TrashRetention,
+  now: number,
+): number | null {
+  const end = expiresAt(trashedAt, retention)
+  return end === null ? null : Math.max(1, Math.ceil((end - now) / DAY_MS))
+}
+
+/** What a session was asked first and answered last, by the same fold as its live card. */
+export function trashPreviewOf(events: SessionEvent[]): TrashPreview {
+  let snapshot = emptySnapshot()
+  let assignment: string | null = null
+  for (const event of events) {
+    snapshot = reduceSession(snapshot, event)
+    if (event.kind === 'team_message') {
+      assignment ??= event.letters.find(({ role }) => role === 'assignment')?.text ?? null
+    }
+  }
+  return {
+    firstRequest: clip(snapshot.firstRequest ?? assignment),
+    lastReply: clip(snapshot.lastAssistantText),
+  }
+}
+
+/** A session that never ran has only its held instructions. */
+export function pendingPreviewOf(firstNote: string | null): TrashPreview {
+  return { firstRequest: clip(firstNote), lastReply: null }
+}
+
+function clip(text: string | null): string | null {
+  const plain = toPlainText(summaryText(text ?? ''))
+  return (plain.length > PREVIEW_MAX ? `${plain.slice(0, PREVIEW_MAX)}…` : plain) || null
+}
+
+/** Nobody can answer a session in the trash, so its open requests show as ended. */
+export function readOnlyChat(items: ChatItem[]): ChatItem[] {
+  return items.map(item =>
+    (item.kind === 'question' || item.kind === 'permission') && item.resolution === null
+      ? { ...item, resolution: 'stale' }
+      : item,
+  )
+}
+
+export function isTrashBundle(row: TrashItem | TrashBundle): row is TrashBundle {
+  return 'bundleId' in row
+}
+
+/** What the operations on a row take. */
+export function trashRowId(row: TrashItem | TrashBundle): string {
+  return isTrashBundle(row) ? row.bundleId : row.sessionId
+}
+
+/** A stored row, or null when it could be neither shown nor restored. */
+export function readTrashEntry(value: unknown): TrashEntry | null {
+  const { bundle, ...stored } = asRecord(value)
+  const { id, repoPath } = asRecord(stored.record)
+  const texts = [id, repoPath, stored.trashedAt, stored.heading]
+  const branches = [stored.branch, stored.purgeBranch]
+  if (!texts.every(isText) || !branches.every(isTextOrNull)) return null
+  return {
+    ...(stored as unknown as TrashEntry),
+    record: normalizeRecord(stored.record),
+    ...(usableBundle(bundle) && { bundle }),
+  }
+}
+
+export function usableBundle(value: unknown): value is TrashBundleRef {
+  const { id, groupId, name, managerId } = asRecord(value)
+  return [id, groupId, name].every(isText) && isTextOrNull(managerId)
+}
+
+const isText = (value: unknown) => typeof value === 'string'
+const isTextOrNull = (value: unknown) => value === null || isText(value)

@@ -1,5 +1,14 @@
 import { t } from '../i18n'
-import type { RunPhase, RunResult, Workflow } from './workflow'
+import { asName, asRecord, asWhole, isOneOf } from '../read'
+import {
+  DEFAULT_WORKFLOW,
+  RUN_PHASES,
+  RUN_RESULTS,
+  type RunPhase,
+  type RunResult,
+  readSkills,
+  type Workflow,
+} from './workflow'
 
 /** An automatic run, from the approved issue to the merged pull request. */
 export interface ConciergeRun {
@@ -21,10 +30,40 @@ export interface ConciergeRun {
   endedAt: string | null
 }
 
+/** A stored run, or null. One in an unknown phase has ended: nothing would ever drive it. */
+export function readConciergeRun(value: unknown): ConciergeRun | null {
+  const stored = asRecord(value)
+  const parent = asWhole(stored.parent, 1)
+  const base = asName(stored.base)
+  if (parent === null || base === null || typeof stored.title !== 'string') return null
+  const phase = isOneOf(RUN_PHASES, stored.phase) ? stored.phase : null
+  const result = isOneOf(RUN_RESULTS, stored.result) ? stored.result : 'stopped'
+  return {
+    parent,
+    title: stored.title,
+    base,
+    skills: readSkills(stored.skills) ?? { ...DEFAULT_WORKFLOW },
+    phase,
+    result: phase === null ? result : null,
+    stopDetail: asName(stored.stopDetail),
+    pr: asWhole(stored.pr, 1),
+    ciFixes: asWhole(stored.ciFixes, 0) ?? 0,
+    reviewFixes: asWhole(stored.reviewFixes, 0) ?? 0,
+    reviewWaitSince: asName(stored.reviewWaitSince),
+    conflictFixed: stored.conflictFixed === true,
+    startedAt: asName(stored.startedAt) ?? new Date(0).toISOString(),
+    endedAt: asName(stored.endedAt),
+  }
+}
+
 /** What a card shows of the run that drives its session. */
 export interface RunMark {
   issue: number
   phase: RunPhase
+}
+
+export function runMarkOf(run: ConciergeRun | null): RunMark | null {
+  return run?.phase ? { issue: run.parent, phase: run.phase } : null
 }
 
 /** The application holds the next move of the session. A paused run waits for the person. */

@@ -1,0 +1,107 @@
+import {
+  chmodSync,
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname, resolve } from 'node:path'
+import { t } from '../../shared/i18n'
+import { type AppConfig, fromParsed } from '../../shared/shell/config'
+import { isMissing } from '../stores/json-file'
+import { reason, toasts } from './toast-bus'
+
+export interface ConfigRead {
+  config: AppConfig
+  /** The file is no JSON. It is the user's own, so nothing is written over it. */
+  corrupt: boolean
+  /** Why an existing file couldn't be read. */
+  failure?: unknown
+}
+
+export interface OpenConfig {
+  current(): AppConfig
+  /** Changes some keys of the file as it is now; edits made by hand meanwhile stay. */
+  persist(build: (onDisk: AppConfig) => Partial<AppConfig>): void
+}
+
+export function openConfig(configPath: string): OpenConfig {
+  let current = loadConfig(configPath)
+  return {
+    current: () => current,
+    persist(build) {
+      const { config, corrupt, failure } = readConfig(configPath)
+      if (corrupt) toasts.show(t.config.corrupt(configPath))
+      else if (failure !== undefined) tellFailure(failure)
+      else {
+        current = { ...config, ...build(config) }
+        saveConfig(configPath, current)
+      }
+    },
+  }
+}
+
+export function loadConfig(filePath: string): AppConfig {
+  return readConfig(filePath).config
+}
+
+export function readConfig(filePath: string): ConfigRead {
+  let text: string
+  try {
+    text = readFileSync(filePath, 'utf8')
+  } catch (failure) {
+    const read = { config: fromParsed({}), corrupt: false }
+    return isMissing(failure) ? read : { ...read, failure }
+  }
+  try {
+    return { config: fromParsed(JSON.parse(text)), corrupt: false }
+  } catch {
+    return { config: fromParsed({}), corrupt: true }
+  }
+}
+
+/** Writes the whole file; a failure is told to the user. */
+export function saveConfig(filePath: string, config: AppConfig): void {
+  try {
+    replaceFile(filePath, `${JSON.stringify(config, null, 2)}\n`)
+  } catch (error) {
+    tellFailure(error)
+  }
+}
+
+function tellFailure(error: unknown): void {
+  toasts.show(t.config.saveFailed(reason(error)), error)
+}
+
+/** Never half-written, still behind its link, and as readable as before: it may hold tokens. */
+function replaceFile(filePath: string, text: string): void {
+  const target = linkedFile(filePath)
+  const mode = statSync(target, { throwIfNoEntry: false })?.mode ?? 0o600
+  const temporary = `${target}.tmp.${process.pid}`
+  mkdirSync(dirname(target), { recursive: true })
+  try {
+    writeFileSync(temporary, text, { mode: 0o600 })
+    chmodSync(temporary, mode & 0o777)
+    renameSync(temporary, target)
+  } catch (error) {
+    rmSync(temporary, { force: true })
+    throw error
+  }
+}
+
+function linkedFile(filePath: string): string {
+  try {
+    return realpathSync(filePath)
+  } catch {
+    try {
+      // The link may stand before its file does.
+      return resolve(dirname(filePath), readlinkSync(filePath))
+    } catch {
+      return filePath
+    }
+  }
+}

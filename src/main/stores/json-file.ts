@@ -1,0 +1,131 @@
+import { access, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+
+/** "damaged" is no JSON and stays so; "failed" is the file system's word and may pass. */
+export type JsonRead =
+  | { kind: 'read'; value: unknown }
+  | { kind: 'missing' }
+  | { kind: 'damaged' }
+  | { kind: 'failed'; error: unknown }
+
+/** How long a failing read is tried again at start before the file is given up. */
+const PATIENCE_MS = 1000
+const RETRY_MS = 100
+
+/**
+ * One JSON file of the state folder: read once at start, written whole.
+ * A reader finds the old content or the new one, never half of either.
+ */
+export class JsonFile {
+  private tail: Promise<unknown> = Promise.resolve()
+  private stuck = false
+  private good = 'null'
+
+  /** Files that hold secrets ask for mode 0600. */
+  constructor(
+    readonly path: string,
+    private readonly mode?: number,
+  ) {}
+
+  /**
+   * The first read of a run. What can't be read is set aside and reads as nothing;
+   * `intact` is then false, also when an earlier run set it aside and nobody wrote since.
+   */
+  async load(): Promise<{ value: unknown; intact: boolean }> {
+    const deadline = Date.now() + PATIENCE_MS
+    let found = await this.read()
+    while (found.kind === 'failed' && Date.now() < deadline) {
+      await pause(RETRY_MS)
+      found = await this.read()
+    }
+    if (found.kind === 'read') return { value: found.value, intact: true }
+    if (found.kind === 'missing') {
+      return { value: undefined, intact: !(await exists(this.corruptPath)) }
+    }
+    await this.setAside()
+    return { value: undefined, intact: false }
+  }
+
+  async read(): Promise<JsonRead> {
+    let text: string
+    try {
+      text = await readFile(this.path, 'utf8')
+    } catch (error) {
+      return isMissing(error) ? { kind: 'missing' } : { kind: 'failed', error }
+    }
+    try {
+      const value: unknown = JSON.parse(text)
+      if (value === null) return { kind: 'damaged' }
+      this.good = text
+      return { kind: 'read', value }
+    } catch {
+      return { kind: 'damaged' }
+    }
+  }
+
+  /** What was last read or written whole; null when nothing was. */
+  lastGood(): unknown {
+    return JSON.parse(this.good)
+  }
+
+  async setAside(): Promise<void> {
+    try {
+      await rename(this.path, this.corruptPath)
+      this.stuck = false
+    } catch (error) {
+      this.stuck = !isMissing(error)
+    }
+  }
+
+  /** The content is what `value` holds now, however long the writes before it take. */
+  write(value: unknown): Promise<void> {
+    const text = JSON.stringify(value, null, 2)
+    return this.queue(() => this.replace(text))
+  }
+
+  /** One piece of work after another; a failed one doesn't hold up the next. */
+  queue<T>(work: () => Promise<T>): Promise<T> {
+    const done = this.tail.then(work)
+    this.tail = done.catch(() => {})
+    return done
+  }
+
+  /** Call it inside `queue` only. */
+  async replace(text: string): Promise<void> {
+    // The rename below would write over the only copy of a damaged file.
+    if (this.stuck) await rename(this.path, this.corruptPath)
+    this.stuck = false
+    await mkdir(dirname(this.path), { recursive: true })
+    const temporary = `${this.path}.tmp.${Date.now()}.${Math.random().toString(36).slice(2)}`
+    try {
+      await writeFile(temporary, text, { mode: this.mode })
+      await rename(temporary, this.path)
+      this.good = text
+    } catch (error) {
+      await rm(temporary, { force: true }).catch(() => {})
+      throw error
+    }
+  }
+
+  private get corruptPath(): string {
+    return `${this.path}.corrupt`
+  }
+}
+
+/** The list a ledger keeps under its one key; anything else there reads as empty. */
+export function listUnder(value: unknown, key: string): unknown[] {
+  const list = (value as Record<string, unknown> | undefined)?.[key]
+  return Array.isArray(list) ? list : []
+}
+
+export function isMissing(error: unknown): boolean {
+  return (error as NodeJS.ErrnoException | null)?.code === 'ENOENT'
+}
+
+async function exists(path: string): Promise<boolean> {
+  return access(path).then(
+    () => true,
+    () => false,
+  )
+}

@@ -1,0 +1,42 @@
+import { type MemberRunRecord, readRun } from '../../shared/team/member-run'
+import { JsonFile, listUnder } from './json-file'
+
+/** `member-runs.json`: where each team member's assignment stands. */
+export class MemberRunStore {
+  private readonly file: JsonFile
+  private readonly runs = new Map<string, MemberRunRecord>()
+
+  constructor(path: string) {
+    this.file = new JsonFile(path)
+  }
+
+  async load(): Promise<void> {
+    const { value } = await this.file.load()
+    for (const row of listUnder(value, 'runs')) {
+      const run = readRun(row)
+      if (run) this.runs.set(run.memberId, run)
+    }
+  }
+
+  all(): MemberRunRecord[] {
+    return [...this.runs.values()]
+  }
+
+  async put(run: MemberRunRecord): Promise<void> {
+    this.runs.set(run.memberId, run)
+    await this.write()
+  }
+
+  async remove(memberId: string): Promise<void> {
+    if (this.runs.delete(memberId)) await this.write()
+  }
+
+  /** The running assignment goes on from memory; at worst a restart misses its latest phase. */
+  private async write(): Promise<void> {
+    try {
+      await this.file.write({ runs: this.all() })
+    } catch (error) {
+      console.warn('member-runs.json を書けませんでした（メモリ上の状態を優先します）', error)
+    }
+  }
+}

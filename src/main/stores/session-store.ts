@@ -1,0 +1,65 @@
+import { normalizeRecord, type SessionRecord } from '../../shared/session/record'
+import { JsonFile, listUnder } from './json-file'
+
+/**
+ * `sessions.json`. The live records belong to the registry; this reads the file again before each
+ * write, so that rows and fields edited by hand survive.
+ */
+export class SessionStore {
+  private readonly file: JsonFile
+  private intact = true
+  /** A damaged file was set aside in the middle of the run, and nothing written since. */
+  private rescued = false
+
+  constructor(path: string) {
+    this.file = new JsonFile(path)
+  }
+
+  /** False once a read of this run found the file unreadable. */
+  get loadedIntact(): boolean {
+    return this.intact
+  }
+
+  async load(): Promise<SessionRecord[]> {
+    const { value, intact } = await this.file.load()
+    if (!intact) this.intact = false
+    return rowsOf(value)
+  }
+
+  /** Replaces the record in its place, or appends it. */
+  upsert(record: SessionRecord): Promise<void> {
+    return this.change(rows => {
+      const at = rows.findIndex(({ id }) => id === record.id)
+      return at < 0 ? [...rows, record] : rows.with(at, record)
+    })
+  }
+
+  remove(id: string): Promise<void> {
+    return this.change(rows => rows.filter(row => row.id !== id))
+  }
+
+  private change(edit: (rows: SessionRecord[]) => SessionRecord[]): Promise<void> {
+    return this.file.queue(async () => {
+      const rows = edit(await this.current())
+      await this.file.replace(JSON.stringify({ sessions: rows }, null, 2))
+      this.rescued = false
+    })
+  }
+
+  private async current(): Promise<SessionRecord[]> {
+    const found = await this.file.read()
+    if (found.kind === 'read') return rowsOf(found.value)
+    // It may pass; a write now would drop every other session.
+    if (found.kind === 'failed') throw found.error
+    if (found.kind === 'damaged') {
+      this.intact = false
+      this.rescued = true
+      await this.file.setAside()
+    }
+    return rowsOf(this.rescued ? this.file.lastGood() : null)
+  }
+}
+
+function rowsOf(value: unknown): SessionRecord[] {
+  return listUnder(value, 'sessions').map(normalizeRecord)
+}
