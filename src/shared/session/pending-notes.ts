@@ -14,7 +14,7 @@ export function joinPending(notes: PendingNote[]): string {
 }
 
 /** The one line that a card shows for its held notes. */
-export function pendingPreview(notes: PendingNote[]): string | null {
+export function pendingPreview(notes: Pick<PendingNote, 'text'>[]): string | null {
   const [first] = notes
   if (!first) return null
   const line = toPlainText(summaryText(first.text))

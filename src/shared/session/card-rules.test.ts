@@ -1,0 +1,183 @@
+import { expect, test } from 'vitest'
+import type { CardData } from './card'
+import {
+  asideWork,
+  countsAsPending,
+  hasLiveTurn,
+  isAsked,
+  isBurning,
+  isHandedBack,
+  isInferring,
+  isLimitHeld,
+  isLive,
+  isResumable,
+  isTeamMoving,
+  isWaiting,
+  latestLimitResume,
+  oldestBackgroundStartedAt,
+  shouldStayAwake,
+  topLine,
+} from './card-rules'
+
+/** A session that waits quietly: its reply was read, and nothing runs. */
+const QUIET: CardData = {
+  sessionId: 's',
+  name: 's',
+  repo: 'a/b',
+  repoPath: '/a/b',
+  accountId: null,
+  accountLabel: null,
+  concierge: false,
+  elapsedMin: 0,
+  createdAt: '',
+  lastRespondedAt: null,
+  pendingCount: 0,
+  pendingPreview: null,
+  groupId: null,
+  groupName: null,
+  overlap: null,
+  autopilot: null,
+  model: null,
+  firstRequest: null,
+  request: null,
+  specPhase: 'none',
+  specSheetFile: null,
+  doneNote: null,
+  activity: null,
+  backgroundTasks: [],
+  parallelUnread: 0,
+  context: null,
+  stopReason: null,
+  state: 'waiting_input',
+  unseenTurns: 0,
+  awaitingPermission: false,
+  question: null,
+  title: null,
+  statusLine: '',
+  preparing: false,
+  handingOff: false,
+  subRunning: false,
+  removing: false,
+  trashing: false,
+  removeFailure: null,
+  checklist: [],
+  formatting: false,
+  summarizing: false,
+  settingUp: false,
+  setupProgress: null,
+  routing: false,
+  reviewing: false,
+  ci: null,
+  ciHold: false,
+}
+
+const task = (type: string, startedAt: number | null = null) => ({
+  id: 't',
+  type,
+  description: '',
+  startedAt,
+})
+const SHELL = [task('local_bash')]
+const AGENT = [task('local_bash'), task('local_agent')]
+const LIMIT = { kind: 'rate_limit', resetsAt: null } as const
+const PENDING_CI = { pr: 1, verdict: 'pending', failed: [] } as const satisfies CardData['ci']
+const background = { state: 'background', unseenTurns: 1 } as const
+const unseen = { unseenTurns: 1 }
+
+/** Everything that could hold the user's turn back, at once. */
+const HELD: Partial<CardData> = {
+  autopilot: { issue: 1, phase: 'ci' },
+  ciHold: true,
+  draftHold: true,
+  teamHold: 'manager',
+  stopReason: LIMIT,
+  limitResumeAt: 5,
+  subRunning: true,
+}
+
+const RULES = {
+  waiting: isWaiting,
+  burning: isBurning,
+  live: isLive,
+  inferring: isInferring,
+  resumable: isResumable,
+  held: isLimitHeld,
+  back: isHandedBack,
+  asked: isAsked,
+  moving: isTeamMoving,
+  turn: hasLiveTurn,
+  box: countsAsPending,
+}
+
+test.each<[string, Partial<CardData>, string]>([
+  ['a read reply', {}, ''],
+  ['an unread reply', unseen, 'waiting'],
+  ['an unread reply while a page is written', { ...unseen, formatting: true }, 'live inferring'],
+  ['a summary hides no reply', { ...unseen, summarizing: true }, 'waiting inferring'],
+  ['a review hides no reply', { ...unseen, reviewing: true }, 'waiting inferring'],
+  ['a CI wait is no work', { ...unseen, ci: PENDING_CI }, 'waiting'],
+  ['the autopilot moves next', { ...unseen, autopilot: { issue: 1, phase: 'ci' } }, ''],
+  ['a paused run', { ...unseen, autopilot: { issue: 1, phase: 'paused' } }, 'waiting'],
+  ['the CI holds the turn', { ...unseen, ciHold: true }, ''],
+  ['a draft holds the turn', { ...unseen, draftHold: true }, ''],
+  ['the team holds the turn', { ...unseen, teamHold: 'member' }, 'moving'],
+  ['a question outlives its state', { question: 'Why?' }, 'waiting asked'],
+  ['an empty question is none', { question: '' }, ''],
+  ['a mail waits', { mailSend: 1 }, 'waiting asked'],
+  ['a permission', { ...HELD, state: 'waiting_permission' }, 'waiting live inferring moving turn'],
+  ['running', { ...unseen, state: 'running' }, 'burning live inferring moving turn'],
+  ['starting', { state: 'starting' }, 'burning live moving'],
+  ['a server in the background', { ...background, backgroundTasks: SHELL }, 'waiting back turn'],
+  [
+    'a sub-agent in the background',
+    { ...background, backgroundTasks: AGENT },
+    'burning live inferring moving turn',
+  ],
+  ['asleep', { ...unseen, state: 'dormant' }, 'waiting'],
+  ['asleep in a team', { ...unseen, state: 'dormant', teamRole: 'member' }, ''],
+  ['a limit', { ...unseen, stopReason: LIMIT }, 'waiting resumable'],
+  ['a limit with a resume', { ...unseen, stopReason: LIMIT, limitResumeAt: 0 }, 'held'],
+  ['a limit, gone', { state: 'exited', stopReason: LIMIT, limitResumeAt: 5 }, 'resumable'],
+  ['an old booking', { ...unseen, limitResumeAt: 5 }, 'waiting'],
+  ['a box', { state: 'pending' }, 'box'],
+  ['a box that is being filled', { state: 'pending', preparing: true }, 'inferring'],
+  ['a worktree that is set up', { settingUp: true }, 'inferring'],
+  [
+    'a removal ends all but facts',
+    { ...HELD, state: 'background', backgroundTasks: AGENT, question: 'Why?', removing: true },
+    'held asked turn',
+  ],
+])('%s', (_, fields, expected) => {
+  const card = { ...QUIET, ...fields }
+  const answers = Object.entries(RULES).filter(([, rule]) => rule(card))
+  expect(answers.map(([name]) => name).join(' ')).toBe(expected)
+})
+
+test.each<[Partial<CardData>, string | null, string | null]>([
+  [{ state: 'running', formatting: true }, 'catchup', 'burn'],
+  [{ subRunning: true, summarizing: true }, 'sub', 'aside'],
+  [{ state: 'background', backgroundTasks: SHELL }, null, 'ember'],
+  [{ state: 'background', backgroundTasks: SHELL, ci: PENDING_CI }, 'ci', null],
+  [{ state: 'background', formatting: true, removing: true }, null, null],
+])('beside the turn of %j', (fields, aside, line) => {
+  const card = { ...QUIET, ...fields }
+  expect([asideWork(card), topLine(card)]).toEqual([aside, line])
+})
+
+test('the Mac stays awake for models, and for reports on their way', () => {
+  const carried = { ...QUIET, carrying: true }
+  expect(shouldStayAwake([])).toBe(false)
+  expect(shouldStayAwake([QUIET, { ...QUIET, ci: PENDING_CI }])).toBe(false)
+  expect(shouldStayAwake([QUIET, carried])).toBe(true)
+  expect(shouldStayAwake([{ ...carried, removing: true }])).toBe(false)
+})
+
+test('times are taken from the cards they apply to', () => {
+  const held = { ...QUIET, stopReason: LIMIT }
+  const cards = [1000, 2000, null].map(limitResumeAt => ({ ...held, limitResumeAt }))
+  expect(latestLimitResume([...cards, { ...QUIET, limitResumeAt: 3000 }])).toBe(2000)
+  expect(latestLimitResume([])).toBeNull()
+  const backgroundTasks = [task('a', null), task('b', 7), task('c', 5)]
+  expect(oldestBackgroundStartedAt({ ...QUIET, ...background, backgroundTasks })).toBe(5)
+  expect(oldestBackgroundStartedAt({ ...QUIET, backgroundTasks })).toBeNull()
+})
