@@ -67,6 +67,9 @@ test('a pushed branch goes through a pull request into main', () => {
   ]
   expect(gh(...merge).status).toBe(0)
   expect(gh(...merge).err).toContain('not mergeable')
+  expect(JSON.parse(gh('api', 'repos/acme/shop/pulls/2/files').out)).toMatchObject([
+    { filename: 'b.txt', status: 'added', additions: 1 },
+  ])
   git('pull', '-q', 'origin', 'main')
   expect(git('ls-files', 'b.txt')).toBe('b.txt')
   expect(gh('api', '-X', 'DELETE', 'repos/{owner}/{repo}/git/refs/heads/work').status).toBe(0)

@@ -102,6 +102,8 @@ export function mergeable(repo, pr) {
 
 export const defaultBranch = repo => repo.defaultBranch ?? 'main'
 export const baseOf = (repo, pr) => pr.baseRefName ?? defaultBranch(repo)
+/** What a pull request is compared with: its base branch, or where that stood when it was merged. */
+export const baseCommit = (repo, pr) => pr.baseRefOid ?? `refs/heads/${baseOf(repo, pr)}`
 export const webUrl = (repo, kind, number) => `https://${HOST}/${repo.name}/${kind}/${number}`
 
 /** The checks as they stand now: one with `settlesAt` (epoch ms) runs until then. */

@@ -1,4 +1,5 @@
 import {
+  baseCommit,
   baseOf,
   changeHub,
   defaultBranch,
@@ -110,7 +111,7 @@ function files(state, name, [number], { query }) {
   if (!pr) refuse('gh: Not Found (HTTP 404)')
   const all =
     pr.files ??
-    (repo.git ? changedFiles(repo, `refs/heads/${baseOf(repo, pr)}...${headOf(repo, pr)}`) : [])
+    (repo.git ? changedFiles(repo, `${baseCommit(repo, pr)}...${headOf(repo, pr)}`) : [])
   const size = Number(query.get('per_page') ?? 30)
   const start = (Number(query.get('page') ?? 1) - 1) * size
   return all.slice(start, start + size)
@@ -130,6 +131,7 @@ function merge(_, name, [number], { merge_method: method = 'merge' }) {
     let sha = head
     if (repo.git && head) {
       const base = `refs/heads/${baseOf(repo, pr)}`
+      pr.baseRefOid = git(['rev-parse', base], repo.git)
       const tree = git(['merge-tree', '--write-tree', base, head], repo.git)
       const parents = method === 'merge' ? ['-p', base, '-p', head] : ['-p', base]
       const text = method === 'merge' ? `Merge pull request #${number}` : `${pr.title} (#${number})`
