@@ -39,7 +39,7 @@ const STYLE = `
   .frame-banner strong, .frame-banner span { display: block; overflow-wrap: anywhere; }
   .frame-cover {
     position: fixed; inset: 0; width: 100vw; height: 100vh; max-width: none; max-height: none;
-    border-radius: 0; border: 0; place-content: center; text-align: center;
+    border-radius: 0; border: 0; place-content: center; justify-items: center;
   }
   .frame-cover[open] { display: grid; gap: 12px; }
 `

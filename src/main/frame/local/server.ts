@@ -101,6 +101,10 @@ export class PageServer {
         .end()
       return
     }
+    if (url.pathname === '/favicon.ico') {
+      response.writeHead(204).end()
+      return
+    }
     if (!this.pageDir) {
       response.writeHead(503, { 'Retry-After': '1' }).end()
       return

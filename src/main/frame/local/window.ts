@@ -74,6 +74,11 @@ export class LocalWindow implements FrameWindow {
     this.visible = !options.stayBehind
   }
 
+  /** Opens the window in any browser of this machine, for whoever knows it. */
+  get address(): string {
+    return this.server.address
+  }
+
   async load(page: PagePlace): Promise<void> {
     await this.server.listen()
     const policy = FEATURES.map(([feature, permission]) => {
@@ -83,7 +88,7 @@ export class LocalWindow implements FrameWindow {
     this.server.serve(page.dir, policy.join(', '))
     // For people and programs that attach to this window. Written past the console, which is
     // copied into the log file: the key must not get there.
-    process.stdout.write(`Window: ${this.server.address}\n`)
+    process.stdout.write(`Window: ${this.address}\n`)
     if (!this.options.stayBehind) this.openBrowser()
   }
 

@@ -1,0 +1,103 @@
+import { request } from 'node:http'
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { apiEntries } from '../../src/shared/api-spec'
+import { journey } from './kit'
+
+journey('the window opens, once a state folder, and ends when asked', async kit => {
+  const app = await kit.start()
+  const page = await kit.attach(app)
+  const methods = await page.evaluate(() =>
+    Object.entries(window.quorl).map(([name, method]) => [name, typeof method]),
+  )
+  expect(methods.toSorted()).toEqual(
+    apiEntries()
+      .map(([name]) => [name, 'function'])
+      .toSorted(),
+  )
+  expect(await page.evaluate(() => window.quorl.getLocale())).toBe('en')
+  // The key is out of sight of whoever looks at the address.
+  expect(page.url()).toBe(`${new URL(app.address).origin}/`)
+
+  // A second start on the same folder ends, and the first window comes forward.
+  await page.evaluate(() => {
+    window.focus = () => document.documentElement.classList.add('came-forward')
+  })
+  const second = kit.run()
+  expect(await second.ended).toBe(0)
+  expect(second.output()).not.toContain('Window:')
+  expect(second.log()).toContain('この起動は見送ります')
+  await page.waitForSelector('html.came-forward')
+
+  // Beside it, on another folder, a third one runs, also in the same browser.
+  const other = await kit.start({ stateDir: join(kit.standIns.home, 'other') })
+  const otherPage = await page.context().newPage()
+  await otherPage.goto(other.address)
+  await otherPage.waitForFunction(() => 'quorl' in window)
+  expect(await otherPage.evaluate(() => window.quorl.listSessions())).toEqual([])
+  await page.reload()
+  expect(await page.evaluate(() => window.quorl.listSessions())).toEqual([])
+
+  expect(await other.quit()).toBe(0)
+  expect(await app.quit()).toBe(0)
+  expect(app.log()).not.toContain(new URL(app.address).searchParams.get('key'))
+})
+
+journey('whoever lacks the key, or comes from elsewhere, is refused', async kit => {
+  const app = await kit.start()
+  const { host, pathname, search } = new URL(app.address)
+  const cookie = await cookieFrom(app.address)
+  const page = '/'
+  const socket = { Connection: 'Upgrade', Upgrade: 'websocket', 'Sec-WebSocket-Key': 'abc' }
+  const origin = `http://${host}`
+  expect(await status(host, page, { cookie })).toBe(200)
+
+  const refused: [path: string, headers: Record<string, string>][] = [
+    [page, {}],
+    ['/frame.js', {}],
+    [`${pathname}?key=wrong`, {}],
+    [page, { cookie: cookie.slice(0, -1) }],
+    [pathname + search, { origin: 'http://127.0.0.1:1' }],
+    [page, { cookie, origin: 'https://elsewhere.example' }],
+    [pathname + search, { host: 'elsewhere.example' }],
+    [page, { cookie, host: `localhost:${new URL(app.address).port}` }],
+    ['/frame?page=1&received=0', { ...socket, origin }],
+    ['/frame?page=1&received=0', { ...socket, cookie }],
+    ['/frame?page=1&received=0', { ...socket, cookie, origin: 'http://127.0.0.1:1' }],
+  ]
+  for (const [path, headers] of refused) {
+    expect([path, headers, await status(host, path, headers)]).toEqual([path, headers, 403])
+  }
+  expect(await status(host, '/frame?page=1&received=0', { ...socket, cookie, origin })).toBe(101)
+})
+
+journey('an application that was killed opens again', async kit => {
+  const first = await kit.start()
+  const page = await kit.attach(first)
+  await first.kill()
+  const next = await kit.start()
+  await page.goto(next.address)
+  await page.waitForFunction(() => 'quorl' in window)
+  expect(await next.quit()).toBe(0)
+})
+
+function status(host: string, path: string, headers: Record<string, string>): Promise<number> {
+  const [hostname, port] = host.split(':')
+  return new Promise((resolve, reject) => {
+    const sent = request({ hostname, port, path, headers }, response => {
+      response.resume()
+      resolve(response.statusCode ?? 0)
+    })
+    sent.on('upgrade', (response, socket) => {
+      socket.destroy()
+      resolve(response.statusCode ?? 0)
+    })
+    sent.on('error', reject)
+    sent.end()
+  })
+}
+
+async function cookieFrom(address: string): Promise<string> {
+  const response = await fetch(address, { redirect: 'manual' })
+  return response.headers.get('set-cookie')?.split(';')[0] ?? ''
+}

@@ -1,0 +1,16 @@
+// The application in a throwaway world, with stand-ins for the programs that need an account.
+
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { makeSample } from '../sample/make-sample.mjs'
+import { launch } from './launch.mjs'
+
+const root = mkdtempSync(join(tmpdir(), 'vantrel-sample-'))
+process.on('exit', () => rmSync(root, { recursive: true, force: true, maxRetries: 3 }))
+
+for (const [name, value] of Object.entries(makeSample(root))) {
+  if (value === undefined) delete process.env[name]
+  else process.env[name] = value
+}
+await launch()
