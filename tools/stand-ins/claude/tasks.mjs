@@ -1,4 +1,5 @@
-import { appendFileSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { pace } from '../lib/pace.mjs'
 
 /** Work that runs beside the turns of a conversation. */
@@ -13,6 +14,7 @@ export class Tasks {
   start(task) {
     const type = task.agent ? 'local_agent' : 'local_bash'
     const facts = { task_id: task.id, task_type: type, description: task.description }
+    mkdirSync(dirname(task.file), { recursive: true })
     writeFileSync(task.file, '')
     const entry = { ...task, facts }
     this.running.set(task.id, entry)

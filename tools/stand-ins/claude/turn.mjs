@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pace, sleep } from '../lib/pace.mjs'
+import { configFolder } from './account.mjs'
 import { shell } from './shell.mjs'
 
 /** Thrown through a turn that the user interrupted. */
@@ -168,7 +168,7 @@ export class Turn {
       : { command: task.description, run_in_background: true }
     return this.tool(name, input, id => {
       const taskId = `task_${randomUUID().slice(0, 8)}`
-      const file = join(tmpdir(), `standin-${taskId}.output`)
+      const file = join(configFolder(), 'tasks', `${taskId}.output`)
       this.conversation.tasks.start({ ...task, id: taskId, toolUseId: id, file })
       return `Running in the background as ${taskId}. Its output goes to ${file}`
     })
