@@ -54,6 +54,9 @@ export interface DriverHandlers {
 export type ControlOutcome =
   { ok: true; result: Record<string, unknown> } | { ok: false; error: string }
 
+/** Goes to `claude` as it is. */
+export type ControlRequest = { subtype: string; [field: string]: unknown }
+
 /** `urgent`: a person pressed a button, so it goes before what waits already. */
 export interface ControlOptions {
   urgent?: boolean
@@ -70,11 +73,14 @@ export interface ClaudeDriver {
   respondPermission(requestId: string, decision: PermissionDecision): void
   interrupt(): void
   request(
-    request: { subtype: string; [field: string]: unknown },
+    request: ControlRequest,
     timeoutMs?: number,
     options?: ControlOptions,
   ): Promise<ControlOutcome>
+  /** Its end is still told to the handlers. */
   stop(): void
+  /** Settles once no process of it is left; at once without one. */
+  gone(): Promise<void>
 }
 
 export interface SubOpenInput {

@@ -1,0 +1,37 @@
+import { parseContextUsage } from '../../shared/session/control-replies'
+import type { SessionEvent } from '../../shared/session/events'
+import type { SessionRegistry } from './registry'
+import type { SessionRuntime } from './runtime'
+
+/** How full a session's context window is: the last answer's usage against a size learnt once. */
+export class ContextBook {
+  constructor(private readonly registry: SessionRegistry) {}
+
+  noteUsage(session: SessionRuntime, event: SessionEvent): void {
+    const usage = 'usage' in event ? event.usage : undefined
+    if (!usage) return
+    session.applyUsage(usage.inputTokens + usage.cacheCreationTokens + usage.cacheReadTokens)
+  }
+
+  /** Measured against another model's window the fill would be several times wrong. */
+  noteModel(session: SessionRuntime, model: string): void {
+    if (!model) return
+    // The first model changes nothing: the size is often learnt before the process names it.
+    if (session.model !== null && session.model !== model) session.forgetContext()
+    session.model = model
+  }
+
+  /** `claude` takes a second or so to answer, so it is asked only for what isn't known. */
+  learn(session: SessionRuntime): void {
+    const { driver } = session
+    if (session.maxTokens !== null || !driver?.running) return
+    void driver.request({ subtype: 'get_context_usage' }).then(outcome => {
+      if (!outcome.ok || !this.registry.isCurrent(session) || session.driver !== driver) return
+      const usage = parseContextUsage(outcome.result)
+      if (!usage || usage.maxTokens <= 0) return
+      session.maxTokens = usage.maxTokens
+      session.applyUsage(usage.totalTokens)
+      this.registry.refresh(session)
+    })
+  }
+}

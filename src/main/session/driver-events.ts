@@ -1,0 +1,136 @@
+import type { EventOf, SessionEvent } from '../../shared/session/events'
+import type { ClaudeDriver, DriverHandlers } from '../driver/types'
+import type { ContextBook } from './context-book'
+import type { LifecycleBook } from './lifecycle-book'
+import type { ParallelBook } from './parallel-book'
+import type { PermissionBook } from './permission-book'
+import type { SessionRegistry } from './registry'
+import type { SessionRuntime } from './runtime'
+import type { SlashCommandBook } from './slash-command-book'
+import type { TurnBook } from './turn-book'
+
+export interface EngineBooks {
+  registry: SessionRegistry
+  lifecycle: LifecycleBook
+  turns: TurnBook
+  permissions: PermissionBook
+  slashCommands: SlashCommandBook
+  context: ContextBook
+  parallel: ParallelBook
+}
+
+/** Where the features outside the engine listen to what a session's process reports. */
+export interface EventListeners {
+  /** Anything at all came from the process. */
+  onActivity?(session: SessionRuntime): void
+  /** The user wrote into the conversation on another device. */
+  onRemoteInstruction?(session: SessionRuntime, text: string): void
+  /** Each recorded event, before it moves the session. */
+  onRecorded?(session: SessionRuntime, event: SessionEvent): void
+  /** After the request was allowed, or became a question on the card. */
+  onPermissionRequest?(session: SessionRuntime, event: EventOf<'permission_request'>): void
+}
+
+/** Brings what a session's process reports into its history, and to the books that act on it. */
+export class DriverEvents {
+  constructor(
+    private readonly books: EngineBooks,
+    private readonly listeners: EventListeners = {},
+  ) {}
+
+  /**
+   * The handlers of one driver. A stopped process still reports its end: that of a removed session
+   * would bring its files back, and that of a replaced process would end the new one's session.
+   */
+  driverCallbacks(session: SessionRuntime, driver: ClaudeDriver): Required<DriverHandlers> {
+    const { registry, lifecycle } = this.books
+    const isCurrent = () => registry.isCurrent(session) && session.driver === driver
+    return {
+      onEvent: event => {
+        if (isCurrent()) this.onEvent(session, event)
+      },
+      onExit: code => {
+        if (isCurrent()) lifecycle.exited(session, code)
+      },
+      onStartError: message => {
+        if (isCurrent()) lifecycle.startFailed(session, message)
+      },
+    }
+  }
+
+  onEvent(session: SessionRuntime, event: SessionEvent): void {
+    const { registry, context } = this.books
+    this.listeners.onActivity?.(session)
+    if (event.kind === 'task_progress') {
+      // Dozens come for each task: they are neither recorded nor published.
+      session.noteProgress(event.taskId, event.lastTool)
+      return
+    }
+    if (event.kind === 'user_replay') {
+      session.recordEvent({ kind: 'user_echo', text: event.text, via: 'remote' })
+      this.listeners.onRemoteInstruction?.(session, event.text)
+      registry.refresh(session)
+      return
+    }
+    const timed = event.kind === 'task_settled' ? withDuration(session, event) : event
+    session.recordEvent(timed)
+    context.noteUsage(session, timed)
+    this.listeners.onRecorded?.(session, timed)
+    this.act(session, timed)
+    registry.refresh(session)
+  }
+
+  private act(session: SessionRuntime, event: SessionEvent): void {
+    const { context, parallel, permissions, slashCommands, turns } = this.books
+    switch (event.kind) {
+      case 'init':
+        context.noteModel(session, event.model)
+        session.record.claudeSessionId = event.sessionId
+        slashCommands.noteInit(session, event.slashCommands)
+        session.expirePermissions()
+        turns.started(session)
+        break
+      case 'permission_request':
+        permissions.request(session, event)
+        this.listeners.onPermissionRequest?.(session, event)
+        break
+      case 'permission_cancel':
+        permissions.cancel(session, event.requestId)
+        break
+      case 'commands_changed':
+        slashCommands.remember(session, event.commands)
+        break
+      case 'background_tasks':
+        session.noteBackgroundTasks()
+        parallel.noteIdle(session)
+        break
+      case 'task_started':
+      case 'task_backgrounded':
+        session.noteBackgroundTasks()
+        break
+      case 'task_settled': {
+        const { taskId, outputFile } = event
+        session.noteBackgroundTasks()
+        session.forgetProgress(taskId)
+        parallel.noteIdle(session)
+        const settled = session.snapshot.parallel.settled.some(({ task }) => task.id === taskId)
+        if (settled) parallel.capture(session, taskId, outputFile)
+        break
+      }
+      case 'result':
+        turns.ended(session, event)
+        break
+    }
+  }
+}
+
+/** `claude` doesn't always tell how long a task took. */
+function withDuration(
+  session: SessionRuntime,
+  event: EventOf<'task_settled'>,
+): EventOf<'task_settled'> {
+  if (event.durationMs !== null) return event
+  const task = session.backgroundTaskCards().find(({ id }) => id === event.taskId)
+  const startedAt = task?.startedAt ?? null
+  return startedAt === null ? event : { ...event, durationMs: Date.now() - startedAt }
+}

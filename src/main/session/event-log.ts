@@ -1,0 +1,222 @@
+import { type FileHandle, mkdir, open, readFile, rm } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { t } from '../../shared/i18n'
+import type { RecordedEvent, SessionEvent } from '../../shared/session/events'
+import { toScreenEvents, unpackScreenHistory } from '../../shared/session/screen-history'
+import { isMissing } from '../stores/json-file'
+import { endOfLines, parseLines } from './log-lines'
+import {
+  bodyOf,
+  COPY_FILE,
+  copyHead,
+  joinBodies,
+  NO_COPY,
+  readCopy,
+  readFrom,
+  type ScreenCopy,
+  writeCopy,
+} from './screen-copy'
+
+/** A copy for the screen is made anew once the lines after it are longer than this. */
+const COPY_REFRESH_BYTES = 256 * 1024
+
+/** How long a log that can't be read is tried again. */
+const PATIENCE_MS = 1000
+const RETRY_MS = 100
+
+/** The end of the file as this instance left it. `torn`: its last line has no line feed. */
+interface LogEnd {
+  bytes: number
+  /** How many events the file holds: the number of the next one. */
+  events: number
+  torn: boolean
+}
+
+/**
+ * The history of one session: a file with one event a line, only ever appended to and removed as a
+ * whole. One instance writes a live session's log; all of its file work goes one after another.
+ */
+export class EventLog {
+  private chain: Promise<unknown> = Promise.resolve()
+  private end: LogEnd | null = null
+  private removed = false
+
+  /** `root` is the folder that must directly hold the session's folder for it to be removed. */
+  constructor(
+    readonly filePath: string,
+    private readonly root?: string,
+  ) {}
+
+  /**
+   * Answers the event's number once it is in the file; null when the log has been removed, which a
+   * late event must not bring back.
+   */
+  async append(event: SessionEvent): Promise<number | null> {
+    const line = `${JSON.stringify(event)}\n`
+    return this.enqueue(async () => {
+      if (this.removed) return null
+      const file = await this.openToAppend()
+      try {
+        return await this.write(file, line)
+      } finally {
+        await file.close()
+      }
+    })
+  }
+
+  /** Every event in order. A log that was never written has none; one that can't be read rejects. */
+  replay(): Promise<SessionEvent[]> {
+    return this.enqueue(async () => {
+      const bytes = await this.readWhole()
+      const events = parseLines(bytes)
+      this.end = endOf(bytes, events.length)
+      return events
+    })
+  }
+
+  /** The history as the window gets it: one JSON list, an event's number being its place. */
+  replayForScreenPacked(): Promise<Uint8Array> {
+    return this.enqueue(() => this.pack())
+  }
+
+  async replayForScreen(): Promise<RecordedEvent[]> {
+    try {
+      return unpackScreenHistory(await this.replayForScreenPacked())
+    } catch {
+      await this.enqueue(() => rm(this.copyPath, { force: true }))
+      return unpackScreenHistory(await this.replayForScreenPacked())
+    }
+  }
+
+  /** Removes the session's whole folder, after what was appended before. */
+  async discard(): Promise<void> {
+    const folder = dirname(resolve(this.filePath))
+    if (this.root !== undefined && dirname(folder) !== resolve(this.root)) {
+      throw new Error(t.trash.logOutsideRoot)
+    }
+    await this.enqueue(async () => {
+      await rm(folder, { recursive: true, force: true })
+      this.removed = true
+    })
+  }
+
+  /** Settles once nothing waits to be written, also what was added in the meantime. */
+  async idle(): Promise<void> {
+    let seen: unknown
+    while (seen !== this.chain) {
+      seen = this.chain
+      await seen
+    }
+  }
+
+  /** One piece of work after another; a failed one doesn't hold up the next. */
+  private enqueue<T>(work: () => Promise<T>): Promise<T> {
+    const done = this.chain.then(work)
+    this.chain = done.catch(() => {})
+    return done
+  }
+
+  private async openToAppend(): Promise<FileHandle> {
+    try {
+      return await open(this.filePath, 'a+')
+    } catch (error) {
+      if (!isMissing(error)) throw error
+      await mkdir(dirname(this.filePath), { recursive: true })
+      return open(this.filePath, 'a+')
+    }
+  }
+
+  private async write(file: FileHandle, line: string): Promise<number> {
+    const { size } = await file.stat()
+    const end = this.end?.bytes === size ? this.end : await measure(file, size)
+    // Behind half a line the event would be lost with it.
+    const text = Buffer.from(end.torn ? `\n${line}` : line)
+    try {
+      await file.appendFile(text)
+    } catch (error) {
+      await file.truncate(size).catch(() => {})
+      throw error
+    }
+    this.end = { bytes: size + text.length, events: end.events + 1, torn: false }
+    return end.events
+  }
+
+  /** Only a missing file is an empty log: a passing failure must not pass for a lost history. */
+  private async readWhole(): Promise<Buffer> {
+    const deadline = Date.now() + PATIENCE_MS
+    for (;;) {
+      try {
+        return await readFile(this.filePath)
+      } catch (error) {
+        if (isMissing(error)) return Buffer.alloc(0)
+        if (Date.now() >= deadline) throw error
+        await pause(RETRY_MS)
+      }
+    }
+  }
+
+  private async pack(): Promise<Uint8Array> {
+    const found = readCopy(this.copyPath)
+    const rest = found && readFrom(this.filePath, found.head.bytes)
+    const copy = found && rest ? found : NO_COPY
+    const tail = rest ?? (await this.readWhole())
+
+    const teamCalls = new Set(copy.head.teamCalls)
+    const cut = endOfLines(tail)
+    const added = toScreen(parseLines(tail.subarray(0, cut)), teamCalls)
+    const body = joinBodies([copy.body, bodyOf(added)])
+    if (added.length > 0 && (copy === NO_COPY || cut > COPY_REFRESH_BYTES)) {
+      const head = copyHead({
+        bytes: copy.head.bytes + cut,
+        count: copy.head.count + added.length,
+        teamCalls: [...teamCalls],
+      })
+      this.renewCopy({ head, body })
+    }
+    const unfinished = toScreen(parseLines(tail.subarray(cut)), teamCalls)
+    const brackets = [Buffer.from('['), Buffer.from(']')] as const
+    return Buffer.concat([brackets[0], joinBodies([body, bodyOf(unfinished)]), brackets[1]])
+  }
+
+  /** Nobody waits for it: it starts when the history has been handed out, and may fail. */
+  private renewCopy(copy: ScreenCopy): void {
+    setImmediate(() => {
+      this.enqueue(() => writeCopy(this.copyPath, copy)).catch(() => {})
+    })
+  }
+
+  private get copyPath(): string {
+    return join(dirname(this.filePath), COPY_FILE)
+  }
+}
+
+async function measure(file: FileHandle, size: number): Promise<LogEnd> {
+  if (size === 0) return { bytes: 0, events: 0, torn: false }
+  const bytes = Buffer.allocUnsafe(size)
+  for (let done = 0; done < size; ) {
+    const { bytesRead } = await file.read(bytes, done, size - done, done)
+    if (bytesRead === 0) throw new Error('the log became shorter while it was read')
+    done += bytesRead
+  }
+  return endOf(bytes, parseLines(bytes).length)
+}
+
+function endOf(bytes: Buffer, events: number): LogEnd {
+  return { bytes: bytes.length, events, torn: endOfLines(bytes) !== bytes.length }
+}
+
+/** One event that the rules can't take stays as it is, so that the others are still shown. */
+function toScreen(events: SessionEvent[], teamCalls: Set<string>): SessionEvent[] {
+  try {
+    return toScreenEvents(events, teamCalls)
+  } catch {
+    return events.map(event => {
+      try {
+        return toScreenEvents([event], teamCalls)[0] ?? event
+      } catch {
+        return event
+      }
+    })
+  }
+}

@@ -1,0 +1,83 @@
+import { t } from '../../shared/i18n'
+import type { SessionRegistry } from './registry'
+import type { SessionRuntime } from './runtime'
+import type { SessionTransitions } from './transitions'
+
+/** "rebuilt": the session goes on in a new conversation. */
+export type StartKind = 'fresh' | 'resumed' | 'rebuilt'
+
+export interface ProcessLoss {
+  kind: 'start_error' | 'exited'
+  text: string
+  /** The application had asked the process to stop. */
+  selfStopped: boolean
+}
+
+export interface StartListener {
+  onStarted(session: SessionRuntime, how: StartKind): unknown
+}
+
+export interface LossListener {
+  onLost(session: SessionRuntime, loss: ProcessLoss): unknown
+}
+
+export interface LifecycleSteps {
+  started(): StartListener[]
+  lost(): LossListener[]
+}
+
+/** What happens around a session's process, in its order. */
+export class LifecycleBook {
+  constructor(
+    private readonly registry: SessionRegistry,
+    private readonly transitions: SessionTransitions,
+    private readonly steps: LifecycleSteps,
+  ) {}
+
+  /** Right after the driver was started, with no wait in between. */
+  started(session: SessionRuntime, how: StartKind): void {
+    this.transitions.apply(session, 'started')
+    for (const listener of this.steps.started()) listener.onStarted(session, how)
+  }
+
+  startFailed(session: SessionRuntime, message: string): void {
+    const text = t.session.startFailed(message)
+    session.card.statusLine = text
+    forgetProcess(session)
+    session.recordEvent({ kind: 'notice', text, lost: true })
+    this.transitions.apply(session, 'start_error')
+    this.tellLost(session, { kind: 'start_error', text, selfStopped: false })
+  }
+
+  exited(session: SessionRuntime, code: number | null): void {
+    if (code !== 0) console.warn(`claude ended with ${code} (session ${session.record.id})`)
+    const text = t.session.exited
+    const selfStopped = session.driver?.stopRequested ?? false
+    session.card.statusLine = text
+    session.expirePermissions()
+    forgetProcess(session)
+    session.recordEvent({ kind: 'notice', text, ...(selfStopped ? {} : { lost: true }) })
+    this.transitions.apply(session, 'exit')
+    this.tellLost(session, { kind: 'exited', text, selfStopped })
+  }
+
+  /**
+   * The application let go of the process to start another. Its end will not be reported, and the
+   * state it was in would never be left.
+   */
+  folded(session: SessionRuntime): void {
+    session.expirePermissions()
+    forgetProcess(session)
+    this.transitions.apply(session, 'exit', { silent: true })
+  }
+
+  private tellLost(session: SessionRuntime, loss: ProcessLoss): void {
+    this.registry.refresh(session)
+    for (const listener of this.steps.lost()) listener.onLost(session, loss)
+  }
+}
+
+function forgetProcess(session: SessionRuntime): void {
+  session.forgetBackgroundTasks()
+  session.forgetContext()
+}

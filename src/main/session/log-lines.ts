@@ -1,0 +1,36 @@
+import type { SessionEvent } from '../../shared/session/events'
+
+const LINE_FEED = 0x0a
+
+/**
+ * The events of a log's text. An event's number is its place in this list, so everyone who reads a
+ * log must leave out the same lines: those that hold no JSON object.
+ */
+export function parseLines(bytes: Buffer): SessionEvent[] {
+  const events: SessionEvent[] = []
+  for (const line of bytes.toString('utf8').split('\n')) {
+    const event = parseLine(line)
+    if (event) events.push(event)
+  }
+  return events
+}
+
+function parseLine(line: string): SessionEvent | null {
+  if (line === '') return null
+  try {
+    const value: unknown = JSON.parse(line)
+    const readable = typeof value === 'object' && value !== null && !Array.isArray(value)
+    return readable ? (value as SessionEvent) : null
+  } catch {
+    return null
+  }
+}
+
+/** Just after the last line feed: what follows is a line that isn't finished. */
+export function endOfLines(bytes: Buffer): number {
+  return bytes.lastIndexOf(LINE_FEED) + 1
+}
+
+export function isLineFeed(byte: number | undefined): boolean {
+  return byte === LINE_FEED
+}

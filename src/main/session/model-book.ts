@@ -1,0 +1,99 @@
+import { t } from '../../shared/i18n'
+import { parseApplied, parseModels, shortModel } from '../../shared/session/control-replies'
+import type {
+  AppliedSettings,
+  ControlResult,
+  ModelChoice,
+  ModelList,
+} from '../../shared/session/models'
+import type { SessionRegistry } from './registry'
+import type { SessionRuntime } from './runtime'
+
+export interface ModelDeps {
+  /** For sessions whose user chose none. */
+  defaultModel: string | null
+  /** The list as it was last known. */
+  initial: ModelChoice[]
+  persistModels(models: ModelChoice[]): unknown
+}
+
+/** Which model a session runs or will run, and how its card names it. */
+export class ModelBook {
+  /** One for all sessions: it depends on the account, not on the folder. */
+  private models: ModelChoice[]
+
+  constructor(
+    private readonly registry: SessionRegistry,
+    private readonly deps: ModelDeps,
+  ) {
+    this.models = deps.initial
+  }
+
+  cached(): ModelChoice[] {
+    return this.models
+  }
+
+  /** What every start and resume of the session asks for. */
+  requestedFor({ record }: SessionRuntime): string | null {
+    return record.model || this.deps.defaultModel || null
+  }
+
+  /** What writes about a session runs on the session's own model. */
+  catchupModelFor(session: SessionRuntime): string | null {
+    return session.model ?? this.requestedFor(session)
+  }
+
+  labelFor(session: SessionRuntime): string | null {
+    if (session.model !== null) return shortModel(session.model)
+    const requested = this.requestedFor(session)
+    // The full name from the start: the card would seem to change its model with the first turn.
+    const known = this.models.find(model => model.value === requested)
+    return known?.resolved || requested
+  }
+
+  async list(sessionId: string): Promise<ModelList> {
+    const outcome = await this.registry.control(sessionId, { subtype: 'list_models' })
+    if (!outcome.ok) return { models: [], error: outcome.error }
+    const models = parseModels(outcome.result)
+    if (models.length === 0) return { models, error: t.session.model.listFailed }
+    this.models = models
+    this.deps.persistModels(models)
+    return { models, error: null }
+  }
+
+  async applied(sessionId: string): Promise<AppliedSettings> {
+    const outcome = await this.registry.control(sessionId, { subtype: 'get_settings' })
+    return outcome.ok ? parseApplied(outcome.result) : {}
+  }
+
+  /** Without a process the choice is only stored, for the next start. */
+  async set(sessionId: string, value: string, label: string): Promise<ControlResult> {
+    const request = { subtype: 'set_model', model: value }
+    const outcome = await this.registry.control(sessionId, request, { urgent: true })
+    const session = this.registry.get(sessionId)
+    if (!session) return { ok: false, error: t.session.notFound }
+    const { driver, record } = session
+    const running = driver?.running ?? false
+    if (!outcome.ok && running) driver?.send(`/model ${value}`)
+    record.model = value
+    void this.registry.save(record)
+    if (record.state !== 'pending') {
+      const { changedNextOpen, changedNextTurn, sentAsText } = t.session.model
+      const changed = outcome.ok ? changedNextTurn(label) : sentAsText(value)
+      // Should the answers change from here on, the conversation shows why.
+      session.recordEvent({ kind: 'notice', text: running ? changed : changedNextOpen(label) })
+    }
+    this.registry.refresh(session)
+    return { ok: true, error: null }
+  }
+
+  /** There is no request for it, only the command, whose answer shows up in the conversation. */
+  async setEffort(sessionId: string, level: string): Promise<ControlResult> {
+    const session = this.registry.get(sessionId)
+    if (!session?.driver?.running) return { ok: false, error: t.session.notRunning }
+    session.driver.send(`/effort ${level}`)
+    session.recordEvent({ kind: 'notice', text: t.session.model.effortSent(level) })
+    this.registry.refresh(session)
+    return { ok: true, error: null }
+  }
+}

@@ -1,0 +1,58 @@
+import { repoLabel } from '../../shared/repos'
+import type { CardData } from '../../shared/session/card'
+import { pendingPreview } from '../../shared/session/pending-notes'
+import type { SessionRecord } from '../../shared/session/record'
+
+/** The card of a session of which nothing but its stored row is known. */
+export function newCard(record: SessionRecord): CardData {
+  return {
+    sessionId: record.id,
+    name: record.name,
+    repo: repoLabel(record.repoPath),
+    repoPath: record.repoPath,
+    accountId: record.accountId,
+    accountLabel: null,
+    title: record.title,
+    firstRequest: null,
+    specPhase: 'none',
+    specSheetFile: null,
+    concierge: record.concierge,
+    state: record.state,
+    request: null,
+    checklist: [],
+    doneNote: null,
+    statusLine: '',
+    question: null,
+    unseenTurns: record.unseenTurns ?? 0,
+    elapsedMin: 0,
+    createdAt: record.createdAt,
+    lastRespondedAt: record.lastRespondedAt,
+    formatting: false,
+    summarizing: false,
+    awaitingPermission: false,
+    activity: null,
+    backgroundTasks: [],
+    parallelUnread: 0,
+    context: null,
+    preparing: false,
+    handingOff: false,
+    settingUp: false,
+    setupProgress: null,
+    routing: false,
+    reviewing: false,
+    subRunning: false,
+    removing: false,
+    trashing: false,
+    removeFailure: null,
+    ci: null,
+    ciHold: false,
+    overlap: null,
+    stopReason: null,
+    pendingCount: record.pending.length,
+    pendingPreview: pendingPreview(record.pending),
+    groupId: record.groupId,
+    groupName: null,
+    autopilot: null,
+    model: null,
+  }
+}

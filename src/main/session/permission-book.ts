@@ -1,0 +1,92 @@
+import type { EventOf } from '../../shared/session/events'
+import type { PermissionDecision, QuestionAnswers } from '../../shared/session/permission'
+import { parseQuestions } from '../../shared/session/questions'
+import type { ClaudeDriver } from '../driver/types'
+import type { SessionRegistry } from './registry'
+import type { SessionRuntime } from './runtime'
+import type { SessionTransitions } from './transitions'
+
+/**
+ * Sessions run without asking for permission, so a request that holds choices is a question only
+ * the user can answer, and every other one is allowed at once.
+ */
+export class PermissionBook {
+  constructor(
+    private readonly registry: SessionRegistry,
+    private readonly transitions: SessionTransitions,
+  ) {}
+
+  request(session: SessionRuntime, { requestId, input }: EventOf<'permission_request'>): void {
+    const questions = parseQuestions(input)
+    const [first] = questions
+    if (!first) {
+      // A shape that nobody knows must not leave the turn hanging.
+      session.driver?.respondPermission(requestId, { allow: true })
+      session.recordEvent({ kind: 'permission_response', requestId, allow: true })
+      return
+    }
+    session.card.question = first.question
+    session.addPendingPermission(requestId, first.question, questions)
+    session.card.awaitingPermission = true
+    this.transitions.apply(session, 'permission_request')
+  }
+
+  /** `claude` withdrew the request. */
+  cancel(session: SessionRuntime, requestId: string): void {
+    this.release(session, requestId)
+  }
+
+  respond(sessionId: string, requestId: string, decision: PermissionDecision): void {
+    const running = this.running(sessionId)
+    if (!running) return
+    const { session, driver } = running
+    if (!session.hasPendingPermission(requestId)) {
+      this.refuseLate(session, requestId)
+      return
+    }
+    driver.respondPermission(requestId, decision)
+    const { allow } = decision
+    session.recordEvent({ kind: 'permission_response', requestId, allow })
+    this.release(session, requestId)
+  }
+
+  answer(sessionId: string, requestId: string, answers: QuestionAnswers): void {
+    const running = this.running(sessionId)
+    if (!running) return
+    const { session, driver } = running
+    // The questions are those that were asked, not what the window says they were.
+    const questions = session.pendingQuestionsFor(requestId)
+    if (questions.length === 0) {
+      this.refuseLate(session, requestId)
+      return
+    }
+    const updatedInput = { questions, answers }
+    driver.respondPermission(requestId, { allow: true, updatedInput })
+    session.recordEvent({ kind: 'permission_response', requestId, allow: true, answers })
+    this.release(session, requestId)
+  }
+
+  private running(sessionId: string): { session: SessionRuntime; driver: ClaudeDriver } | null {
+    const session = this.registry.get(sessionId)
+    const driver = session?.driver
+    if (session && driver?.running) return { session, driver }
+    console.warn(`dropped an answer: session ${sessionId} does not run`)
+    return null
+  }
+
+  /** Shows the card as settled; `claude` would take the answer for one to something else. */
+  private refuseLate(session: SessionRuntime, requestId: string): void {
+    console.warn(`dropped an answer to a closed request (session ${session.record.id})`)
+    session.recordEvent({ kind: 'permission_cancel', requestId })
+    this.registry.refresh(session)
+  }
+
+  private release(session: SessionRuntime, requestId: string): void {
+    const line = session.resolvePermission(requestId)
+    const open = session.awaitingPermission
+    session.card.awaitingPermission = open
+    session.card.question = line
+    this.transitions.apply(session, open ? 'permission_request' : 'permission_resolved')
+    this.registry.refresh(session)
+  }
+}

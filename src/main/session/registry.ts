@@ -1,0 +1,180 @@
+import type { Push } from '../../shared/api-spec'
+import type { BriefMark } from '../../shared/brief'
+import type { Overlap } from '../../shared/concierge/overlap'
+import { runMarkOf } from '../../shared/concierge/run'
+import { t } from '../../shared/i18n'
+import type { CardData } from '../../shared/session/card'
+import { isWaiting, shouldStayAwake } from '../../shared/session/card-rules'
+import { openMailSends } from '../../shared/session/mail-sends'
+import type { SessionRecord } from '../../shared/session/record'
+import type { LedgerRow } from '../../shared/team/ledger'
+import type { MemoView } from '../../shared/team/memo'
+import type { WorkBoardView } from '../../shared/team/work-board'
+import type { ControlOptions, ControlOutcome, ControlRequest } from '../driver/types'
+import { reason, toasts } from '../shell/toast-bus'
+import type { EventLog } from './event-log'
+import { SessionRuntime } from './runtime'
+
+/** All of it answers from memory: it is asked for every card at every publication. */
+export interface RegistryDeps {
+  store: { upsert(record: SessionRecord): Promise<unknown> }
+  logFor(sessionId: string): EventLog
+  push: Push
+  groupNameOf(groupId: string | null): string | null
+  /** The label of the model that the session runs, or will run. */
+  modelLabel(session: SessionRuntime): string | null
+  accountLabel(accountId: string | null): string | null
+  groupManagerOf?(groupId: string | null): string | null
+  ledgerOf?(groupId: string): LedgerRow[]
+  workBoardOf?(session: SessionRuntime): WorkBoardView | null
+  memosOf?(session: SessionRuntime): MemoView[] | null
+  briefOf?(session: SessionRuntime): BriefMark | null
+  /** When a session held by a usage limit goes on (epoch ms). */
+  limitResumeOf?(session: SessionRuntime): number | null
+  overlapOf?(session: SessionRuntime): Overlap | null
+  setBadge?(count: number): void
+  setAwake?(awake: boolean): void
+  observeCards?(cards: CardData[]): void
+  afterPublish?(): void
+}
+
+const MINUTE_MS = 60_000
+
+/** The live sessions, and what every feature needs of them: finding, saving and publishing. */
+export class SessionRegistry {
+  private readonly sessions = new Map<string, SessionRuntime>()
+  private saveFailureTold = false
+
+  constructor(private readonly deps: RegistryDeps) {}
+
+  get(sessionId: string): SessionRuntime | undefined {
+    return this.sessions.get(sessionId)
+  }
+
+  has(sessionId: string): boolean {
+    return this.sessions.has(sessionId)
+  }
+
+  /** In the order in which their ids were first registered. */
+  all(): SessionRuntime[] {
+    return [...this.sessions.values()]
+  }
+
+  /**
+   * By identity: reports about a removed or replaced session keep arriving, and its id alone
+   * doesn't tell.
+   */
+  isCurrent(session: SessionRuntime): boolean {
+    return this.sessions.get(session.record.id) === session
+  }
+
+  /** Replaces a session that has the same id. Nothing is saved. */
+  register(record: SessionRecord): SessionRuntime {
+    const log = this.deps.logFor(record.id)
+    const session = new SessionRuntime(record, log, (id, recorded) =>
+      this.deps.push('onChatAppend', id, recorded),
+    )
+    this.sessions.set(record.id, session)
+    return session
+  }
+
+  forget(sessionId: string): void {
+    this.sessions.delete(sessionId)
+  }
+
+  /** Asks the session's process. It never rejects: callers have another way when it fails. */
+  async control(
+    sessionId: string,
+    request: ControlRequest,
+    { timeoutMs, ...options }: ControlOptions & { timeoutMs?: number } = {},
+  ): Promise<ControlOutcome> {
+    const driver = this.get(sessionId)?.driver
+    if (!driver?.running) return { ok: false, error: t.session.notRunning }
+    return driver.request(request, timeoutMs, options)
+  }
+
+  /**
+   * Memory stays as it is when the write fails: a screen that disagrees with what runs does more
+   * harm than an old file. The user is told once, until a save succeeds again.
+   */
+  async save(record: SessionRecord): Promise<void> {
+    const session = this.get(record.id)
+    if (session?.record === record) record.unseenTurns = session.card.unseenTurns
+    try {
+      await this.deps.store.upsert(record)
+      this.saveFailureTold = false
+    } catch (error) {
+      if (!this.saveFailureTold) toasts.show(t.session.saveFailed(reason(error)), error)
+      this.saveFailureTold = true
+    }
+  }
+
+  /** Every card, the session that moved last on top. The cards are the live ones, not copies. */
+  list(): CardData[] {
+    const now = Date.now()
+    const sessions = this.all().sort((a, b) => newestFirst(a.record.updatedAt, b.record.updatedAt))
+    for (const session of sessions) this.complete(session, now)
+    return sessions.map(session => session.card)
+  }
+
+  private complete(session: SessionRuntime, now: number): void {
+    const { deps } = this
+    const { card, record, snapshot } = session
+    const { groupId } = record
+    const elapsed = Math.floor((now - Date.parse(record.updatedAt)) / MINUTE_MS)
+    card.elapsedMin = Math.max(0, elapsed)
+    card.createdAt = record.createdAt
+    card.lastRespondedAt = record.lastRespondedAt
+    card.groupId = groupId
+    card.groupName = deps.groupNameOf(groupId)
+
+    const manager = deps.groupManagerOf?.(groupId) ?? null
+    card.teamRole = manager === null ? null : manager === record.id ? 'manager' : 'member'
+    const ledger = card.teamRole === 'manager' && groupId !== null
+    card.teamLedger = ledger ? (deps.ledgerOf?.(groupId) ?? null) : null
+
+    card.memos = deps.memosOf?.(session) ?? null
+    card.workBoard = deps.workBoardOf?.(session) ?? null
+    card.overlap = deps.overlapOf?.(session) ?? null
+    card.brief = deps.briefOf?.(session) ?? null
+    card.limitResumeAt = deps.limitResumeOf?.(session) ?? null
+    card.mailSend = openMailSends(snapshot)
+    card.autopilot = runMarkOf(record.conciergeRun)
+
+    const [held] = record.pending
+    card.pendingCount = record.pending.length
+    card.concierge = record.concierge
+    card.pendingPreview = held ? session.heldPreviewOf(held.text) : null
+    // A session that never ran is known by what it will be told.
+    card.firstRequest = snapshot.firstRequest ?? card.pendingPreview
+    card.model = deps.modelLabel(session)
+    card.accountId = record.accountId
+    card.accountLabel = deps.accountLabel(record.accountId)
+  }
+
+  /** In this order: published first, the card would show its old state for a moment. */
+  refresh(session: SessionRuntime): void {
+    session.syncCard()
+    this.publish()
+  }
+
+  publish(): void {
+    const cards = this.list()
+    this.deps.push('onCards', cards)
+    this.deps.setBadge?.(cards.filter(isWaiting).length)
+    this.deps.setAwake?.(shouldStayAwake(cards))
+    this.deps.observeCards?.(cards)
+    this.deps.afterPublish?.()
+  }
+
+  /** Settles once every session's history is on the disk. The end of the application waits for it. */
+  async recorded(): Promise<void> {
+    await Promise.all(this.all().map(session => session.recorded()))
+  }
+}
+
+/** ISO texts compare as their times do. */
+function newestFirst(a: string, b: string): number {
+  if (a === b) return 0
+  return a < b ? 1 : -1
+}

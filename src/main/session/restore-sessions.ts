@@ -1,0 +1,23 @@
+import type { SessionRuntime } from './runtime'
+
+/** Logs held in memory at once: each can be tens of megabytes. */
+const AT_ONCE = 4
+
+/**
+ * Takes up the histories at start. A session whose history can't be taken up starts without it; it
+ * never keeps the others from starting.
+ */
+export async function restoreSessions(sessions: SessionRuntime[]): Promise<void> {
+  const waiting = [...sessions]
+  const restoreNext = async () => {
+    for (let session = waiting.shift(); session; session = waiting.shift()) {
+      try {
+        await session.restore()
+        session.syncCard()
+      } catch (error) {
+        console.error(`could not restore session ${session.record.id}`, error)
+      }
+    }
+  }
+  await Promise.all(Array.from({ length: AT_ONCE }, restoreNext))
+}

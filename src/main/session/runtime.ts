@@ -1,0 +1,326 @@
+import { t } from '../../shared/i18n'
+import { activityLabel, backgroundActivity } from '../../shared/session/activity'
+import type { CardData, ContextFill, TaskCard } from '../../shared/session/card'
+import {
+  isEmptyTurn,
+  type RecordedEvent,
+  type SessionEvent,
+  type SlashCommand,
+  UNRECORDED_SEQ,
+} from '../../shared/session/events'
+import { sessionHeading, shortId, toDoneNote } from '../../shared/session/heading'
+import { runningParallel } from '../../shared/session/parallel-tasks'
+import { pendingPreview } from '../../shared/session/pending-notes'
+import type { Question } from '../../shared/session/questions'
+import type { SessionRecord } from '../../shared/session/record'
+import { emptySnapshot, reduceSession } from '../../shared/session/reduce-session'
+import { capToolResult } from '../../shared/session/screen-history'
+import { killedShell, openShellRuns } from '../../shared/session/shell-runs'
+import { toSlashCommands } from '../../shared/session/slash-commands'
+import type { SessionSnapshot } from '../../shared/session/snapshot'
+import type {
+  Branch,
+  ClaudeDriver,
+  HandoffWriting,
+  ShellTerminal,
+  TeamEnv,
+  Variables,
+} from '../driver/types'
+import { reason, toasts } from '../shell/toast-bus'
+import type { EventLog } from './event-log'
+import { newCard } from './new-card'
+
+/**
+ * One session in the main process. Every event of it goes through `recordEvent`, which holds the
+ * rule the whole application relies on: the window sees an event only after it is on the disk.
+ *
+ * It decides nothing about the session's state; that is the state machine's.
+ */
+export class SessionRuntime {
+  // These live and die with the process, or with this run of the application. None is stored.
+  driver: ClaudeDriver | null = null
+  /** A start is under way; there is no driver before the worktree is ready. */
+  starting = false
+  /** Its removal has begun. It stays registered until the worktree is gone. */
+  disposed = false
+  sub: Branch | null = null
+  /** Made at the first handoff and kept. */
+  handoff: HandoffWriting | null = null
+  terminal: ShellTerminal | null = null
+  context: ContextFill | null = null
+  /** The size of the context window, once learnt. */
+  maxTokens: number | null = null
+  /** As the process itself names it. */
+  model: string | null = null
+  slashCommands: SlashCommand[] = []
+  skillNames: ReadonlySet<string> = new Set()
+  githubEnv?: Variables
+  browserEnv?: Variables
+  direnvEnv?: Variables
+  teamEnv?: TeamEnv
+  /** Tells a repository without an account from one that nobody has asked about yet. */
+  githubResolved = false
+
+  snapshot: SessionSnapshot = emptySnapshot()
+  readonly card: CardData
+
+  private turns = 0
+  private readonly teamCalls = new Set<string>()
+  /** The card's line for each open request, oldest first. */
+  private readonly pendingPermissions = new Map<string, string>()
+  private readonly pendingQuestions = new Map<string, Question[]>()
+  private backgroundCards: TaskCard[] = []
+  /** The tool that each sub-agent used last. */
+  private readonly progress = new Map<string, string>()
+  private readFailureTold = false
+  private readonly doneNoteOf = forLatest(toDoneNote)
+  /** The line that the card shows of held notes, by the text of the first. */
+  readonly heldPreviewOf = forLatest((text: string) => pendingPreview([{ text }]))
+
+  constructor(
+    readonly record: SessionRecord,
+    private readonly log: EventLog,
+    private readonly emitChat: (sessionId: string, recorded: RecordedEvent) => void,
+  ) {
+    this.card = newCard(record)
+  }
+
+  // The history
+
+  /**
+   * The one way into the session's history. The snapshot holds the event at once; the window gets
+   * it when it is written.
+   */
+  recordEvent(event: SessionEvent): void {
+    this.fold(event)
+    this.appendThenEmit(event).catch(error =>
+      console.error(`session ${this.id} could not show an event of kind ${event.kind}`, error),
+    )
+  }
+
+  private async appendThenEmit(event: SessionEvent): Promise<void> {
+    let seq: number | null
+    try {
+      seq = await this.log.append(event)
+    } catch (error) {
+      toasts.show(t.session.recordFailed, error)
+      seq = UNRECORDED_SEQ
+    }
+    if (seq === null) return
+    const light = capToolResult(event, this.teamCalls)
+    // The log can't give the rest of a cut text that it doesn't hold.
+    this.emitChat(this.record.id, { seq, event: seq === UNRECORDED_SEQ ? event : light })
+  }
+
+  /**
+   * Takes up the history of an earlier run. Nothing of it is running any more, and a "!" command
+   * that was cut off gets the end that quitting would have recorded.
+   */
+  async restore(): Promise<void> {
+    const events = await this.reading(this.log.replay()).catch(() => [])
+    for (const event of events) {
+      this.fold(event)
+      if (event.kind === 'tool_use') capToolResult(event, this.teamCalls)
+    }
+    this.snapshot = { ...this.snapshot, turnTexts: [] }
+    this.forgetBackgroundTasks()
+    this.slashCommands = toSlashCommands(events) ?? []
+    for (const { runId, command } of openShellRuns(events)) {
+      const end = killedShell(runId, command)
+      this.fold(end)
+      await this.log.append(end).catch(error => toasts.show(t.session.recordFailed, error))
+    }
+  }
+
+  private fold(event: SessionEvent): void {
+    if (event.kind === 'result' && !isEmptyTurn(event)) this.turns++
+    try {
+      this.snapshot = reduceSession(this.snapshot, event)
+    } catch (error) {
+      // Logs of other versions hold surprises; one of them must not cost the session.
+      console.warn(`session ${this.id} leaves an event of kind ${event.kind} out`, error)
+    }
+  }
+
+  /** The whole history, for readers in this process. Rejects when the log can't be read. */
+  async replayEvents(): Promise<RecordedEvent[]> {
+    const events = await this.reading(this.log.replay())
+    return events.map((event, seq) => ({ seq, event }))
+  }
+
+  screenEvents(): Promise<RecordedEvent[]> {
+    return this.reading(this.log.replayForScreen())
+  }
+
+  screenPacked(): Promise<Uint8Array> {
+    return this.reading(this.log.replayForScreenPacked())
+  }
+
+  /** Said once until a read succeeds again: every opening of the conversation would repeat it. */
+  private async reading<T>(read: Promise<T>): Promise<T> {
+    try {
+      const value = await read
+      this.readFailureTold = false
+      return value
+    } catch (error) {
+      if (!this.readFailureTold) toasts.show(t.session.logUnreadable(reason(error)), error)
+      this.readFailureTold = true
+      throw error
+    }
+  }
+
+  /** Deletes the history, after all that was recorded before. */
+  discardLog(): Promise<void> {
+    return this.log.discard()
+  }
+
+  /** Settles once all that was recorded is on the disk, or has failed to get there. */
+  recorded(): Promise<void> {
+    return this.log.idle()
+  }
+
+  /** A branch compares it with the value at its start, to see whether the session moved on. */
+  get completedTurns(): number {
+    return this.turns
+  }
+
+  // The card
+
+  /** Copies what is known into the card. It doesn't publish, and it reads no clock. */
+  syncCard(): void {
+    const { card, snapshot } = this
+    card.request = snapshot.request
+    card.firstRequest = snapshot.firstRequest
+    card.specPhase = snapshot.specPhase
+    card.specSheetFile = snapshot.specSheetFile
+    card.doneNote = this.doneNoteOf(snapshot.lastAssistantText)
+    card.backgroundTasks = this.backgroundCards
+    card.parallelUnread = Math.max(0, snapshot.parallel.settled.length - this.record.seenParallel)
+    card.activity = this.activity()
+    card.context = this.context
+    card.stopReason = snapshot.stop.reason
+  }
+
+  private activity(): string | null {
+    const { card, record, snapshot } = this
+    if (record.state === 'running') {
+      return snapshot.activity ?? activityLabel({ kind: 'thinking' })
+    }
+    const background = record.state === 'background' && backgroundActivity(this.backgroundCards)
+    if (background) return activityLabel(background)
+    if (card.settingUp) return activityLabel({ kind: 'setup', progress: card.setupProgress })
+    return card.routing ? activityLabel({ kind: 'routing' }) : null
+  }
+
+  // Background tasks
+
+  /**
+   * Stamps the tasks that are new. Called when the list changes and never when a card is built: a
+   * card shows the tasks only once the turn is over, often long after they started.
+   */
+  noteBackgroundTasks(now: number = Date.now()): void {
+    const since = new Map(this.backgroundCards.map(task => [task.id, task.startedAt]))
+    this.backgroundCards = runningParallel(this.snapshot).map(task => ({
+      ...task,
+      startedAt: task.id === '' ? null : (since.get(task.id) ?? now),
+    }))
+  }
+
+  backgroundTaskCards(): TaskCard[] {
+    return this.backgroundCards
+  }
+
+  forgetBackgroundTasks(): void {
+    const { settled } = this.snapshot.parallel
+    this.snapshot = { ...this.snapshot, backgroundTasks: [], parallel: { running: [], settled } }
+    this.backgroundCards = []
+    this.progress.clear()
+  }
+
+  noteProgress(taskId: string, toolName: string): void {
+    if (taskId && toolName) this.progress.set(taskId, toolName)
+  }
+
+  /** A task that comes later under the same id must not inherit it. */
+  forgetProgress(taskId: string): void {
+    this.progress.delete(taskId)
+  }
+
+  lastToolOf(taskId: string): string | null {
+    return this.progress.get(taskId) ?? null
+  }
+
+  // The context window
+
+  /**
+   * The three go together: a model kept over a restart would make the next one look like a change,
+   * which throws the learnt size away.
+   */
+  forgetContext(): void {
+    this.context = null
+    this.maxTokens = null
+    this.model = null
+  }
+
+  applyUsage(totalTokens: number): void {
+    const { maxTokens } = this
+    if (maxTokens === null || maxTokens <= 0) return
+    const percent = Math.round((totalTokens / maxTokens) * 100)
+    this.context = { percent, totalTokens, maxTokens }
+  }
+
+  // Questions and other requests that wait for an answer
+
+  addPendingPermission(requestId: string, line: string, questions: Question[] = []): void {
+    this.pendingPermissions.set(requestId, line)
+    if (questions.length > 0) this.pendingQuestions.set(requestId, questions)
+  }
+
+  /** Answers the line of the newest request that is still open. */
+  resolvePermission(requestId: string): string | null {
+    this.pendingPermissions.delete(requestId)
+    this.pendingQuestions.delete(requestId)
+    return [...this.pendingPermissions.values()].at(-1) ?? null
+  }
+
+  hasPendingPermission(requestId: string): boolean {
+    return this.pendingPermissions.has(requestId)
+  }
+
+  get awaitingPermission(): boolean {
+    return this.pendingPermissions.size > 0
+  }
+
+  pendingQuestionsFor(requestId: string): Question[] {
+    return this.pendingQuestions.get(requestId) ?? []
+  }
+
+  /** Clears the card too: no question may stay there with nobody to take the answer. */
+  expirePermissions(): void {
+    this.pendingPermissions.clear()
+    this.pendingQuestions.clear()
+    this.card.awaitingPermission = false
+    this.card.question = null
+  }
+
+  private get id(): string {
+    return this.record.id
+  }
+}
+
+/**
+ * Remembers the last answer. Cards are built after every event of every session, and the texts they
+ * are read from are long and seldom change.
+ */
+function forLatest<T>(read: (text: string) => T): (text: string) => T {
+  let last: { text: string; value: T } | null = null
+  return text => {
+    if (last?.text !== text) last = { text, value: read(text) }
+    return last.value
+  }
+}
+
+/** What a session is called by the others of its repository. */
+export function headingOf({ card, record }: SessionRuntime): string {
+  return sessionHeading(card.title, card.firstRequest) || shortId(record.id)
+}
