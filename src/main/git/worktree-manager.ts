@@ -197,7 +197,12 @@ export class WorktreeManager extends WorkReader {
     branch: string,
   ): Promise<void> {
     return this.serial(repoPath, async () => {
-      const path = removalPathOf(this.root, repoPath, name, recordedPath)
+      let path: string
+      try {
+        path = removalPathOf(this.root, repoPath, name, recordedPath)
+      } catch {
+        return
+      }
       const found = await stateOf(path)
       if (found === 'unfinished') await this.clear(repoPath, path)
       if (found !== 'worktree') return
@@ -225,7 +230,8 @@ export class WorktreeManager extends WorkReader {
     return parseWorktrees((await this.run(['worktree', 'list', '--porcelain'], repoPath)).stdout)
   }
 
-  private async ownBranch(repoPath: string, name: string): Promise<string | null> {
+  /** The branch the session was given, while it still has that name. */
+  async ownBranch(repoPath: string, name: string): Promise<string | null> {
     for (const branch of [branchOf(name), legacyBranchOf(name)]) {
       if (await this.branchExists(repoPath, branch)) return branch
     }

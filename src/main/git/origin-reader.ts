@@ -1,0 +1,35 @@
+import { repoKeyFromOrigin } from '../../shared/git/origin-key'
+import { quickRunner } from './git-runner'
+
+export type OriginReader = (repoPath: string) => Promise<string | null>
+
+/**
+ * Reads a repository's origin key once for all the settings that are kept under it. A changed
+ * `origin` is seen after a restart. `run` answers the remote's address, empty without an `origin`.
+ */
+export function createOriginReader({ run = originOf } = {}): OriginReader {
+  const known = new Map<string, string | null>()
+  return async repoPath => {
+    const cached = known.get(repoPath)
+    if (cached !== undefined) return cached
+    try {
+      const key = repoKeyFromOrigin(await run(repoPath))
+      known.set(repoPath, key)
+      return key
+    } catch (error) {
+      // Not remembered: the next call asks again.
+      console.warn(`Could not read the origin of ${repoPath}`, error)
+      return null
+    }
+  }
+}
+
+/** With this code git says that there is no such remote. */
+const NO_REMOTE = 2
+
+async function originOf(repoPath: string): Promise<string> {
+  const run = await quickRunner(['remote', 'get-url', 'origin'], repoPath)
+  if (run.code === NO_REMOTE) return ''
+  if (run.code !== 0) throw new Error(run.stderr.trim() || `git: exit code ${run.code}`)
+  return run.stdout.trim()
+}

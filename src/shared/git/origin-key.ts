@@ -1,0 +1,16 @@
+/**
+ * What a setting of "the repository" is kept under: "owner/repo", the same for the main clone, its
+ * worktrees and every other clone. Null for an address that names no owner, such as a local path.
+ */
+export function repoKeyFromOrigin(url: string): string | null {
+  const address = url.trim()
+  const path =
+    /^[a-z][a-z0-9+.-]*:\/\/[^/]*\/(.*)$/i.exec(address)?.[1] ??
+    /^[^/@\s]+@[^/:\s]+:(.*)$/.exec(address)?.[1]
+  const parts =
+    path
+      ?.replace(/\.git$/i, '')
+      .split('/')
+      .filter(Boolean) ?? []
+  return parts.length < 2 ? null : parts.slice(-2).join('/').toLowerCase()
+}
