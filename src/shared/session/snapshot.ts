@@ -32,7 +32,10 @@ export type Activity =
   | { kind: 'compacting' }
   /** `burning`: a sub-agent is among the tasks, so tokens are being spent. */
   | { kind: 'background'; label: string; burning: boolean }
-  | { kind: 'setup'; progress: { index: number; total: number; target: string } | null }
+  | {
+      kind: 'setup'
+      progress: { index: number; total: number; target: string; line?: string | null } | null
+    }
   | { kind: 'routing' }
   | { kind: 'starting' }
 

@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import { t } from '../../shared/i18n'
+import { activityLabel } from '../../shared/session/activity'
+import type { Activity } from '../../shared/session/snapshot'
+import { elapsedText, ember, resetTimeText } from './elapsed-text'
+import { Beat, EmberDot, Halo } from './marks'
+import { useElapsed } from './use-elapsed'
+
+export interface ActivityStripProps {
+  /** Whose activity it is: seconds and a pressed "Interrupt" never pass to another session. */
+  sessionId: string
+  activity: Activity | null
+  stalled: boolean
+  onCancel?(): void
+  /** Counts from here (epoch ms) instead of from the activity's start. */
+  since?: number | null
+}
+
+/** What a session does now, always in sight between the conversation and the composer. */
+export function ActivityStrip({ activity, ...props }: ActivityStripProps) {
+  // Ends with the activity, and with it the waiting for an interruption.
+  return activity && <Strip key={props.sessionId} activity={activity} {...props} />
+}
+
+function Strip(props: ActivityStripProps & { activity: Activity }) {
+  const { activity, stalled, onCancel, since } = props
+  const [cancelling, setCancelling] = useState(false)
+  const seconds = useElapsed(clockKey(activity), since)
+  const limited = activity.kind === 'rate_limited'
+  const detail = limited ? resetTimeText(activity.resetsAt) : elapsedText(seconds)
+  const line = activity.kind === 'setup' ? activity.progress?.line : null
+  return (
+    <div
+      className={`activity-strip ${stalled || limited ? 'tone-waiting' : 'tone-running'}`}
+      role="status"
+      aria-live="polite"
+    >
+      {limited ? <Halo /> : ember(activity) ? <EmberDot /> : <Beat />}
+      <b className="clip">
+        {cancelling ? t.chat.cancelling : stalled ? t.chat.stalled : activityLabel(activity)}
+      </b>
+      {detail && <span className="figures muted">{detail}</span>}
+      {line && (
+        <span className="mono caption muted clip" data-setup-line="">
+          {line}
+        </span>
+      )}
+      {onCancel && (
+        <button
+          type="button"
+          className="btn small"
+          data-cancel=""
+          disabled={cancelling}
+          onClick={() => {
+            setCancelling(true)
+            onCancel()
+          }}
+        >
+          {cancelling ? t.chat.cancelWait : t.chat.cancel}
+        </button>
+      )}
+    </div>
+  )
+}
+
+function clockKey(activity: Activity): string {
+  const step =
+    activity.kind === 'tool'
+      ? activity.label
+      : activity.kind === 'setup'
+        ? activity.progress?.index
+        : ''
+  return `${activity.kind}:${step ?? ''}`
+}

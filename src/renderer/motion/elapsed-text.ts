@@ -1,0 +1,34 @@
+import { t } from '../../shared/i18n'
+import type { Activity } from '../../shared/session/snapshot'
+
+const two = (n: number) => String(n).padStart(2, '0')
+
+/** Says nothing at first: a number that flickers for a step that ends at once tells nobody anything. */
+export function elapsedText(sec: number): string {
+  if (sec < 3) return ''
+  if (sec < 60) return t.time.sec(sec)
+  const min = Math.floor(sec / 60)
+  if (min < 60) return t.time.minSec(min, two(sec % 60))
+  return t.time.hourMin(Math.floor(min / 60), two(min % 60))
+}
+
+/** For ages counted in minutes, which may reach days. */
+export function elapsedSince(min: number): string {
+  if (min < 60) return t.time.minutes(min)
+  if (min < 24 * 60) return t.time.hours(Math.floor(min / 60))
+  return t.time.days(Math.floor(min / (24 * 60)))
+}
+
+const FIRST_IN_MS = 1_000_000_000_000
+
+/** When a usage limit lifts; the moment arrives in seconds or in milliseconds. */
+export function resetTimeText(resetsAt: number): string {
+  if (resetsAt <= 0) return ''
+  const at = new Date(resetsAt < FIRST_IN_MS ? resetsAt * 1000 : resetsAt)
+  return t.time.resumesAt(at.getHours(), two(at.getMinutes()))
+}
+
+/** Alive but burning nothing: shown by blinking, not by flowing. */
+export function ember(activity: Activity): boolean {
+  return activity.kind === 'setup' || (activity.kind === 'background' && !activity.burning)
+}
