@@ -1,0 +1,26 @@
+import type { Account } from '../../shared/accounts/accounts'
+import type { Variables } from '../driver/types'
+
+/** The variables that bill a `claude` process to the account; none for the user's own login. */
+export function accountEnv(account: Account): Variables | undefined {
+  if (account.kind === 'login') {
+    // The user's own folder isn't named: that would hide a folder they chose themselves.
+    return account.configDir === null ? undefined : { CLAUDE_CONFIG_DIR: account.configDir }
+  }
+  const { profile, region, env } = account
+  if (profile === '') return undefined
+  return {
+    ...env,
+    CLAUDE_CODE_USE_BEDROCK: '1',
+    AWS_PROFILE: profile,
+    ...(region !== '' && { AWS_REGION: region }),
+  }
+}
+
+/**
+ * Takes away a Bedrock switch that the application inherited, which would bill every session to
+ * Bedrock while the screen names a subscription.
+ */
+export function clearedBedrockEnv(env: Variables = process.env): Variables | undefined {
+  return env.CLAUDE_CODE_USE_BEDROCK ? { CLAUDE_CODE_USE_BEDROCK: undefined } : undefined
+}

@@ -1,0 +1,85 @@
+import { t } from '../../shared/i18n'
+import type { DriverStart } from './types'
+
+const BASE_ARGS = [
+  '-p',
+  '--input-format',
+  'stream-json',
+  '--output-format',
+  'stream-json',
+  '--verbose',
+  '--permission-prompt-tool',
+  'stdio',
+  '--replay-user-messages',
+]
+
+/** Lets a message through only when its one receiver is a sub-agent of the session itself. */
+const OWN_AGENTS_ONLY = [
+  `[ "$(grep -o '"recipient_kind":"[a-z]*"')" = '"recipient_kind":"agent"' ] ||`,
+  `{ echo "SendMessage is limited to this session's subagents" >&2; exit 2; }`,
+].join(' ')
+
+/** Keeps the session apart from every other `claude` of the Mac. */
+const ISOLATION_SETTINGS = JSON.stringify({
+  crossSessionInbound: 'refuse',
+  permissions: { deny: ['ListAgents'] },
+  hooks: {
+    PreToolUse: [
+      { matcher: 'SendMessage', hooks: [{ type: 'command', command: OWN_AGENTS_ONLY }] },
+    ],
+  },
+})
+
+/** Hooks never run in safe mode, and a branch has no sub-agents: it may message nobody. */
+const BRANCH_ISOLATION_SETTINGS = JSON.stringify({
+  crossSessionInbound: 'refuse',
+  permissions: { deny: ['SendMessage', 'ListAgents'] },
+})
+
+/**
+ * Permission prompts are bypassed, because a session works in a worktree of its own. The browser
+ * integration is asked for because `-p` leaves it off.
+ */
+export function buildArgs(start: DriverStart): string[] {
+  const { resumeSessionId, model, appendSystemPrompt, tools } = start
+  const safeMode = start.safeMode === true
+  const args = [...BASE_ARGS, '--permission-mode', 'bypassPermissions']
+  args.push('--settings', safeMode ? BRANCH_ISOLATION_SETTINGS : ISOLATION_SETTINGS)
+  if (start.chrome !== false) args.push('--chrome')
+  if (typeof model === 'string') args.push('--model', model)
+  if (typeof appendSystemPrompt === 'string') {
+    args.push('--append-system-prompt', appendSystemPrompt)
+  }
+  if (resumeSessionId) {
+    args.push('--resume', resumeSessionId)
+    if (start.fork === true) args.push('--fork-session')
+  }
+  if (start.partialMessages === true) args.push('--include-partial-messages')
+  if (safeMode) args.push('--safe-mode')
+  if (typeof tools === 'string') args.push('--tools', tools)
+  return args
+}
+
+/**
+ * What a start may do without when this version of `claude` refuses it: first what hurts least.
+ * Without the permission flag no question of the session is ever shown.
+ */
+const DEGRADE_STEPS = [
+  { flag: '--append-system-prompt', arity: 2, notice: () => t.session.degrade.hostNote },
+  { flag: '--settings', arity: 2, notice: () => t.session.degrade.isolation },
+  { flag: '--chrome', arity: 1, notice: () => t.session.degrade.chrome },
+  { flag: '--model', arity: 2, notice: () => t.session.degrade.model },
+  { flag: '--permission-prompt-tool', arity: 2, notice: () => t.session.degrade.permission },
+]
+
+/** The next start after one that died at once; null when nothing is left to drop. */
+export function degraded(
+  args: string[],
+  stderr: string,
+): { args: string[]; notice: string } | null {
+  const candidates = DEGRADE_STEPS.filter(({ flag }) => args.includes(flag))
+  const step = candidates.find(({ flag }) => stderr.includes(flag)) ?? candidates[0]
+  if (!step) return null
+  const less = args.toSpliced(args.indexOf(step.flag), step.arity)
+  return { args: less, notice: step.notice() }
+}

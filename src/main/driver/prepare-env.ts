@@ -1,0 +1,80 @@
+import type { ActionResult } from '../../shared/result'
+import type { GithubEnvResult } from '../github/gh-client'
+import type { SessionRuntime } from '../session/runtime'
+import type { Direnv } from './direnv'
+import type { TeamEnv, Variables } from './types'
+
+/** Who is asked for a session's values just before its process starts. */
+export interface SpawnPorts {
+  github: { envFor(repoPath: string): Promise<GithubEnvResult> }
+  browsers?: { envFor(repoPath: string): Promise<Variables | undefined> }
+  direnv?: Direnv
+  team?: { envFor(rt: SessionRuntime): TeamEnv | undefined }
+  instructions?: { sync(repoPath: string, worktreePath: string): Promise<unknown> }
+}
+
+export type SpawnValues = Pick<
+  SessionRuntime,
+  'browserEnv' | 'direnvEnv' | 'githubEnv' | 'githubResolved'
+>
+
+type DirenvRead = Promise<Variables | undefined>
+
+/** Starts the read early, so that it runs beside the making of a worktree. Never rejects. */
+export function startDirenv(ports: SpawnPorts, repoPath: string): DirenvRead {
+  return ports.direnv?.envFor(repoPath).catch(() => undefined) ?? Promise.resolve(undefined)
+}
+
+/**
+ * The part that takes time and may refuse; it changes nothing of the session. Without the GitHub
+ * account of its repository a session doesn't start: `gh` would act under whoever is logged in.
+ */
+export async function resolveSpawnEnv(
+  ports: SpawnPorts,
+  repoPath: string,
+  worktreePath: string | null,
+  direnv: DirenvRead = startDirenv(ports, repoPath),
+): Promise<{ gate: ActionResult; values: SpawnValues }> {
+  const [browserEnv, direnvEnv] = await Promise.all([ports.browsers?.envFor(repoPath), direnv])
+  if (worktreePath !== null) await ports.instructions?.sync(repoPath, worktreePath)
+  const github = await ports.github.envFor(repoPath)
+  return {
+    gate: github.ok ? { ok: true } : { ok: false, reason: github.reason },
+    values: {
+      browserEnv,
+      direnvEnv,
+      githubEnv: github.ok ? github.env : undefined,
+      githubResolved: github.ok,
+    },
+  }
+}
+
+export function applySpawnEnv(rt: SessionRuntime, values: SpawnValues): void {
+  Object.assign(rt, values)
+}
+
+/** Call it right before the start: the token of the process that still runs is void from here on. */
+export function issueTeamEnv(ports: SpawnPorts, rt: SessionRuntime): void {
+  rt.teamEnv = ports.team?.envFor(rt)
+}
+
+/** Before every start of a session's own process; a refusal must stop the start. */
+export async function prepareSpawnEnv(
+  ports: SpawnPorts,
+  rt: SessionRuntime,
+  direnv?: DirenvRead,
+  worktreePath = rt.record.worktreePath,
+): Promise<ActionResult> {
+  const { gate, values } = await resolveSpawnEnv(ports, rt.record.repoPath, worktreePath, direnv)
+  applySpawnEnv(rt, values)
+  issueTeamEnv(ports, rt)
+  return gate
+}
+
+/**
+ * Before a branch of a session opens. A session that was only restored has no values yet. The ports
+ * must carry no team: a running session keeps its token.
+ */
+export async function ensureSpawnEnv(ports: SpawnPorts, rt: SessionRuntime): Promise<ActionResult> {
+  return rt.githubResolved ? { ok: true } : prepareSpawnEnv(ports, rt)
+}

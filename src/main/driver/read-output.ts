@@ -1,0 +1,56 @@
+import { spawn } from 'node:child_process'
+import { findProgram, killGroup, onEnd } from './child-process'
+
+export interface OutputRead {
+  end: 'done' | 'missing' | 'timeout' | 'failed'
+  /** All that came before the end, whichever it was. */
+  stdout: string
+}
+
+interface ReadOptions {
+  cwd?: string
+  env: NodeJS.ProcessEnv
+  timeoutMs: number
+  maxBytes: number
+}
+
+/**
+ * Runs a program without input and reads what it prints. Standard error is never read: start-up
+ * files may print secrets there. At a limit the program is killed with all that it started.
+ */
+export function readOutput(
+  program: string,
+  args: string[],
+  { cwd, env, timeoutMs, maxBytes }: ReadOptions,
+): Promise<OutputRead> {
+  const path = findProgram(program)
+  if (!path) return Promise.resolve({ end: 'missing', stdout: '' })
+  return new Promise(resolve => {
+    const child = spawn(path, args, {
+      cwd,
+      env,
+      detached: true,
+      stdio: ['ignore', 'pipe', 'ignore'],
+    })
+    const chunks: Buffer[] = []
+    let room = maxBytes
+    let limit: 'timeout' | 'failed' | null = null
+    const stop = (reached: 'timeout' | 'failed') => {
+      limit ??= reached
+      killGroup(child)
+    }
+    const timer = setTimeout(stop, timeoutMs, 'timeout')
+    const settle = (code: number | null) => {
+      clearTimeout(timer)
+      const end = limit ?? (code === 0 ? 'done' : 'failed')
+      resolve({ end, stdout: Buffer.concat(chunks).toString('utf8') })
+    }
+    child.on('error', () => settle(null))
+    child.stdout?.on('data', (chunk: Buffer) => {
+      if (room > 0) chunks.push(chunk.subarray(0, room))
+      room -= chunk.length
+      if (room < 0) stop('failed')
+    })
+    onEnd(child, settle)
+  })
+}
