@@ -1,4 +1,5 @@
-import type { RecordedEvent } from './events'
+import { t } from '../i18n'
+import { isEmptyTurn, type RecordedEvent } from './events'
 
 export type SubState = 'idle' | 'waiting_input' | 'running' | 'exited'
 
@@ -10,4 +11,33 @@ export interface SubSessionView {
   /** Finished turns of the session when the branch was made; -1 when there is none. */
   forkedAtTurn: number
   error: string | null
+}
+
+/** Turns and not rows: while the session runs, rows arrive every second. */
+export function completedTurns(rows: RecordedEvent[]): number {
+  return rows.filter(({ event }) => event.kind === 'result' && !isEmptyTurn(event)).length
+}
+
+/** Whether the session went on since the branch was made. `rows` are the session's own. */
+export function isStaleBranch(rows: RecordedEvent[], forkedAtTurn: number): boolean {
+  return forkedAtTurn >= 0 && completedTurns(rows) > forkedAtTurn
+}
+
+/** A reply of the branch as a quote for the session's composer; the caret lands below it. */
+export function quoteForMain(text: string): string {
+  const lines = (t.prompt.subSessionLead + text).split('\n')
+  return `${lines.map(line => (line === '' ? '>' : `> ${line}`)).join('\n')}\n\n`
+}
+
+export type SubMark = 'running' | 'unread'
+
+/** What tells of a branch that isn't on screen. */
+export function toSubMark(branch: {
+  state: SubState
+  unread: number
+  visible: boolean
+}): SubMark | null {
+  if (branch.visible) return null
+  if (branch.state === 'running') return 'running'
+  return branch.unread > 0 ? 'unread' : null
 }

@@ -1,0 +1,178 @@
+import { t } from '../../shared/i18n'
+import type { ActionResult } from '../../shared/result'
+import { handoffBlock } from '../../shared/session/handoff'
+import type { LaunchResult } from '../../shared/session/launch'
+import { HandoffWriter } from '../driver/handoff-writer'
+import type { ClaudeDriver, HandoffWriting } from '../driver/types'
+import { reason, toasts } from '../shell/toast-bus'
+import type { PendingBook } from './pending-book'
+import type { SessionRegistry } from './registry'
+import type { SessionRuntime } from './runtime'
+
+interface HandoffBookDeps {
+  launch(input: { repoPath: string; title: string; pending: true }): Promise<LaunchResult>
+  pending: Pick<PendingBook, 'add' | 'replace' | 'run'>
+  /** In the session's environment, but without its rights over other sessions. */
+  createDriver(rt: SessionRuntime): ClaudeDriver
+  isDirty(worktreePath: string): Promise<boolean>
+  toolsFor(rt: SessionRuntime): Promise<string>
+  /** Tells the session that handed over what the other one got. */
+  tell(parentId: string, text: string, prompt: string): void
+  /** Calls back when the setup of the session's worktree is over; at once when none runs. */
+  afterSetup(sessionId: string, then: () => void): void
+  /** True when the session led a team, and the other one leads it now. */
+  transferTeam?(parentId: string, childId: string): Promise<boolean>
+  revertTeam?(parentId: string, childId: string): Promise<unknown>
+  started?(parentId: string): void
+}
+
+type Outcome = Awaited<ReturnType<HandoffWriting['run']>>
+
+/** One handoff under way. */
+interface Handoff {
+  parentId: string
+  childId: string
+  text: string
+}
+
+type Settlement = { tell: string } | { failed: string }
+
+/**
+ * Starts a new session from the conversation of another. The user's text is never lost: the new
+ * session is made first and holds it, until an instruction written from the conversation takes its
+ * place.
+ */
+export class HandoffBook {
+  /** From the session that receives to the one that hands over. */
+  private readonly preparing = new Map<string, string>()
+
+  constructor(
+    private readonly registry: SessionRegistry,
+    private readonly deps: HandoffBookDeps,
+  ) {}
+
+  /** Answers when the new session is there. The rest runs on and shows on the cards. */
+  async start(parentId: string, userText: string): Promise<ActionResult> {
+    const parent = this.registry.get(parentId)
+    if (!parent) return { ok: false, reason: t.session.notFound }
+    const text = userText.trim()
+    const block = parent.disposed ? t.session.removing : handoffBlock(parent.card)
+    if (block !== null) return { ok: false, reason: block }
+    if (text === '') return { ok: false, reason: t.session.handoff.empty }
+
+    parent.card.handingOff = true
+    this.deps.started?.(parentId)
+    this.registry.publish()
+    const { repoPath } = parent.record
+    const child = await this.deps
+      .launch({ repoPath, title: text, pending: true })
+      .catch((error): LaunchResult => ({ ok: false, reason: reason(error) }))
+    if (!child.ok) {
+      this.release(parentId)
+      return { ok: false, reason: child.reason || t.session.handoff.createFailed }
+    }
+    const handoff = { parentId, childId: child.sessionId, text }
+    this.preparing.set(handoff.childId, parentId)
+    await this.prepare(handoff).catch(error => this.fail(handoff, error))
+    return { ok: true }
+  }
+
+  /** A session without a worktree has nothing that could stay behind. */
+  async isDirty(sessionId: string): Promise<boolean> {
+    const worktreePath = this.registry.get(sessionId)?.record.worktreePath
+    return worktreePath ? this.deps.isDirty(worktreePath) : false
+  }
+
+  /** For every session that is removed: one that was about to receive needs no instruction. */
+  cancel(sessionId: string): void {
+    const parentId = this.preparing.get(sessionId)
+    if (parentId === undefined) return
+    this.registry.get(parentId)?.handoff?.abort(t.session.handoff.cancelled)
+  }
+
+  private release(parentId: string): void {
+    const parent = this.registry.get(parentId)
+    if (parent) parent.card.handingOff = false
+    this.registry.publish()
+  }
+
+  private async prepare(handoff: Handoff): Promise<void> {
+    const { parentId, childId, text } = handoff
+    // The note first: a session that is being prepared takes none.
+    await this.deps.pending.add(childId, text)
+    const child = this.registry.get(childId)
+    if (child) child.card.preparing = true
+    this.registry.publish()
+
+    const parent = this.live(parentId)
+    const tools = parent && (await this.deps.toolsFor(parent))
+    if (!parent || tools === null || this.live(parentId) !== parent) {
+      return this.finish(handoff, { ok: false, reason: t.session.handoff.failure.removed })
+    }
+    if (!this.live(childId)) {
+      return this.finish(handoff, { ok: false, reason: t.session.handoff.cancelled })
+    }
+    parent.handoff ??= new HandoffWriter(() => this.deps.createDriver(parent))
+    const { worktreePath, repoPath, claudeSessionId } = parent.record
+    void parent.handoff
+      .run({ cwd: worktreePath ?? repoPath, mainSessionId: claudeSessionId, text, tools })
+      .then(outcome => this.finish(handoff, outcome))
+      .catch(error => this.fail(handoff, error))
+  }
+
+  private async fail(handoff: Handoff, error: unknown): Promise<void> {
+    toasts.show(t.session.handoff.prepareFailed(reason(error)), error)
+    await this.finish(handoff, { ok: false, reason: t.session.handoff.failure.internal })
+  }
+
+  private async finish(handoff: Handoff, outcome: Outcome): Promise<void> {
+    const { parentId, childId, text } = handoff
+    const settled = await this.settleChild(handoff, outcome)
+    this.preparing.delete(childId)
+    // Before the parent is told: while it hands over, nothing is written to it.
+    this.release(parentId)
+    const parent = this.live(parentId)
+    if (!parent) return
+    if ('tell' in settled) this.deps.tell(parentId, text, settled.tell)
+    else {
+      const notice = t.session.handoff.notHandedOff(settled.failed)
+      parent.recordEvent({ kind: 'notice', text: notice })
+    }
+    this.registry.refresh(parent)
+  }
+
+  /**
+   * Runs the new session with the instruction, or leaves it to the user with their own text. The
+   * parent is told only of a session that really runs.
+   */
+  private async settleChild({ parentId, childId }: Handoff, outcome: Outcome): Promise<Settlement> {
+    const { cancelled, fixAndRun, childFailed, createFailed } = t.session.handoff
+    const child = this.registry.get(childId)
+    if (!child) return { failed: cancelled }
+    child.card.preparing = false
+    if (child.disposed) return { failed: cancelled }
+    if (!outcome.ok) {
+      // Nothing was ever recorded for this session, so its card is the place to say it.
+      child.card.statusLine = fixAndRun(outcome.reason)
+      toasts.show(childFailed(outcome.reason))
+      return { failed: outcome.reason }
+    }
+    await this.deps.pending.replace(child, outcome.prompt)
+    // Before its first message, which tells a team's leader what it leads.
+    const moved = (await this.deps.transferTeam?.(parentId, childId)) ?? false
+    const run = await this.deps.pending.run(childId)
+    if (!run.ok) {
+      if (moved) await this.deps.revertTeam?.(parentId, childId)
+      return { failed: child.disposed ? cancelled : run.reason || createFailed }
+    }
+    await new Promise<void>(resolve => this.deps.afterSetup(childId, resolve))
+    if (child.disposed) return { failed: cancelled }
+    if (child.record.pending.length > 0) return { failed: t.session.pending.notSent }
+    return { tell: outcome.prompt }
+  }
+
+  private live(sessionId: string): SessionRuntime | null {
+    const rt = this.registry.get(sessionId)
+    return rt && !rt.disposed ? rt : null
+  }
+}

@@ -1,0 +1,94 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import type { ShellResult } from '../../shared/session/events'
+import { SHELL_OUTPUT_MAX, SHELL_TIMEOUT_MS } from '../../shared/session/shell-blocks'
+import { killGroup } from '../driver/child-process'
+import { reason } from '../shell/toast-bus'
+
+export interface ShellRunInput {
+  command: string
+  cwd: string
+  env: Record<string, string>
+  shell: string
+  timeoutMs?: number
+}
+
+export interface ShellRun {
+  /** Always arrives: a command that can't start has a result too. */
+  done: Promise<Omit<ShellResult, 'command'>>
+  kill(): void
+}
+
+/**
+ * Runs one "!" command. It lasts until its outputs are closed: what it left in the background holds
+ * the worktree, so it is part of the run and is killed with it.
+ */
+export function runShell(input: ShellRunInput): ShellRun {
+  const { command, cwd, env, shell, timeoutMs = SHELL_TIMEOUT_MS } = input
+  let child: ChildProcess
+  try {
+    child = spawn(shell, ['-c', command], {
+      cwd,
+      env,
+      detached: true,
+      // A command that waits for input reads its end at once.
+      stdio: ['ignore', 'pipe', 'pipe'],
+    })
+  } catch (error) {
+    return { done: Promise.resolve(unstarted(reason(error))), kill: () => {} }
+  }
+  const stdout = keepEnd(child.stdout)
+  const stderr = keepEnd(child.stderr)
+  let timedOut = false
+  let killed = false
+  const done = new Promise<Omit<ShellResult, 'command'>>(resolve => {
+    const timer = setTimeout(() => {
+      timedOut = true
+      killGroup(child)
+    }, timeoutMs)
+    child.once('error', error => {
+      if (child.pid !== undefined) return
+      clearTimeout(timer)
+      resolve(unstarted(error.message))
+    })
+    child.once('close', exitCode => {
+      clearTimeout(timer)
+      resolve({
+        stdout: stdout.text,
+        stderr: stderr.text,
+        exitCode,
+        truncated: stdout.truncated || stderr.truncated,
+        timedOut,
+        killed,
+      })
+    })
+  })
+  return {
+    done,
+    kill: () => {
+      killed = true
+      killGroup(child)
+    },
+  }
+}
+
+function unstarted(stderr: string): Omit<ShellResult, 'command'> {
+  return {
+    stdout: '',
+    stderr,
+    exitCode: null,
+    truncated: false,
+    timedOut: false,
+    killed: false,
+  }
+}
+
+/** The end of an output is where the reason of a failure stands. */
+function keepEnd(stream: ChildProcess['stdout']): { text: string; truncated: boolean } {
+  const kept = { text: '', truncated: false }
+  stream?.setEncoding('utf8').on('data', (chunk: string) => {
+    const text = kept.text + chunk
+    kept.truncated ||= text.length > SHELL_OUTPUT_MAX
+    kept.text = text.slice(-SHELL_OUTPUT_MAX)
+  })
+  return kept
+}

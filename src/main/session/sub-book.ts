@@ -1,0 +1,86 @@
+import type { Push } from '../../shared/api-spec'
+import { t } from '../../shared/i18n'
+import type { ActionResult } from '../../shared/result'
+import type { SubSessionView } from '../../shared/session/sub-session'
+import { SubSession } from '../driver/sub-session'
+import type { ClaudeDriver } from '../driver/types'
+import type { SessionRegistry } from './registry'
+import type { SessionRuntime } from './runtime'
+
+interface SubSessionBookDeps {
+  ensureSpawnEnv(rt: SessionRuntime): Promise<ActionResult>
+  toolsFor(rt: SessionRuntime): Promise<string>
+  modelFor(rt: SessionRuntime): string | null
+  /** In the session's environment, but without its rights over other sessions. */
+  createDriver(rt: SessionRuntime): ClaudeDriver
+  push: Push
+}
+
+/** The branch of each session, where the user asks without disturbing it. */
+export class SubSessionBook {
+  constructor(
+    private readonly registry: SessionRegistry,
+    private readonly deps: SubSessionBookDeps,
+  ) {}
+
+  async open(sessionId: string, options?: { force?: boolean }): Promise<SubSessionView> {
+    const rt = this.registry.get(sessionId)
+    if (!rt || rt.disposed) return refused(t.session.notFound)
+    const gate = await this.deps.ensureSpawnEnv(rt)
+    if (!gate.ok) return refused(gate.reason)
+    if (rt.disposed) return refused(t.session.notFound)
+    const tools = await this.deps.toolsFor(rt)
+    if (rt.disposed) return refused(t.session.notFound)
+    rt.sub ??= this.create(rt)
+    const { worktreePath, repoPath, claudeSessionId } = rt.record
+    return rt.sub.open({
+      cwd: worktreePath ?? repoPath,
+      mainSessionId: claudeSessionId,
+      mainTurn: rt.completedTurns,
+      force: options?.force === true,
+      tools,
+      model: this.deps.modelFor(rt),
+    })
+  }
+
+  /** Whatever the session itself does at the moment. */
+  send(sessionId: string, text: string): void {
+    this.registry.get(sessionId)?.sub?.send(text)
+  }
+
+  interrupt(sessionId: string): void {
+    this.registry.get(sessionId)?.sub?.interrupt()
+  }
+
+  /**
+   * Told also without a branch: a session that survives its removal must not look busy for ever,
+   * nor the window keep a view that nobody answers.
+   */
+  drop(rt: SessionRuntime): void {
+    rt.sub?.dispose()
+    rt.sub = null
+    rt.card.subRunning = false
+    this.deps.push('onSubState', rt.record.id, 'idle', true)
+  }
+
+  private create(rt: SessionRuntime): SubSession {
+    const { id } = rt.record
+    const { createDriver, push } = this.deps
+    return new SubSession({
+      createDriver: () => createDriver(rt),
+      onAppend: recorded => push('onSubAppend', id, recorded),
+      onState: state => {
+        if (this.registry.isCurrent(rt)) {
+          rt.card.subRunning = state === 'running'
+          this.registry.publish()
+        }
+        push('onSubState', id, state, false)
+      },
+    })
+  }
+}
+
+/** Tells of the refusal only: a branch that exists keeps its rows and its process. */
+function refused(error: string): SubSessionView {
+  return { events: [], state: 'idle', forkedAtTurn: -1, error }
+}

@@ -1,0 +1,52 @@
+import type { Push } from '../../shared/api-spec'
+import { t } from '../../shared/i18n'
+import type { TerminalOpenOptions, TerminalView } from '../../shared/session/terminal'
+import type { ShellTerminal } from '../driver/types'
+import type { SessionRegistry } from './registry'
+import type { SessionRuntime } from './runtime'
+import type { TerminalHooks } from './session-terminal'
+
+interface TerminalBookDeps {
+  createTerminal(hooks: TerminalHooks): ShellTerminal
+  push: Push
+}
+
+/**
+ * The terminal of each session: made when its tab is first opened, and ended only with the session
+ * or the application.
+ */
+export class TerminalBook {
+  constructor(
+    private readonly registry: SessionRegistry,
+    private readonly deps: TerminalBookDeps,
+  ) {}
+
+  open(sessionId: string, options: TerminalOpenOptions): TerminalView {
+    const rt = this.registry.get(sessionId)
+    if (!rt || rt.disposed) return { state: 'idle', notice: t.session.notFound }
+    const { worktreePath } = rt.record
+    if (!worktreePath) return { state: 'idle', notice: t.session.terminal.noWorktree }
+    const { push } = this.deps
+    rt.terminal ??= this.deps.createTerminal({
+      onData: (chunk, reset) => push('onTerminalData', sessionId, chunk, reset),
+      onExit: notice => push('onTerminalExit', sessionId, notice),
+    })
+    return rt.terminal.open({ ...options, cwd: worktreePath, env: rt.direnvEnv })
+  }
+
+  write(sessionId: string, text: string): void {
+    this.registry.get(sessionId)?.terminal?.write(text)
+  }
+
+  resize(sessionId: string, cols: number, rows: number): void {
+    this.registry.get(sessionId)?.terminal?.resize(cols, rows)
+  }
+
+  /** The window hears of it only when there is something to say. */
+  drop(rt: SessionRuntime, notice?: string): void {
+    if (!rt.terminal) return
+    rt.terminal.dispose()
+    rt.terminal = null
+    if (notice !== undefined) this.deps.push('onTerminalExit', rt.record.id, notice)
+  }
+}

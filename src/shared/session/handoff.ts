@@ -1,0 +1,12 @@
+import { t } from '../i18n'
+import type { CardData } from './card'
+import { isAsked } from './card-rules'
+
+/**
+ * Why this session can't hand over now; null when it can. Only a session at rest has a conversation
+ * that stays where the copy was made.
+ */
+export function handoffBlock(card: CardData): string | null {
+  if (card.handingOff) return t.session.handoff.busy
+  return card.state !== 'waiting_input' || isAsked(card) ? t.session.handoff.notIdle : null
+}
