@@ -25,6 +25,14 @@ describe('the two dictionaries', () => {
   test('have the same paths, kinds, parameters and list lengths', () => {
     expect(Object.fromEntries(shapeOf(en))).toEqual(Object.fromEntries(shapeOf(ja)))
   })
+
+  // Texts are added over time; a smaller number means that some were lost in both languages at once.
+  test('are whole', () => {
+    const paths = [...shapeOf(ja).keys()]
+    const insidePrompt = paths.filter(path => path.startsWith('prompt.'))
+    expect(paths.length - insidePrompt.length).toBeGreaterThanOrEqual(2_145)
+    expect(insidePrompt.length).toBeGreaterThanOrEqual(293)
+  })
 })
 
 describe('a text that depends on its arguments', () => {
