@@ -1,0 +1,74 @@
+import { afterEach, expect, test } from 'vitest'
+import { draft, echo } from '../../shared/session/samples'
+import { collectToasts, type Engine, engine, record } from './test-kit'
+
+let world: Engine
+afterEach(() => world.dispose())
+
+test('failed saves are said once, until one succeeds again', async () => {
+  const toasts = collectToasts()
+  let full = true
+  const upsert = async () => {
+    if (full) throw new Error('no space left')
+  }
+  world = engine({ store: { upsert } })
+  const { session } = world.start()
+  const save = () => world.registry.save(session.record)
+  await save()
+  await save()
+  expect(toasts).toHaveLength(1)
+  expect(toasts[0]).toContain('no space left')
+  full = false
+  await save()
+  full = true
+  await save()
+  expect(toasts).toHaveLength(2)
+})
+
+test('only the registered row takes the unseen turns of the card along', async () => {
+  world = engine()
+  const { session } = world.start()
+  session.card.unseenTurns = 3
+  await world.registry.save(session.record)
+  await world.registry.save(record('s1'))
+  expect(world.saved.map(row => row.unseenTurns)).toEqual([3, undefined])
+})
+
+test('a replaced session is no longer current, and its place in the list stays', () => {
+  world = engine()
+  const old = world.registry.register(record('a'))
+  world.registry.register(record('b'))
+  const again = world.registry.register(record('a'))
+  expect(world.registry.isCurrent(old)).toBe(false)
+  expect(world.registry.isCurrent(again)).toBe(true)
+  expect(world.registry.all().map(session => session.record.id)).toEqual(['a', 'b'])
+})
+
+test('the cards stand newest first and carry what the features know', () => {
+  const calls: unknown[] = []
+  world = engine({
+    groupManagerOf: group => (group === 'g' ? 'boss' : null),
+    ledgerOf: () => [],
+    setBadge: count => calls.push(count),
+    setAwake: awake => calls.push(awake),
+    observeCards: cards => calls.push(cards.length),
+    afterPublish: () => calls.push('after'),
+  })
+  const later = '2999-01-01T00:00:00.000Z'
+  const pending = [{ id: 'n', text: '# Mend it\n- now', createdAt: '' }]
+  world.registry.register(record('alone', { groupId: 'other', pending }))
+  world.registry.register(record('helper', { groupId: 'g' }))
+  const boss = world.registry.register(record('boss', { groupId: 'g', updatedAt: later }))
+  boss.recordEvent(draft('d1'))
+  boss.recordEvent(echo('Lead'))
+  world.registry.publish()
+  const [channel, cards] = world.pushed[0] ?? []
+  expect(channel).toBe('onCards')
+  expect(cards).toMatchObject([
+    { sessionId: 'boss', teamRole: 'manager', teamLedger: [], elapsedMin: 0, mailSend: 1 },
+    { sessionId: 'alone', teamRole: null, teamLedger: null, firstRequest: 'Mend it now' },
+    { sessionId: 'helper', teamRole: 'member', teamLedger: null, firstRequest: null },
+  ])
+  // One waits for the confirmation of its mail.
+  expect(calls).toEqual([1, false, 3, 'after'])
+})

@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { SlashCommand } from '../../shared/session/events'
+import { SlashCommandBook } from './slash-command-book'
+import { type Engine, engine, record } from './test-kit'
+
+const command = (name: string, description = ''): SlashCommand => ({
+  name,
+  description,
+  argumentHint: '',
+})
+
+let world: Engine
+let book: SlashCommandBook
+let persisted: string[][]
+let told: unknown[][]
+beforeEach(() => {
+  world = engine()
+  persisted = []
+  told = []
+  book = new SlashCommandBook(world.registry, {
+    push: (_: string, ...args: unknown[]) => {
+      told.push(args)
+    },
+    initial: { '/home/me/acme/api': [command('old')] },
+    persist: (_, commands) => persisted.push(commands.map(({ name }) => name)),
+  })
+})
+afterEach(() => world.dispose())
+
+const names = (id: string) => book.listFor(id).map(({ name }) => name)
+
+test('a session shows its repository’s last list until it has its own', () => {
+  const { session } = world.start()
+  const other = world.registry.register(record('s2'))
+  expect(names('s1')).toEqual(['old'])
+  expect(names('unknown')).toEqual([])
+  book.remember(session, [command('mine')])
+  expect(names('s1')).toEqual(['mine'])
+  expect(names('s2')).toEqual(['mine'])
+  book.remember(other, [command('theirs')])
+  expect(names('s1')).toEqual(['mine'])
+})
+
+test('only a list that says more or something else is stored and told', () => {
+  const { session } = world.start()
+  book.noteInit(session, [command('a')])
+  book.remember(session, [])
+  book.remember(session, [command('a')])
+  expect(persisted).toEqual([['a']])
+  book.remember(session, [command('a', 'Does it')])
+  book.noteInit(session, [command('a'), command('b')])
+  expect(persisted).toEqual([['a'], ['a']])
+  expect(session.slashCommands).toEqual([command('a', 'Does it')])
+  expect(told).toHaveLength(2)
+})
+
+test('a start brings skills and descriptions, and they are not asked for twice', async () => {
+  const { session, driver } = world.start()
+  driver.answers = {
+    reload_skills: { skills: [{ name: 'mend' }, { name: 7 }, 'odd'] },
+    initialize: { commands: [command('mend', 'Mends'), command('clear', 'Clears')] },
+  }
+  book.load(session)
+  await book.ready(session)
+  expect(book.listFor('s1').map(({ name, stackable }) => [name, stackable])).toEqual([
+    ['mend', true],
+    ['clear', false],
+  ])
+  const asked = driver.requests.length
+  await book.ready(session)
+  expect(driver.requests).toHaveLength(asked)
+})
+
+test('a process that knows neither request leaves everything as it was', async () => {
+  const { session, driver } = world.start()
+  await book.ready(session)
+  expect(driver.requests.map(({ subtype }) => subtype)).toEqual(['reload_skills', 'initialize'])
+  expect(names('s1')).toEqual(['old'])
+  expect(told).toEqual([])
+})
