@@ -43,6 +43,8 @@ export interface Frame {
   guardQuit(mayQuit: () => boolean): void
   /** Steps run once, in the order they were given, each whatever the others did. */
   onQuit(step: () => void): void
+  /** After the last step the end waits for this once, for at most 3 s. */
+  holdEnd(until: () => Promise<unknown>): void
   quit(): void
   /** Ends at once, without a question and without the quit steps. */
   exit(status: number): void

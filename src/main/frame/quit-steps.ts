@@ -1,15 +1,26 @@
+const HOLD_MS = 3000
+
 /** What happens when the application quits: once, in order, each step whatever the others did. */
 export class QuitSteps {
   private readonly steps: (() => void)[] = []
-  private done = false
+  private readonly holds: (() => Promise<unknown>)[] = []
+  private ending: Promise<void> | null = null
 
   add(step: () => void): void {
     this.steps.push(step)
   }
 
-  run(): void {
-    if (this.done) return
-    this.done = true
+  hold(until: () => Promise<unknown>): void {
+    this.holds.push(until)
+  }
+
+  /** Resolves when the process may end. */
+  run(): Promise<void> {
+    this.ending ??= this.end()
+    return this.ending
+  }
+
+  private async end(): Promise<void> {
     for (const step of this.steps) {
       try {
         step()
@@ -17,5 +28,8 @@ export class QuitSteps {
         console.error('A step of quitting failed', error)
       }
     }
+    const late = new Promise(resolve => setTimeout(resolve, HOLD_MS))
+    const held = Promise.allSettled(this.holds.map(async until => until()))
+    await Promise.race([late, held])
   }
 }

@@ -1,7 +1,8 @@
 import { join } from 'node:path'
 import {
   app,
-  BrowserWindow,
+  type IpcMainEvent,
+  type IpcMainInvokeEvent,
   ipcMain,
   Notification,
   nativeImage,
@@ -20,12 +21,12 @@ export function createFrame({ appDir }: FrameStart): Frame {
   let window: ElectronWindow | null = null
 
   // Also when the update client or the system ends the application.
-  app.on('quit', () => steps.run())
+  app.on('will-quit', event => {
+    event.preventDefault()
+    steps.run().then(() => app.exit(0))
+  })
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) {
-    process.on(signal, () => {
-      steps.run()
-      app.exit(0)
-    })
+    process.on(signal, () => steps.run().then(() => app.exit(0)))
   }
 
   return {
@@ -36,14 +37,14 @@ export function createFrame({ appDir }: FrameStart): Frame {
     resourcesDir: app.isPackaged ? process.resourcesPath : appDir,
     calls: {
       handle(channel, run) {
-        ipcMain.handle(channel, ({ senderFrame }, ...args) => {
-          if (senderFrame !== window?.topFrame) throw new Error('Only the window itself may call')
+        ipcMain.handle(channel, (event, ...args) => {
+          if (!fromTopFrame(event)) throw new Error('Only the window itself may call')
           return run(...args)
         })
       },
       on(channel, run) {
-        ipcMain.on(channel, ({ senderFrame }, ...args) => {
-          if (senderFrame === window?.topFrame) run(...args)
+        ipcMain.on(channel, (event, ...args) => {
+          if (fromTopFrame(event)) run(...args)
         })
       },
     },
@@ -64,6 +65,7 @@ export function createFrame({ appDir }: FrameStart): Frame {
       })
     },
     onQuit: step => steps.add(step),
+    holdEnd: until => steps.hold(until),
     quit: () => app.quit(),
     exit: status => app.exit(status),
     toFront: () => app.focus({ steal: true }),
@@ -72,7 +74,7 @@ export function createFrame({ appDir }: FrameStart): Frame {
       window = new ElectronWindow(options, join(appDir, 'out/preload/index.cjs'))
       return window
     },
-    window: () => (BrowserWindow.getAllWindows().length > 0 ? window : null),
+    window: () => (window?.isDestroyed() ? null : window),
 
     notificationsSupported: () => Notification.isSupported(),
     createNotification({ title, subtitle, body, sound }, events) {
@@ -109,4 +111,9 @@ export function createFrame({ appDir }: FrameStart): Frame {
       process.platform === 'darwin' && systemPreferences.isTrustedAccessibilityClient(ask),
     createUpdateClient,
   }
+}
+
+/** There is one window, so its top frame is the only one without a parent. */
+function fromTopFrame({ senderFrame }: IpcMainEvent | IpcMainInvokeEvent): boolean {
+  return senderFrame !== null && senderFrame.parent === null
 }

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { BrowserWindow, dialog, type WebFrameMain } from 'electron'
+import { BrowserWindow, dialog } from 'electron'
 import type { FrameWindow, PagePlace, Question, WindowOptions } from '../port'
 
 export class ElectronWindow implements FrameWindow {
@@ -42,10 +42,6 @@ export class ElectronWindow implements FrameWindow {
     webContents.session.setPermissionCheckHandler((_contents, permission, _origin, details) =>
       permissionAllowed(permission, details.isMainFrame),
     )
-  }
-
-  get topFrame(): WebFrameMain | null {
-    return this.window.isDestroyed() ? null : this.window.webContents.mainFrame
   }
 
   async load({ dir, devServer }: PagePlace): Promise<void> {

@@ -79,11 +79,12 @@ export class BrowserWindow {
       `--default-background-color=${options.background.slice(1)}ff`,
       '--no-first-run',
       '--no-default-browser-check',
+      '--disable-features=Translate',
       '--remote-debugging-pipe',
     ]
     if (debugPort) args.push(`--remote-debugging-port=${debugPort}`)
     // Chromium refuses to start as root with its sandbox on.
-    if (process.getuid?.() === 0) args.push('--no-sandbox')
+    if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type')
     this.child = spawn(options.program, args, {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     })

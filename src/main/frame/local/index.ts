@@ -27,14 +27,11 @@ export function createFrame({ appDir }: FrameStart): Frame {
   let secondStart = () => {}
   let allClosed = () => {}
 
-  let ending = false
   const end = () => {
-    if (ending) return
-    ending = true
-    steps.run()
+    const ended = steps.run()
     window?.destroy()
     power.stopAll()
-    setTimeout(() => process.exit(0), FAREWELL_MS)
+    ended.then(() => setTimeout(() => process.exit(0), FAREWELL_MS))
   }
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, end)
 
@@ -66,6 +63,7 @@ export function createFrame({ appDir }: FrameStart): Frame {
       mayQuit = guard
     },
     onQuit: step => steps.add(step),
+    holdEnd: until => steps.hold(until),
     quit() {
       if (!mayQuit()) return
       window?.close()

@@ -88,6 +88,8 @@ export class WebSocketConnection {
   private frame(data: Buffer): number {
     const first = data[0]!
     const second = data[1]!
+    // A browser always masks; whatever doesn't is none.
+    if ((second & 0x80) === 0 || (first & 0x70) !== 0) return this.fail(1002)
     const short = second & 0x7f
     const lengthSize = short === 126 ? 2 : short === 127 ? 8 : 0
     const start = 2 + lengthSize + 4
@@ -101,8 +103,6 @@ export class WebSocketConnection {
         : lengthSize === 2
           ? data.readUInt16BE(2)
           : Number(data.readBigUInt64BE(2))
-    // A browser always masks; whatever doesn't is none.
-    if ((second & 0x80) === 0 || (first & 0x70) !== 0) return this.fail(1002)
     if (size + this.fragmentsSize > MAX_MESSAGE) return this.fail(1009)
     if (data.length < start + size) {
       this.needed = start + size

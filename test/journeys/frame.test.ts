@@ -1,0 +1,173 @@
+// What a desktop would do for the window, done by the frame in the page.
+
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { findBrowser } from '../../src/main/frame/local/browser'
+import { LocalWindow } from '../../src/main/frame/local/window'
+
+let browser: Browser
+let page: Page
+let local: LocalWindow
+const calls = new Map<string, (...args: unknown[]) => unknown>()
+const outside: string[] = []
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: findBrowser() ?? undefined })
+})
+afterAll(() => browser.close())
+
+beforeEach(async () => {
+  local = new LocalWindow(
+    {
+      width: 1280,
+      height: 840,
+      minWidth: 940,
+      background: '#17171a',
+      stayBehind: true,
+      permissionAllowed: () => false,
+      onNewWindow: url => outside.push(url),
+    },
+    { dataDir: '', debugPort: null, calls, onClosed: () => {} },
+  )
+  await local.load({ dir: resolve('out/renderer'), devServer: null })
+  page = await browser.newPage()
+  await open(page)
+})
+afterEach(async () => {
+  await page.close()
+  local.destroy()
+  calls.clear()
+})
+
+async function open(target: Page): Promise<void> {
+  await target.goto(local.address)
+  await target.waitForFunction(() => 'quorl' in globalThis)
+}
+
+test('values cross in both directions as a structured clone brings them', async () => {
+  const got: unknown[] = []
+  calls.set('getDiff', (...args) => {
+    got.push(...args)
+    return { bytes: new Uint8Array([0, 255, 7]), gone: undefined, list: [undefined, Number.NaN] }
+  })
+  calls.set('isDirty', () => {
+    throw new Error('No such session')
+  })
+  const told = await page.evaluate(async () => {
+    const call = window.quorl.getDiff as unknown as (...args: unknown[]) => Promise<{
+      bytes: Uint8Array
+      list: unknown[]
+    }>
+    const answer = await call('a', undefined, new Uint8Array([1, 2]), { '\u0000': 'odd' })
+    const failure = await window.quorl.isDirty('a').catch((error: Error) => error.message)
+    return [
+      answer.bytes instanceof Uint8Array && [...answer.bytes],
+      'gone' in answer,
+      answer.list.map(String),
+      failure,
+    ]
+  })
+  expect(got).toEqual(['a', undefined, new Uint8Array([1, 2]), { '\u0000': 'odd' }])
+  expect(told).toEqual([[0, 255, 7], true, ['undefined', 'NaN'], 'No such session'])
+})
+
+test('each listener hears every push until it unsubscribes', async () => {
+  await page.evaluate(() => {
+    const heard: string[] = []
+    const stop = window.quorl.onToast(text => heard.push(`first ${text}`))
+    window.quorl.onToast(text => {
+      heard.push(`second ${text}`)
+      stop()
+    })
+    Object.assign(window, { heard })
+  })
+  local.send('onToast', 'a')
+  local.send('onToast', 'b')
+  await page.waitForFunction(() => (window as unknown as { heard: string[] }).heard.length === 3)
+  expect(await page.evaluate('heard')).toEqual(['first a', 'second a', 'second b'])
+})
+
+test('a question is answered by keyboard, also after the page was loaded again', async () => {
+  const question = {
+    message: 'Quit?',
+    detail: 'Sessions stop.',
+    buttons: ['Quit', 'Cancel'],
+    defaultId: 1,
+    cancelId: 1,
+  }
+  const asked = [local.ask(question), local.ask(question), local.ask(question)]
+  const dialog = page.locator('[data-frame-dialog=question]')
+  await dialog.nth(2).waitFor()
+  await page.keyboard.press('Enter')
+  expect(await asked[2]).toBe(1)
+  await page.reload()
+  await dialog.nth(1).waitFor()
+  await page.keyboard.press('Escape')
+  expect(await asked[1]).toBe(1)
+  await dialog.getByRole('button', { name: 'Quit' }).click()
+  expect(await asked[0]).toBe(0)
+  await dialog.waitFor({ state: 'detached' })
+})
+
+test('files are picked by keyboard, several at once', async () => {
+  const dir = mkdtempSync(join(tmpdir(), 'pick-'))
+  for (const name of ['a.txt', 'b.txt', 'c.txt']) writeFileSync(join(dir, name), '')
+  const picked = local.pickFiles()
+  const dialog = page.locator('[data-frame-dialog=files]')
+  await dialog.locator('input').fill(dir)
+  await dialog.locator('input').press('Enter')
+  await dialog.getByRole('option', { name: 'b.txt' }).waitFor()
+  await dialog.locator('select').focus()
+  await page.keyboard.press('End')
+  await page.keyboard.press('Shift+ArrowUp')
+  await page.keyboard.press('Enter')
+  expect(await picked).toEqual([join(dir, 'b.txt'), join(dir, 'c.txt')])
+  rmSync(dir, { recursive: true })
+
+  const cancelled = local.pickFiles()
+  await dialog.waitFor()
+  await page.keyboard.press('Escape')
+  expect(await cancelled).toEqual([])
+})
+
+test('a notification is shown over the page and can be pressed', async () => {
+  const pressed = new Promise<void>(resolve => {
+    const events = { click: resolve, close: () => {}, failed: () => {} }
+    local
+      .notification({ title: 'shop', body: 'Has a question', sound: 'vantrel-attention' }, events)
+      .show()
+  })
+  const notification = page.locator('[data-frame-notification]')
+  expect(await notification.innerText()).toBe('shop\nHas a question')
+  await notification.click()
+  await pressed
+  await notification.waitFor({ state: 'detached' })
+})
+
+test('the page neither leaves nor opens windows of its own', async () => {
+  const address = page.url()
+  await page.evaluate(() => {
+    document.body.insertAdjacentHTML(
+      'beforeend',
+      '<a id="away" href="/away">away</a><a id="new" target="_blank" href="https://a.example/">new</a>',
+    )
+    window.open('https://b.example/')
+  })
+  await page.click('#away')
+  await page.click('#new')
+  await expect.poll(() => outside).toEqual(['https://b.example/', 'https://a.example/'])
+  expect([page.url(), page.context().pages().length]).toEqual([address, 1])
+})
+
+test('only the newest page is connected; the older one can take the window back', async () => {
+  const newer = await browser.newPage()
+  await open(newer)
+  await page.locator('[data-frame-cover] button').click()
+  await newer.locator('[data-frame-cover]').waitFor()
+  calls.set('getLocale', () => 'en')
+  expect(await page.evaluate(() => window.quorl.getLocale())).toBe('en')
+  await newer.close()
+})
