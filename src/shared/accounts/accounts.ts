@@ -22,6 +22,15 @@ export type Account = LoginAccount | BedrockAccount
 
 export const DEFAULT_ACCOUNT_ID = 'default'
 
+/** The user's own login, the one a `claude` typed in a terminal uses. It is in no ledger. */
+export function defaultAccount(): LoginAccount {
+  return { id: DEFAULT_ACCOUNT_ID, kind: 'login', configDir: null }
+}
+
+export function isDefaultAccount(account: Account): boolean {
+  return account.id === DEFAULT_ACCOUNT_ID
+}
+
 /** Who an account is logged in as. What wasn't told is empty, but never `orgId`. */
 export interface Identity {
   orgId: string
@@ -30,6 +39,9 @@ export interface Identity {
   subscriptionType: string
   authMethod: string
 }
+
+/** Whether the login has been read yet: "not logged in" may be said only after "done". */
+export type IdentityCheck = 'loading' | 'failed' | 'done'
 
 export interface AccountView {
   id: string
@@ -40,8 +52,7 @@ export interface AccountView {
   isDefault: boolean
   builtin: boolean
   ready: boolean
-  /** Whether the login has been read yet: "not logged in" may be said only after "done". */
-  check: 'loading' | 'failed' | 'done'
+  check: IdentityCheck
   repoCount: number
   limits: UsageLimits | null
   region: string | null

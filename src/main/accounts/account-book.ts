@@ -1,0 +1,283 @@
+import {
+  type Account,
+  type AccountAddResult,
+  type AccountDraft,
+  type AccountGate,
+  type AccountLoginStart,
+  type AccountsSnapshot,
+  DEFAULT_ACCOUNT_ID,
+  defaultAccount,
+  type Identity,
+  type RepoAccount,
+} from '../../shared/accounts/accounts'
+import type { UsageLimits, UsageRefreshResult } from '../../shared/accounts/usage'
+import { t } from '../../shared/i18n'
+import type { ActionResult, Refusal } from '../../shared/result'
+import type { LegacyBedrock } from '../../shared/shell/config'
+import type { OriginReader } from '../git/origin-reader'
+import { reason } from '../shell/toast-bus'
+import type { RepoKeyStore } from '../stores/repo-key-store'
+import { AccountManager, type AccountManagerDeps } from './account-manager'
+import { type AccountStore, newId } from './account-store'
+import { accountDirOf, defaultConfigDir, ensureAccountDir } from './config-dir'
+import { migrateLegacyBedrock } from './migrate-bedrock'
+import type { UsageSource } from './usage-tracker'
+
+export interface AccountBookDeps
+  extends Pick<
+    AccountManagerDeps,
+    | 'dir'
+    | 'createReader'
+    | 'createProbe'
+    | 'startLogin'
+    | 'sharedConfigDir'
+    | 'visible'
+    | 'onAccount'
+  > {
+  accounts: AccountStore
+  /** The account of each repository, by its origin. */
+  repos: RepoKeyStore
+  originKeyOf: OriginReader
+  legacyBedrock(): LegacyBedrock
+  clearLegacyBedrock(): void
+  /** Cards show what depends on the account of their repository. */
+  publishCards(): void
+}
+
+const refuse = (text: string): Refusal => ({ ok: false, reason: text })
+
+/**
+ * Every question about AI accounts: which one a repository runs on, whether a session may start,
+ * what may be removed. It never moves a session to another account by itself, because that would
+ * change in silence who pays.
+ */
+export class AccountBook {
+  private readonly manager: AccountManager
+
+  constructor(private readonly deps: AccountBookDeps) {
+    const { accounts, repos } = deps
+    this.manager = new AccountManager({
+      ...deps,
+      accounts: () => accounts.list(),
+      watched: () => this.watchedIds(),
+      defaultId: () => accounts.fallback().id,
+      repoCountOf: id => repos.keysFor(id).length,
+    })
+  }
+
+  /** Never fails, and waits for no login to be read. */
+  async init(): Promise<void> {
+    const { accounts, repos, legacyBedrock, clearLegacyBedrock } = this.deps
+    const steps: [string, () => Promise<unknown>][] = [
+      ['load the AI accounts', () => accounts.load()],
+      ['load the AI accounts of the repositories', () => repos.load()],
+      [
+        'take over the former Bedrock setting',
+        () =>
+          migrateLegacyBedrock({ legacy: legacyBedrock(), accounts, clear: clearLegacyBedrock }),
+      ],
+      ['watch the AI accounts', () => this.manager.init()],
+    ]
+    for (const [what, step] of steps) {
+      await step().catch(error => console.error(`Could not ${what}`, error))
+    }
+  }
+
+  /**
+   * Accounts in use are read periodically, the others only when the window comes back. The user's
+   * own is always among them: the setup check shows it as the login of this Mac.
+   */
+  watchedIds(): string[] {
+    const { accounts, repos } = this.deps
+    const chosen = accounts.fallback().id
+    const used = accounts
+      .list()
+      .map(({ id }) => id)
+      .filter(id => id === chosen || repos.keysFor(id).length > 0)
+    return [...new Set([DEFAULT_ACCOUNT_ID, ...used])]
+  }
+
+  snapshot(): AccountsSnapshot {
+    return this.manager.snapshot()
+  }
+
+  async forRepo(repoPath: string): Promise<Account> {
+    return this.forKey((await this.deps.originKeyOf(repoPath)) ?? '')
+  }
+
+  forKey(key: string): Account {
+    return this.linkedTo(key) ?? this.deps.accounts.fallback()
+  }
+
+  async repoAccount(repoPath: string): Promise<RepoAccount> {
+    const key = await this.deps.originKeyOf(repoPath)
+    if (key === null) return { key, accountId: null, reason: t.accounts.ai.noOrigin }
+    return { key, accountId: this.linkedTo(key)?.id ?? null, reason: null }
+  }
+
+  gate(account: Account): AccountGate {
+    if (this.manager.ready(account)) return { ok: true }
+    const texts = t.accounts.ai
+    return {
+      ...refuse(
+        account.kind === 'bedrock'
+          ? texts.noAwsProfile(account.profile || texts.noProfileSelected)
+          : texts.notLoggedIn,
+      ),
+      accountId: account.id,
+    }
+  }
+
+  /** Processes that run already keep the account they were started with. */
+  async setForRepo(repoPath: string, accountId: string): Promise<ActionResult> {
+    const { accounts, repos, originKeyOf, publishCards } = this.deps
+    const key = await originKeyOf(repoPath)
+    if (key === null) return refuse(t.accounts.ai.noOrigin)
+    if (!accounts.get(accountId)) return refuse(t.accounts.ai.notFound)
+    // Without a row the repository follows the default when that changes.
+    const stored = accountId === accounts.fallback().id ? '' : accountId
+    try {
+      await repos.set(key, stored)
+    } catch (error) {
+      return refuse(t.accounts.saveLinkFailed(reason(error)))
+    }
+    await this.manager.sync()
+    // The first start after this is decided on who the account really is.
+    if (stored !== '') await this.manager.settle(stored)
+    publishCards()
+    return { ok: true }
+  }
+
+  async setDefault(accountId: string): Promise<ActionResult> {
+    const { accounts, publishCards } = this.deps
+    if (!accounts.get(accountId)) return refuse(t.accounts.ai.notFound)
+    try {
+      await accounts.setDefault(accountId)
+    } catch (error) {
+      return refuse(t.accounts.ai.saveFailed(reason(error)))
+    }
+    await this.manager.sync()
+    await this.manager.settle(accountId)
+    publishCards()
+    return { ok: true }
+  }
+
+  async add(draft: AccountDraft): Promise<AccountAddResult> {
+    const added =
+      draft.kind === 'bedrock'
+        ? await this.addBedrock(draft.profile.trim(), draft.region.trim())
+        : await this.addLogin()
+    if (added.ok) await this.manager.sync()
+    return added
+  }
+
+  /** Its folder stays, with the conversations that sessions still name. */
+  async remove(id: string): Promise<ActionResult> {
+    const { accounts, repos, publishCards } = this.deps
+    const texts = t.accounts.ai
+    if (id === DEFAULT_ACCOUNT_ID) return refuse(texts.cannotRemoveBuiltin)
+    if (id === accounts.fallback().id) return refuse(texts.cannotRemoveDefault)
+    if (!accounts.get(id)) return refuse(texts.notFound)
+    const users = repos.keysFor(id)
+    if (users.length > 0) return refuse(texts.inUse(users.join(' / ')))
+    try {
+      await accounts.remove(id)
+      await repos.forget(id)
+    } catch (error) {
+      return refuse(texts.removeFailed(reason(error)))
+    }
+    await this.manager.sync()
+    publishCards()
+    return { ok: true }
+  }
+
+  /** The account a session's record names; the user's own when it is gone, not the chosen default. */
+  byId(id: string | null): Account {
+    return this.deps.accounts.get(id ?? '') ?? defaultAccount()
+  }
+
+  /** Where the account keeps its conversations. */
+  configDirOf(account: Account): string {
+    return (account.kind === 'login' && account.configDir) || this.defaultConfigDir()
+  }
+
+  defaultConfigDir(): string {
+    return defaultConfigDir()
+  }
+
+  labelOf(id: string): string {
+    return this.manager.labelOf(id)
+  }
+
+  beginLogin(accountId: string): Promise<AccountLoginStart> {
+    return this.manager.beginLogin(accountId)
+  }
+
+  cancelLogin(): void {
+    this.manager.cancelLogin()
+  }
+
+  usageByAccount(): Record<string, UsageLimits | null> {
+    return this.manager.usageByAccount()
+  }
+
+  /** `source` is the driver of a session that has just ended a turn. */
+  refreshUsage(accountId: string, source: UsageSource | null): void {
+    this.manager.refreshUsage(accountId, source)
+  }
+
+  refreshUsageNow(accountId: string): Promise<UsageRefreshResult> {
+    return this.manager.refreshUsageNow(accountId)
+  }
+
+  defaultIdentity(): Identity | null {
+    return this.manager.identityOf(DEFAULT_ACCOUNT_ID)
+  }
+
+  /** The window was shown or came to the front. */
+  wake(): void {
+    this.manager.wake()
+  }
+
+  publish(): void {
+    this.manager.publish()
+  }
+
+  dispose(): void {
+    this.manager.dispose()
+  }
+
+  private linkedTo(key: string): Account | null {
+    const { accounts, repos } = this.deps
+    return accounts.get(repos.get(key.toLowerCase()) ?? '')
+  }
+
+  private async addBedrock(profile: string, region: string): Promise<AccountAddResult> {
+    const { accounts } = this.deps
+    const texts = t.accounts.ai
+    if (profile === '') return refuse(texts.pickAwsProfile)
+    const taken = accounts.list().some(it => it.kind === 'bedrock' && it.profile === profile)
+    if (taken) return refuse(texts.duplicate(profile))
+    const id = newId()
+    try {
+      await accounts.add({ id, kind: 'bedrock', profile, region, env: {} })
+      return { ok: true, id }
+    } catch (error) {
+      return refuse(texts.saveFailed(reason(error)))
+    }
+  }
+
+  private async addLogin(): Promise<AccountAddResult> {
+    const { accounts, dir, sharedConfigDir } = this.deps
+    const id = newId()
+    const configDir = accountDirOf(dir, id)
+    try {
+      // Before the row: a login started right after must not lead `claude` to a missing folder.
+      await ensureAccountDir(configDir, sharedConfigDir?.())
+      await accounts.add({ id, kind: 'login', configDir })
+      return { ok: true, id }
+    } catch (error) {
+      return refuse(t.accounts.ai.prepareFailed(reason(error)))
+    }
+  }
+}

@@ -1,0 +1,115 @@
+import {
+  type Account,
+  DEFAULT_ACCOUNT_ID,
+  defaultAccount,
+  isDefaultAccount,
+} from '../../shared/accounts/accounts'
+import { asName, asRecord, asText } from '../../shared/read'
+import { JsonFile, listUnder } from '../stores/json-file'
+
+interface Ledger {
+  /** Empty for the user's own login. */
+  defaultId: string
+  /** The added accounts; the user's own is in none of the files. */
+  accounts: Account[]
+}
+
+/**
+ * The added accounts and the chosen default. People edit this file by hand (the extra variables of
+ * a Bedrock account can be written nowhere else), so one bad row must not cost the others.
+ */
+export class AccountStore {
+  private readonly file: JsonFile
+  private ledger: Ledger = { defaultId: '', accounts: [] }
+  /** What the file holds, to go back to when a write fails. */
+  private written = this.ledger
+
+  constructor(filePath: string) {
+    this.file = new JsonFile(filePath, 0o600)
+  }
+
+  async load(): Promise<void> {
+    const { value, intact } = await this.file.load()
+    if (!intact) {
+      console.warn(
+        `The AI accounts in ${this.file.path} could not be read. The file was set aside as ${this.file.path}.corrupt, and only the user's own login is known`,
+      )
+    }
+    this.ledger = {
+      defaultId: asText(asRecord(value).defaultId),
+      accounts: listUnder(value, 'accounts').flatMap(readAccount),
+    }
+    this.written = this.ledger
+  }
+
+  /** What a repository without an account of its own runs on. */
+  fallback(): Account {
+    return this.get(this.ledger.defaultId) ?? defaultAccount()
+  }
+
+  list(): Account[] {
+    return [defaultAccount(), ...this.ledger.accounts]
+  }
+
+  get(id: string): Account | null {
+    return this.list().find(account => account.id === id) ?? null
+  }
+
+  setDefault(id: string): Promise<void> {
+    return this.change({ ...this.ledger, defaultId: id === DEFAULT_ACCOUNT_ID ? '' : id })
+  }
+
+  async add(account: Account): Promise<void> {
+    if (isDefaultAccount(account)) return
+    await this.change({ ...this.ledger, accounts: [...this.without(account.id), account] })
+  }
+
+  async remove(id: string): Promise<void> {
+    const accounts = this.without(id)
+    if (accounts.length === this.ledger.accounts.length) return
+    await this.change({ ...this.ledger, accounts })
+  }
+
+  private without(id: string): Account[] {
+    return this.ledger.accounts.filter(account => account.id !== id)
+  }
+
+  private async change(next: Ledger): Promise<void> {
+    this.ledger = next
+    const { defaultId, accounts } = next
+    try {
+      await this.file.write({ ...(defaultId !== '' && { defaultId }), accounts })
+      this.written = next
+    } catch (error) {
+      // A later change holds this one too, and its own write decides about both.
+      if (this.ledger === next) this.ledger = this.written
+      throw error
+    }
+  }
+}
+
+/** Twelve characters that start with the time. */
+export function newId(): string {
+  const random = Math.random().toString(36).slice(2, 6).padEnd(4, '0')
+  return `${Date.now().toString(36)}${random}`
+}
+
+function readAccount(row: unknown): Account[] {
+  const { id: stored, kind, configDir, profile, region, env } = asRecord(row)
+  const id = asName(stored)
+  if (id === null || id === DEFAULT_ACCOUNT_ID) return []
+  if (kind === 'login') return [{ id, kind, configDir: asName(configDir) }]
+  if (kind !== 'bedrock') return []
+  const texts = Object.entries(asRecord(env)).filter(
+    (entry): entry is [string, string] => typeof entry[1] === 'string',
+  )
+  return [
+    {
+      id,
+      kind,
+      profile: asText(profile).trim(),
+      region: asText(region).trim(),
+      env: Object.fromEntries(texts),
+    },
+  ]
+}

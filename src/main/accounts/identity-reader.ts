@@ -1,0 +1,55 @@
+import { execFile } from 'node:child_process'
+import type { Identity } from '../../shared/accounts/accounts'
+import { asName, asRecord, asText } from '../../shared/read'
+import type { Variables } from '../driver/types'
+
+/** What `claude auth status` prints under these variables; null when it doesn't answer. */
+export type IdentityReader = (extra?: Variables) => Promise<string | null>
+
+export interface IdentityReaderOptions {
+  claudeBin?: string
+  timeoutMs?: number
+  /** Laid over the application's variables at every read, below those of the account. */
+  env?(): Variables | undefined
+}
+
+export function createIdentityReader({
+  claudeBin = 'claude',
+  timeoutMs = 5000,
+  env,
+}: IdentityReaderOptions = {}): IdentityReader {
+  return extra =>
+    new Promise(resolve => {
+      // At the limit this answers at once, whether or not the process goes.
+      const signal = AbortSignal.timeout(timeoutMs)
+      execFile(
+        claudeBin,
+        ['auth', 'status'],
+        { env: { ...process.env, ...env?.(), ...extra }, signal, killSignal: 'SIGKILL' },
+        // It exits with an error when nobody is logged in, and says so all the same.
+        (_error, stdout) => resolve(signal.aborted || stdout === '' ? null : stdout),
+      )
+    })
+}
+
+/** Null: nobody is logged in, or not with a subscription. */
+export function parseIdentity(text: string | null): Identity | null {
+  const { loggedIn, orgId, email, orgName, subscriptionType, authMethod } = asRecord(parsed(text))
+  const id = asName(orgId)
+  if (loggedIn !== true || id === null) return null
+  return {
+    orgId: id,
+    email: asText(email),
+    orgName: asText(orgName),
+    subscriptionType: asText(subscriptionType),
+    authMethod: asText(authMethod),
+  }
+}
+
+function parsed(text: string | null): unknown {
+  try {
+    return JSON.parse(text ?? '')
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,90 @@
+import type { Identity, IdentityCheck } from '../../shared/accounts/accounts'
+import type { Variables } from '../driver/types'
+import { type IdentityReader, parseIdentity } from './identity-reader'
+
+export const WATCH_INTERVAL_MS = 30_000
+
+export interface IdentityWatcherDeps {
+  read: IdentityReader
+  env(): Variables | undefined
+  /** Nothing is read while nobody can see it. */
+  visible(): boolean
+  /** The first answer, and every change to another organisation or to nobody. */
+  onChange(identity: Identity | null): void
+  /** The first read had no answer. */
+  onUnreadable?(): void
+}
+
+/** Notices who an account is logged in as. A read without an answer changes nothing that is known. */
+export class IdentityWatcher {
+  private identity: Identity | null = null
+  private settled = false
+  private failed = false
+  private inFlight: Promise<void> | null = null
+  private timer: NodeJS.Timeout | null = null
+
+  constructor(private readonly deps: IdentityWatcherDeps) {}
+
+  get current(): Identity | null {
+    return this.identity
+  }
+
+  start(): void {
+    if (this.timer) return
+    this.timer = setInterval(() => this.wake(), WATCH_INTERVAL_MS)
+    this.wake()
+  }
+
+  stop(): void {
+    if (this.timer) clearInterval(this.timer)
+    this.timer = null
+  }
+
+  wake(): void {
+    void this.check()
+  }
+
+  /** Whether a read was ever answered. */
+  known(): boolean {
+    return this.settled
+  }
+
+  status(): IdentityCheck {
+    if (this.settled) return 'done'
+    return this.failed ? 'failed' : 'loading'
+  }
+
+  checkNow(): Promise<void> {
+    return this.check()
+  }
+
+  /** Reads once more after a read under way, which may have begun before the login changed. */
+  async checkAfresh(): Promise<void> {
+    await this.inFlight
+    await this.check()
+  }
+
+  private check(): Promise<void> {
+    if (this.inFlight) return this.inFlight
+    if (!this.deps.visible()) return Promise.resolve()
+    this.inFlight = this.readOnce().finally(() => {
+      this.inFlight = null
+    })
+    return this.inFlight
+  }
+
+  private async readOnce(): Promise<void> {
+    const answer = await this.deps.read(this.deps.env()).catch(() => null)
+    if (!answer) {
+      if (this.settled || this.failed) return
+      this.failed = true
+      this.deps.onUnreadable?.()
+      return
+    }
+    const identity = parseIdentity(answer)
+    const changed = !this.settled || identity?.orgId !== this.identity?.orgId
+    this.identity = identity
+    this.settled = true
+    if (changed) this.deps.onChange(identity)
+  }
+}
