@@ -1,5 +1,5 @@
-/** Deeper than any real answer nests; without a limit, hostile text would cost quadratic time. */
-const MAX_DEPTH = 64
+/** Deeper than the text around an answer nests; without a limit, hostile text costs quadratic time. */
+const MAX_DEPTH = 16
 
 /**
  * The first value that the reader accepts from a JSON object somewhere in a model's answer. Asked
@@ -8,18 +8,32 @@ const MAX_DEPTH = 64
  */
 export function parseJsonObject<T>(text: string, read: (value: unknown) => T | null): T | null {
   let effort = text.length * MAX_DEPTH
+  let parsedUntil = 0
   for (const { start, end } of balancedObjects(text)) {
-    if (end === null) continue
+    if (end === null || start < parsedUntil) continue
     effort -= end - start
     if (effort < 0) return null
     const object = text.slice(start, end)
-    for (const candidate of [object, escapeRawControls(object)]) {
-      const value = tryParse(candidate)
-      const wanted = value === undefined ? null : read(value)
+    const value = tryParse(object) ?? tryParse(escapeRawControls(object))
+    if (value === undefined) continue
+    for (const found of objectsIn(value)) {
+      const wanted = read(found)
       if (wanted !== null) return wanted
     }
+    parsedUntil = end
   }
   return null
+}
+
+/** A parsed object and those inside it, in the order in which they were written. */
+function* objectsIn(value: unknown): Generator<object> {
+  const waiting = [value]
+  while (waiting.length > 0) {
+    const next = waiting.pop()
+    if (typeof next !== 'object' || next === null) continue
+    if (!Array.isArray(next)) yield next
+    for (const inner of Object.values(next).reverse()) waiting.push(inner)
+  }
 }
 
 interface Brace {

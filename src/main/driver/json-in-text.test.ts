@@ -1,0 +1,39 @@
+import { describe, expect, test } from 'vitest'
+import { parseHandoffPrompt } from './handoff-writer'
+import { parseJsonObject } from './json-in-text'
+
+const P = '{"prompt": "Go"}'
+
+test.each([
+  ['words around it', `Here you are: ${P} (an empty one would be {}).`, 'Go'],
+  ['raw line breaks', '{"prompt": "One\n\ttwo \\"three\\""}', 'One\n\ttwo "three"'],
+  [
+    'braces and quotes inside strings',
+    '{"prompt": "if (a) { say(\\"}\\") }"}',
+    'if (a) { say("}") }',
+  ],
+  ['an object that never closes before it', `{ "a": 1, ${P}`, 'Go'],
+  ['an odd quote before it', `The 5" pipe { fits }: ${P}`, 'Go'],
+  ['a backslash before it', `\\${P}`, 'Go'],
+  ['an object around it', `{"answer": ${P}}`, 'Go'],
+  ['nothing but blanks', '{"prompt": "  "}', null],
+  ['no object', 'Sorry.', null],
+])('finds the instruction with %s', (_, answer, prompt) => {
+  expect(parseHandoffPrompt(answer)).toBe(prompt)
+})
+
+describe('hostile text costs linear time', () => {
+  const N = 50_000
+  test.each([
+    ['opened braces', '{'.repeat(N)],
+    ['nested objects', `${'{"a":'.repeat(N)}1${'}'.repeat(N)}`],
+    ['nested objects around a mistake', `${'{"a":'.repeat(N)}x${'}'.repeat(N)}`],
+    ['nested nonsense', `${'{'.repeat(N)}${'}'.repeat(N)}`],
+    ['quotes and braces', '{"'.repeat(N)],
+    ['escaped quotes', `{${'\\" \n'.repeat(N)}}`],
+  ])('%s', (_, text) => {
+    const started = performance.now()
+    expect(parseJsonObject(text, () => null)).toBeNull()
+    expect(performance.now() - started).toBeLessThan(10_000)
+  })
+})

@@ -1,0 +1,185 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { setLocale, t } from '../../shared/i18n'
+import type { SessionRuntime } from '../session/runtime'
+import { createDirenv, parseDirenvExport } from './direnv'
+import { ensureSpawnEnv, prepareSpawnEnv, type SpawnPorts } from './prepare-env'
+import { createProcessSpawner } from './process-spawner'
+import { borrowLoginPath, parseShellPath } from './shell-path'
+import { spawnEnv } from './spawn-env'
+import { program, withStandIns } from './test-kit'
+
+beforeEach(() => setLocale('en'))
+
+const TEAM = { VANTREL_SOCKET: '/s', VANTREL_SESSION_TOKEN: 'secret', VANTREL_BIN: '/state/bin' }
+const BEDROCK = {
+  id: 'b',
+  kind: 'bedrock',
+  profile: 'work',
+  region: '',
+  env: { EXTRA: '1' },
+} as const
+const LOGIN = { id: 'l', kind: 'login', configDir: '/logins/l' } as const
+
+describe('the layers of a process', () => {
+  test.each([
+    ['nothing to say', {}, { PLAYWRIGHT_MCP_HEADLESS: '' }, undefined],
+    ['a side run', {}, {}, { PLAYWRIGHT_MCP_HEADLESS: 'true' }],
+    [
+      'the user wants to see the browser',
+      { direnvEnv: { PLAYWRIGHT_MCP_HEADLESS: 'false' } },
+      {},
+      { PLAYWRIGHT_MCP_HEADLESS: 'false' },
+    ],
+    [
+      'a login, in an application that was started for Bedrock',
+      { account: LOGIN, direnvEnv: { CLAUDE_CODE_USE_BEDROCK: '1' } },
+      { CLAUDE_CODE_USE_BEDROCK: '1', PLAYWRIGHT_MCP_HEADLESS: '' },
+      { CLAUDE_CODE_USE_BEDROCK: undefined, CLAUDE_CONFIG_DIR: '/logins/l' },
+    ],
+    [
+      'a Bedrock profile',
+      { account: BEDROCK, githubEnv: { EXTRA: '0' } },
+      { CLAUDE_CODE_USE_BEDROCK: '1', PLAYWRIGHT_MCP_HEADLESS: '' },
+      { CLAUDE_CODE_USE_BEDROCK: '1', AWS_PROFILE: 'work', EXTRA: '1' },
+    ],
+    [
+      'a session that may run vantrel, with a PATH of its own',
+      { teamEnv: TEAM, direnvEnv: { PATH: '/repo/bin:/bin' } },
+      { PATH: '/usr/bin', PLAYWRIGHT_MCP_HEADLESS: '' },
+      { ...TEAM, PATH: '/state/bin:/repo/bin:/bin' },
+    ],
+  ])('%s', (_, options, own, expected) => {
+    expect(spawnEnv(options, own)).toEqual(expected)
+  })
+
+  test('a repository can neither hide claude nor name another', async () => {
+    const its = withStandIns()
+    const repoBin = join(its.folder, 'repo-bin')
+    mkdirSync(repoBin)
+    writeFileSync(join(repoBin, 'claude'), '#!/bin/sh\necho hijacked', { mode: 0o755 })
+    const path = `${repoBin}:${process.env.PATH}`
+    its.claude({ starts: [{ steps: [{ exit: 0 }] }] })
+    const spawner = createProcessSpawner('claude', () => ({ PATH: path, GONE: undefined }))
+    vi.stubEnv('GONE', 'inherited')
+    const lines: string[] = []
+    await new Promise<unknown>(resolve => {
+      const proc = spawner([], { cwd: its.cwd })
+      proc.onLine(line => lines.push(line))
+      proc.onExit(resolve)
+    })
+    const [start] = its.recorded('claude')
+    expect(lines).toEqual([])
+    expect(start?.env.PATH).toBe(path)
+    expect(start?.env).not.toHaveProperty('GONE')
+  })
+})
+
+describe('direnv', () => {
+  test('gives the variables of the repository, but none that decide who is billed', async () => {
+    const its = withStandIns()
+    vi.stubEnv('DIRENV_DIFF', 'from the shell that started the application')
+    writeFileSync(
+      join(its.cwd, '.envrc'),
+      'export PORT=4000\nexport ANTHROPIC_API_KEY=k\nexport CLAUDE_CONFIG_DIR=/x\n',
+    )
+    expect(await createDirenv().envFor(its.cwd)).toEqual({ PORT: '4000' })
+    expect(its.recorded('direnv')[0]?.env).not.toHaveProperty('DIRENV_DIFF')
+  })
+
+  test('says each kind of failure once, until a read succeeds', async () => {
+    const its = withStandIns()
+    const said: string[] = []
+    const direnv = createDirenv({ timeoutMs: 3000, notify: text => said.push(text) })
+    const blocked = { stderr: 'direnv: error .envrc is blocked', exit: 1 }
+    its.system({
+      direnv: [{ ...blocked, times: 2 }, { times: 1, wait: 60_000 }, { times: 1 }, blocked],
+    })
+    for (let n = 0; n < 5; n++) expect(await direnv.envFor(its.cwd)).toBeUndefined()
+    const { failed, timeout } = t.session.direnv
+    const repo = its.cwd.split('/').slice(-2).join('/')
+    expect(said).toEqual([failed(repo), timeout(repo, 3), failed(repo)])
+  })
+
+  test.each([
+    ['', undefined],
+    ['[]', undefined],
+    ['{"DIRENV_DIR":"-/x","OLD":null}', undefined],
+    ['{"A":"1","B":2}', { A: '1' }],
+  ])('reads %j', (stdout, expected) => {
+    expect(parseDirenvExport(stdout)).toEqual(expected)
+  })
+})
+
+describe('the PATH of the login shell', () => {
+  test('goes before the own one, whatever the start-up files print', async () => {
+    const its = withStandIns()
+    // What a start-up file leaves running holds the output open.
+    const shell = program(
+      its.folder,
+      'echo "Welcome!"; sleep 20 &\n[ "$1" = -ilc ] && PATH="/opt/tools:$PATH" /bin/sh -c "$2"; echo bye',
+    )
+    const env = { ...its.env, SHELL: ` ${shell} `, PATH: '/usr/bin:/bin' }
+    await borrowLoginPath(env)
+    expect(env.PATH).toBe('/opt/tools:/usr/bin:/bin:/usr/bin:/bin')
+  })
+
+  test('a shell that never answers leaves it alone', async () => {
+    const its = withStandIns()
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+    const env = { SHELL: program(its.folder, 'printf __QUORL_PATH__/half; sleep 60'), PATH: '/bin' }
+    const started = Date.now()
+    await borrowLoginPath(env)
+    expect(env.PATH).toBe('/bin')
+    expect(warn).toHaveBeenCalledOnce()
+    expect(Date.now() - started).toBeLessThan(5000)
+    warn.mockRestore()
+  })
+
+  test.each([
+    ['__QUORL_PATH__ \n__QUORL_PATH__', null],
+    ['hello __QUORL_PATH__/a:/b\n__QUORL_PATH__ bye __QUORL_PATH__', '/a:/b'],
+  ])('reads %j', (stdout, path) => {
+    expect(parseShellPath(stdout)).toBe(path)
+  })
+})
+
+describe('before a start', () => {
+  const session = () =>
+    ({
+      record: { repoPath: '/repo', worktreePath: '/tree' },
+      githubResolved: false,
+    }) as SessionRuntime
+
+  test('a GitHub account that can not be resolved stops it', async () => {
+    const rt = session()
+    const ports: SpawnPorts = {
+      github: { envFor: async () => ({ ok: false, reason: 'Log in again' }) },
+      direnv: { envFor: async () => Promise.reject(new Error('no reason to stop')) },
+    }
+    expect(await ensureSpawnEnv(ports, rt)).toEqual({ ok: false, reason: 'Log in again' })
+    expect(rt.githubResolved).toBe(false)
+  })
+
+  test('a branch takes what the session has, and never a token', async () => {
+    const rt = session()
+    const asked: string[] = []
+    const ports: SpawnPorts = {
+      github: {
+        envFor: async repo => {
+          asked.push(repo)
+          return { ok: true, env: { GH_TOKEN: 'g' } }
+        },
+      },
+      instructions: { sync: async (repo, tree) => asked.push(`${repo} to ${tree}`) },
+    }
+    expect(await prepareSpawnEnv({ ...ports, team: { envFor: () => TEAM } }, rt)).toEqual({
+      ok: true,
+    })
+    expect(rt).toMatchObject({ githubEnv: { GH_TOKEN: 'g' }, teamEnv: TEAM })
+    expect(await ensureSpawnEnv(ports, rt)).toEqual({ ok: true })
+    expect(rt.teamEnv).toBe(TEAM)
+    expect(asked).toEqual(['/repo to /tree', '/repo'])
+  })
+})
