@@ -14,7 +14,7 @@ const branch = 'vantrel/one'
 
 beforeEach(async () => {
   setLocale('en')
-  it = makeTestRepo({ 'a.txt': 'one\n', 'b.txt': 'b\n' })
+  it = makeTestRepo()
   manager = new WorktreeManager(it.root)
   tree = (await manager.create(it.repo, 'one')).path
 })

@@ -5,6 +5,7 @@ import { t } from '../../shared/i18n'
 import type { BranchList } from '../../shared/repos'
 import type { ActionResult } from '../../shared/result'
 import { defaultRunner, type GitRun, type GitRunner, quickRunner } from './git-runner'
+import { endCheckoutsOf } from './orphans'
 import { WorkReader } from './work-reader'
 import { parseWorktrees, type Registration, sameWorktree } from './worktree-list'
 import { IN_REPO_ROOTS, removalPathOf, worktreePathOf } from './worktree-places'
@@ -58,13 +59,14 @@ export class WorktreeManager extends WorkReader {
     return this.serial(repoPath, async () => {
       const path = worktreePathOf(this.root, repoPath, name)
       const branch = branchOf(name)
-      const found = await stateOf(path)
-      if (found === 'worktree') return { path, branch }
+      if ((await stateOf(path)) === 'worktree') return { path, branch }
       const start = await this.startPointOf(repoPath, baseBranch)
       if (await this.clearDead(repoPath, path, branch)) {
         // Only what a broken-off start made; a kept branch of that name has a history.
         if (await this.isUntouched(repoPath, branch)) await this.dropBranch(repoPath, branch)
       }
+      const found = await stateOf(path)
+      if (found === 'worktree') return { path, branch }
       const kept = await this.branchExists(repoPath, branch)
       const args = ['worktree', 'add', path, '-b', branch, ...(start ? [start] : []), '--quiet']
       const run = await this.run(args, repoPath, { timeoutMs: CHECKOUT_MS })
@@ -172,16 +174,16 @@ export class WorktreeManager extends WorkReader {
       if (!(await this.branchExists(repoPath, branch))) {
         return { ok: false, reason: t.session.worktree.branchMissing(branch) }
       }
+      await this.clearDead(repoPath, path, branch)
       const found = await stateOf(path)
       if (found === 'worktree') {
         const listed = await this.registration(repoPath, path)
         if (listed?.branch === branch) return { ok: true, path }
       }
-      await this.clearDead(repoPath, path, branch)
       const args = ['worktree', 'add', '--quiet', '--', path, branch]
       const run = await this.run(args, repoPath, { timeoutMs: CHECKOUT_MS })
       if (run.code === 0) return { ok: true, path }
-      if (found === 'none' || found === 'unfinished') await this.clearHalf(repoPath, path)
+      if (found === 'none') await this.clearHalf(repoPath, path)
       return { ok: false, reason: t.session.worktree.restoreFailed(run.stderr.trim()) }
     })
   }
@@ -282,14 +284,16 @@ export class WorktreeManager extends WorkReader {
     return null
   }
 
-  /** Deletes the folder and what git knows of it, also of one that git calls unfinished. */
+  /** Deletes the folder and what git knows of it, also of one that was never finished. */
   private async clear(repoPath: string, path: string): Promise<GitRun> {
+    const unfinished = (await this.registration(repoPath, path))?.unfinished
+    if (unfinished) await endCheckoutsOf(path)
     try {
       await rm(path, { recursive: true, force: true })
     } catch (error) {
       console.warn(`worktree ${path} の残骸を消せなかった`, error)
     }
-    return this.removeTree(repoPath, path, (await this.registration(repoPath, path))?.unfinished)
+    return this.removeTree(repoPath, path, unfinished)
   }
 
   /** `unfinished`: git's own lock of a checkout that was broken off takes a second `--force`. */
