@@ -1,0 +1,56 @@
+import { useState } from 'react'
+import { toActivity } from '../../shared/session/activity'
+import type { ChatItem } from '../../shared/session/chat-item'
+import type { RecordedEvent, SessionEvent } from '../../shared/session/events'
+import type { Activity } from '../../shared/session/snapshot'
+import { Transcript } from '../../shared/session/transcript'
+import { useStore } from '../store/use-store'
+
+export interface Conversation {
+  items: ChatItem[]
+  /** What the events tell of the running turn. */
+  activity: Activity | null
+}
+
+/**
+ * Reads a list that grows at its end. What was read stays read, so that one more event in a
+ * conversation of 100,000 costs no more than in a new one.
+ */
+export class ConversationReader {
+  #read: RecordedEvent[] = []
+  #events: SessionEvent[] = []
+  #transcript = new Transcript()
+  #conversation: Conversation = { items: [], activity: null }
+
+  read(recorded: RecordedEvent[]): Conversation {
+    if (recorded === this.#read) return this.#conversation
+    if (!continues(this.#read, recorded)) {
+      this.#read = []
+      this.#events = []
+      this.#transcript = new Transcript()
+    }
+    const added = recorded.slice(this.#read.length).map(({ event }) => event)
+    for (const event of added) this.#events.push(event)
+    this.#transcript.add(added)
+    this.#read = recorded
+    this.#conversation = {
+      items: this.#transcript.items,
+      activity: toActivity(this.#events),
+    }
+    return this.#conversation
+  }
+}
+
+/** Lists only grow at their end, or are another history altogether: the ends tell which. */
+function continues(before: RecordedEvent[], now: RecordedEvent[]): boolean {
+  return before[0] === now[0] && before.at(-1) === now[before.length - 1]
+}
+
+const NO_EVENTS: RecordedEvent[] = []
+
+/** The conversation of a tracked session, as far as it has arrived. */
+export function useConversation(id: string): Conversation {
+  const events = useStore(state => state.sessions[id]?.events ?? NO_EVENTS)
+  const [reader] = useState(() => new ConversationReader())
+  return reader.read(events)
+}

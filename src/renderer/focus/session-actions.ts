@@ -1,0 +1,121 @@
+import { useMemo } from 'react'
+import { t } from '../../shared/i18n'
+import type { ActionResult } from '../../shared/result'
+import type { PermissionDecision, QuestionAnswers } from '../../shared/session/permission'
+import { loadCommitDiff, refreshCarryout, refreshDiff } from '../bridge/session-data'
+import type { Station } from '../store/app-state'
+import type { Dispatch } from '../store/store'
+import { useDispatch } from '../store/use-store'
+
+export type SessionActions = ReturnType<typeof sessionActions>
+
+/** All that a screen can do with one session. Failures come back to the caller as they are. */
+export function sessionActions(id: string, dispatch: Dispatch) {
+  const api = window.quorl
+
+  const openSub = (force = false): void => {
+    api.openSub(id, ...(force ? [{ force: true } as const] : [])).then(
+      result => dispatch({ type: 'subOpened', id, result }),
+      // It must reach the drawer, which would wait for ever otherwise.
+      () =>
+        dispatch({
+          type: 'subOpened',
+          id,
+          result: { events: [], state: 'idle', forkedAtTurn: -1, error: t.focus.sub.openFailed },
+        }),
+    )
+  }
+
+  return {
+    send: (text: string) => api.send(id, text),
+    sendConcierge: (text: string) => api.sendConcierge(id, text),
+    setConcierge: (on: boolean) => api.setConcierge(id, on),
+    runShell: (command: string) => api.runShell(id, command),
+    interrupt: () => api.interrupt(id),
+    appliedSettings: () => api.appliedSettings(id),
+    resume: () => api.resume(id),
+
+    /** Why it could not be sent, or null. */
+    async resumeStopped(text: string): Promise<string | null> {
+      const { failed } = await api.resumeStopped(text, [id])
+      return failed[0]?.reason ?? null
+    },
+
+    restartWithAccount: () => api.restartWithAccount(id),
+    rename: (title: string) => api.setTitle(id, title),
+
+    /** The list is back at once. The removal may take minutes; the card tells how it goes. */
+    remove() {
+      dispatch({ type: 'focus', id: null })
+      return api.remove(id)
+    },
+
+    uncommittedFiles: () => api.uncommittedFiles(id),
+    leaveGroup: () => api.leaveGroup(id),
+
+    respondPermission: (requestId: string, decision: PermissionDecision) =>
+      api.respondPermission(id, requestId, decision),
+    answerQuestions: (requestId: string, answers: QuestionAnswers) =>
+      api.answerQuestions(id, requestId, answers),
+    answerMailSend: (draftId: string, send: boolean) => api.answerMailSend(id, draftId, send),
+
+    stopBackgroundTask: (taskId: string) => api.stopBackgroundTask(id, taskId),
+    loadParallel: () => api.parallelWork(id),
+    markParallelSeen: () => api.markParallelSeen(id),
+
+    refreshDiff: () => refreshDiff(id, dispatch),
+    refreshCarryout: () => refreshCarryout(id, dispatch),
+    selectStation: (station: Station | null) => dispatch({ type: 'station', id, station }),
+    /** `fetch`: the diff isn't at hand yet. */
+    toggleCommit(sha: string, fetch: boolean) {
+      dispatch({ type: 'commitOpen', id, sha })
+      if (fetch) loadCommitDiff(id, sha, dispatch)
+    },
+
+    async addPending(text: string): Promise<void> {
+      dispatch({ type: 'pending', id, notes: await api.addPending(id, text) })
+    },
+    async removePending(noteId: string): Promise<void> {
+      dispatch({ type: 'pending', id, notes: await api.removePending(id, noteId) })
+    },
+    runPending: () => runPendingFor(id, dispatch),
+    startHandoff: (text: string) => api.startHandoff(id, text),
+    checkDirty: () => api.isDirty(id),
+
+    openSub,
+    openSubDrawer() {
+      dispatch({ type: 'subDrawer', id, open: true })
+      openSub()
+    },
+    closeSubDrawer: () => dispatch({ type: 'subDrawer', id, open: false }),
+    sendSub: (text: string) => api.sendSub(id, text),
+    interruptSub: () => api.interruptSub(id),
+
+    async openBrief(requestId: string): Promise<void> {
+      dispatch({ type: 'briefDrawer', id, requestId })
+      const view = await api.openBrief(id, requestId)
+      if (view) dispatch({ type: 'brief', id, view })
+    },
+    askBrief: (requestId: string, index: number, text: string) =>
+      api.askBrief(id, requestId, index, text),
+    closeBrief: () => dispatch({ type: 'briefDrawer', id, requestId: null }),
+
+    loadToolResult: (toolUseId: string) => api.toolResult(id, toolUseId),
+  }
+}
+
+/** The same object as long as the session is the same, so that effects may depend on its functions. */
+export function useSessionActions(id: string): SessionActions {
+  const dispatch = useDispatch()
+  return useMemo(() => sessionActions(id, dispatch), [id, dispatch])
+}
+
+/** Runs the held instructions, from a card too. What was sent is no longer held, so they are read again. */
+export async function runPendingFor(id: string, dispatch: Dispatch): Promise<ActionResult> {
+  const result = await window.quorl.runPending(id)
+  window.quorl.getPending(id).then(
+    notes => dispatch({ type: 'pending', id, notes }),
+    () => {},
+  )
+  return result
+}

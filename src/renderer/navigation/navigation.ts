@@ -1,0 +1,103 @@
+import type { CardData } from '../../shared/session/card'
+import type { RecordedEvent } from '../../shared/session/events'
+import { loadCommitDiff, refreshDiff, trackSession } from '../bridge/session-data'
+import { type KeptView, keepViews } from '../history/view-keep'
+import { cardOf } from '../store/focus'
+import { commitToRefetch } from '../store/sessions'
+import type { Store } from '../store/store'
+
+interface Deps {
+  store: Store
+  /** The history that was fetched ahead for a session, if it was this one. */
+  takeHistory(id: string): Promise<RecordedEvent[]> | null
+}
+
+/** Moves the window between the list and its sessions, and keeps the conversations near at hand. */
+export class Navigation {
+  /** The most recently seen last. */
+  #kept: KeptView[] = []
+  /** To be opened as soon as its card is there. */
+  #awaited: string | null = null
+
+  constructor(private readonly deps: Deps) {}
+
+  /** Follows the list of cards. Gives back what ends it. */
+  start(): () => void {
+    const { store } = this.deps
+    let cards = store.getState().cards
+    return store.subscribe(() => {
+      if (store.getState().cards === cards) return
+      cards = store.getState().cards
+      this.#forgetGone()
+      const awaited = cardOf(store.getState(), this.#awaited)
+      if (awaited) this.open(awaited.sessionId)
+    })
+  }
+
+  /** What the user means by opening a session: it wakes up, and its replies count as seen. */
+  readonly open = (id: string): void => {
+    const { store } = this.deps
+    if (this.#awaited === id) this.#awaited = null
+    const card = this.#show(id, true)
+    if (!card) return
+    if (card.state === 'dormant' || card.state === 'exited') tell(window.quorl.resume(id))
+    tell(window.quorl.markSeen(id))
+    if (card.state !== 'pending') refreshDiff(id, store.dispatch)
+  }
+
+  /** For a session that was just started: its card may arrive after the answer. */
+  readonly openWhenListed = (id: string): void => {
+    this.#awaited = id
+    if (cardOf(this.deps.store.getState(), id)) this.open(id)
+  }
+
+  /** Leaves the deepest level that is open: the session first, then its folder. */
+  readonly back = (): void => {
+    const { dispatch, getState } = this.deps.store
+    if (getState().focusedId !== null) dispatch({ type: 'focus', id: null })
+    else dispatch({ type: 'openFolder', key: null })
+  }
+
+  #show(id: string, opened: boolean): CardData | null {
+    const { store, takeHistory } = this.deps
+    const { dispatch } = store
+    const state = store.getState()
+    const card = cardOf(state, id)
+    if (!card || card.removing) return null
+    if (!state.sessions[id]) {
+      const sha = commitToRefetch(state.viewMemos[id])
+      trackSession(id, dispatch, takeHistory(id))
+      if (sha) loadCommitDiff(id, sha, dispatch)
+    }
+    if (opened) dispatch({ type: 'opened', id })
+    dispatch({ type: 'focus', id })
+    this.#remember({ id, peekOnly: !opened })
+    return card
+  }
+
+  #remember(seen: KeptView): void {
+    const { getState, dispatch } = this.deps.store
+    const { openedId, sessions } = getState()
+    // A branch can't be asked for again: dropping its view would blank it.
+    const protect = (id: string) => id === openedId || !!sessions[id]?.sub
+    const { order, drop } = keepViews(this.#kept, seen, protect)
+    this.#kept = order
+    for (const id of drop) dispatch({ type: 'untrack', id, remember: true })
+  }
+
+  #forgetGone(): void {
+    const { getState, dispatch } = this.deps.store
+    const { cards, sessions } = getState()
+    const listed = new Set(cards?.map(card => card.sessionId))
+    for (const id of Object.keys(sessions)) {
+      if (listed.has(id)) continue
+      this.#kept = this.#kept.filter(view => view.id !== id)
+      dispatch({ type: 'untrack', id, remember: false })
+    }
+  }
+}
+
+/** The main process reports by itself how these went. */
+function tell(call: Promise<void>): void {
+  call.catch(() => {})
+}

@@ -1,0 +1,39 @@
+import type { AccountsSnapshot } from '../../shared/accounts/accounts'
+import type { ClamshellStatus } from '../../shared/shell/clamshell'
+import type { SetupStatus } from '../../shared/shell/setup-status'
+import type { UpdateStatus } from '../../shared/shell/update'
+import type { AppState } from './app-state'
+
+/** What the main process tells about the application as a whole, and what lies over every screen. */
+export const applicationChanges = {
+  updateStatus(state: AppState, { status }: { status: UpdateStatus }): AppState {
+    return { ...state, updateStatus: status }
+  },
+
+  clamshell(state: AppState, { status }: { status: ClamshellStatus }): AppState {
+    return { ...state, clamshell: status }
+  },
+
+  setup(state: AppState, { probe }: { probe: SetupStatus }): AppState {
+    return { ...state, setup: probe }
+  },
+
+  /** `initial`: the answer to the question at start, which may arrive after something newer. */
+  accounts(
+    state: AppState,
+    { snapshot, initial = false }: { snapshot: AccountsSnapshot; initial?: boolean },
+  ): AppState {
+    if (initial && state.accountsPushed) return state
+    const { accounts, loggingIn } = snapshot
+    return { ...state, accounts, loggingIn, accountsPushed: !initial }
+  },
+
+  cheatsheet(state: AppState, { open }: { open: boolean }): AppState {
+    return state.cheatsheet === open ? state : { ...state, cheatsheet: open }
+  },
+
+  /** A count: the first of two quick clicks must not end the waiting of the second. */
+  linkOpening(state: AppState, { by }: { by: 1 | -1 }): AppState {
+    return { ...state, linksOpening: state.linksOpening + by }
+  },
+}

@@ -1,0 +1,21 @@
+import type { BriefView } from '../../shared/brief'
+import { type AppState, updateSession } from './app-state'
+
+/** The explainers of a session's questions, and their drawer. */
+export const briefChanges = {
+  brief(state: AppState, { id, view }: { id: string; view: BriefView }): AppState {
+    return updateSession(state, id, ({ briefs }) => ({
+      briefs: { ...briefs, [view.requestId]: view },
+    }))
+  },
+
+  /** Null closes it. The drawer of the session's branch stands in the same place. */
+  briefDrawer(
+    state: AppState,
+    { id, requestId }: { id: string; requestId: string | null },
+  ): AppState {
+    return updateSession(state, id, () =>
+      requestId === null ? { briefOpen: null } : { briefOpen: requestId, subOpen: false },
+    )
+  },
+}

@@ -1,0 +1,36 @@
+import type { CardData } from '../../shared/session/card'
+import type { AppState } from './app-state'
+import { keepEqual } from './keep-equal'
+
+/** The list of sessions: its cards, and which of them the user looks at. */
+export const cardChanges = {
+  cards(state: AppState, { cards: pushed }: { cards: CardData[] }): AppState {
+    const cards = keepEqual(state.cards, pushed)
+    if (cards === state.cards) return state
+    const ids = new Set(cards.map(card => card.sessionId))
+    const stays = (id: string | null) => (id !== null && ids.has(id) ? id : null)
+    const memos = Object.entries(state.viewMemos)
+    const kept = memos.filter(([id]) => ids.has(id))
+    return {
+      ...state,
+      cards,
+      // A session that comes back from the trash must not open by itself.
+      focusedId: stays(state.focusedId),
+      openedId: stays(state.openedId),
+      viewMemos: kept.length === memos.length ? state.viewMemos : Object.fromEntries(kept),
+    }
+  },
+
+  selectRepo(state: AppState, { repo }: { repo: string }): AppState {
+    return { ...state, repo, openFolder: null }
+  },
+
+  openFolder(state: AppState, { key }: { key: string | null }): AppState {
+    return state.openFolder === key ? state : { ...state, openFolder: key }
+  },
+
+  /** Opens or closes the new-session dialog, which lies over the list. */
+  picking(state: AppState, { open }: { open: boolean }): AppState {
+    return state.picking === open ? state : { ...state, picking: open }
+  },
+}

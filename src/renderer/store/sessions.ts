@@ -1,0 +1,59 @@
+import type { PendingNote } from '../../shared/session/card'
+import type { RecordedEvent } from '../../shared/session/events'
+import type { ComposerCommand } from '../../shared/session/slash-commands'
+import { type AppState, emptySession, updateSession, type ViewMemo } from './app-state'
+
+/** The views of tracked sessions: their beginning and end, and the conversation. */
+export const sessionChanges = {
+  /** The only way to a view. What is remembered of an earlier one moves into it. */
+  track(state: AppState, { id }: { id: string }): AppState {
+    if (state.sessions[id]) return state
+    const { [id]: memo, ...viewMemos } = state.viewMemos
+    return {
+      ...state,
+      sessions: { ...state.sessions, [id]: { ...emptySession, ...memo } },
+      viewMemos: memo ? viewMemos : state.viewMemos,
+    }
+  },
+
+  untrack(state: AppState, { id, remember }: { id: string; remember: boolean }): AppState {
+    const { [id]: view, ...sessions } = state.sessions
+    if (!view) return state
+    if (!remember) return { ...state, sessions }
+    const { station, commitOpen, briefOpen, briefs } = view
+    const diff = commitOpen === null ? undefined : view.commitDiffs[commitOpen]
+    const commitDiffs = commitOpen !== null && diff?.kind === 'ready' ? { [commitOpen]: diff } : {}
+    const memo = { station, commitOpen, commitDiffs, briefs, briefOpen }
+    return { ...state, sessions, viewMemos: { ...state.viewMemos, [id]: memo } }
+  },
+
+  /** Events pushed while the history was on its way may stand in it too. */
+  historyLoaded(state: AppState, { id, past }: { id: string; past: RecordedEvent[] }): AppState {
+    return updateSession(state, id, ({ events }) => {
+      if (events.length === 0) return { events: past }
+      const known = new Set(past.map(({ seq }) => seq))
+      return { events: [...past, ...events.filter(({ seq }) => !known.has(seq))] }
+    })
+  },
+
+  chatAppend(state: AppState, { id, recorded }: { id: string; recorded: RecordedEvent }): AppState {
+    return updateSession(state, id, ({ events }) => ({ events: [...events, recorded] }))
+  },
+
+  pending(state: AppState, { id, notes }: { id: string; notes: PendingNote[] }): AppState {
+    return updateSession(state, id, () => ({ pending: notes }))
+  },
+
+  slashCommands(
+    state: AppState,
+    { id, commands }: { id: string; commands: ComposerCommand[] },
+  ): AppState {
+    return updateSession(state, id, () => ({ commands }))
+  },
+}
+
+/** The commit whose diff has to be read again when its session is tracked again. */
+export function commitToRefetch(memo: ViewMemo | undefined): string | null {
+  if (!memo?.commitOpen) return null
+  return memo.commitDiffs[memo.commitOpen] ? null : memo.commitOpen
+}

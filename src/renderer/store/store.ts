@@ -1,0 +1,62 @@
+import { type AppState, initialState } from './app-state'
+import { applicationChanges } from './application'
+import { briefChanges } from './briefs'
+import { cardChanges } from './cards'
+import { changesTabChanges } from './changes-tab'
+import { focusChanges } from './focus'
+import { sessionChanges } from './sessions'
+import { subSessionChanges } from './sub-session'
+
+/** Every change of the state, by name. A feature joins with one line. */
+const CHANGES = {
+  ...cardChanges,
+  ...focusChanges,
+  ...sessionChanges,
+  ...changesTabChanges,
+  ...subSessionChanges,
+  ...briefChanges,
+  ...applicationChanges,
+}
+
+type Changes = typeof CHANGES
+
+/** `type` names the change; the other fields are what it takes. */
+export type StoreAction = {
+  [Type in keyof Changes]: { type: Type } & Parameters<Changes[Type]>[1]
+}[keyof Changes]
+
+export type Dispatch = (action: StoreAction) => void
+
+/** Answers the very state it was given when nothing changes. */
+export function reducer(state: AppState, action: StoreAction): AppState {
+  const change = CHANGES[action.type] as (state: AppState, fields: StoreAction) => AppState
+  return change(state, action)
+}
+
+/** Holds the window's one state and tells whoever listens that it is another. */
+export class Store {
+  #state: AppState
+  #listeners = new Set<() => void>()
+
+  constructor(state: AppState = initialState) {
+    this.#state = state
+  }
+
+  // Both are handed around on their own.
+  readonly getState = (): AppState => this.#state
+
+  readonly dispatch: Dispatch = action => {
+    const state = reducer(this.#state, action)
+    if (state === this.#state) return
+    this.#state = state
+    for (const listener of [...this.#listeners]) listener()
+  }
+
+  /** Gives back what ends it. */
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => {
+      this.#listeners.delete(listener)
+    }
+  }
+}
