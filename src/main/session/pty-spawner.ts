@@ -44,7 +44,9 @@ interface PtyLibrary {
 export function createPtySpawner(): PtySpawner {
   return ({ shell, ...options }) => {
     const library = createRequire(import.meta.url)('node-pty') as PtyLibrary
-    const pty = library.spawn(shell, ['-l'], { name: 'xterm-256color', ...options })
+    // The library writes the name over the shell's TERM, which a repository may have set.
+    const name = options.env.TERM ?? 'xterm-256color'
+    const pty = library.spawn(shell, ['-l'], { name, ...options })
     return {
       pid: pty.pid,
       write: text => pty.write(text),

@@ -1,0 +1,113 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { setLocale, t } from '../../shared/i18n'
+import type { SessionRecord } from '../../shared/session/record'
+import { PendingBook } from './pending-book'
+import { type Engine, engine } from './test-kit'
+
+let its: Engine
+beforeEach(() => {
+  setLocale('en')
+  its = engine()
+})
+afterEach(() => its.dispose())
+
+/** A session that holds notes, and the world around it as the test wants it. */
+async function holding(texts: string[], more: Partial<SessionRecord> = {}) {
+  const { session, driver } = its.start(more)
+  const world = {
+    sent: [] as string[],
+    accepts: true,
+    /** Runs what waits for the setup; null while there is none. */
+    waiting: null as (() => void)[] | null,
+    startFresh: async () => {},
+    resume: async () => {},
+  }
+  const book = new PendingBook(its.registry, {
+    startFresh: () => world.startFresh(),
+    resume: () => world.resume(),
+    send: (_, text) => {
+      if (world.accepts) world.sent.push(text)
+      return world.accepts
+    },
+    setup: {
+      isRunning: () => world.waiting !== null,
+      after: (_, then) => (world.waiting ? world.waiting.push(then) : then()),
+    },
+  })
+  for (const text of texts) await book.add('s1', text)
+  const held = () => book.list('s1').map(({ text }) => text)
+  return { session, driver, world, book, held }
+}
+
+test('all notes go out as one instruction, and those written meanwhile stay', async () => {
+  const { driver, world, book, held } = await holding([' One ', 'Two', '  '])
+  expect(held()).toEqual(['One', 'Two'])
+  driver.running = false
+  world.resume = async () => {
+    driver.running = true
+    await book.add('s1', 'Three')
+  }
+  expect(await book.run('s1')).toEqual({ ok: true })
+  expect(world.sent).toEqual(['1. One\n\n2. Two'])
+  expect(held()).toEqual(['Three'])
+})
+
+test('while the worktree is set up, a second run sends nothing twice and nothing withdrawn', async () => {
+  const { world, book, held } = await holding(['One', 'Two'])
+  world.waiting = []
+  expect(await book.run('s1')).toEqual({ ok: true })
+  await book.remove('s1', book.list('s1')[0]!.id)
+  await book.add('s1', 'Three')
+  expect(await book.run('s1')).toEqual({ ok: true })
+  expect(world.sent).toEqual([])
+  for (const then of world.waiting) then()
+  expect(world.sent).toEqual(['Two', 'Three'])
+  expect(held()).toEqual([])
+})
+
+test('a refused resume is the answer, and stays on the card', async () => {
+  const { session, driver, world, book, held } = await holding(['One'], { state: 'dormant' })
+  driver.running = false
+  world.resume = async () => {
+    session.card.statusLine = 'Log in again'
+  }
+  world.accepts = false
+  expect(await book.run('s1')).toEqual({ ok: false, reason: 'Log in again' })
+  expect(session.card.statusLine).toBe('Log in again')
+  expect(held()).toEqual(['One'])
+})
+
+test('what could not be sent stays, and the card says so', async () => {
+  const { session, world, book, held } = await holding(['One'])
+  world.accepts = false
+  expect(await book.run('s1')).toEqual({ ok: false, reason: t.session.pending.notSent })
+  expect(session.card.statusLine).toBe(t.session.pending.notSentLine)
+  expect(held()).toEqual(['One'])
+})
+
+test('a box whose start fails keeps its notes; one without notes just starts', async () => {
+  const { session, world, book, held } = await holding(['One'], { state: 'pending' })
+  world.startFresh = () => Promise.reject(new Error('No space left'))
+  expect(await book.run('s1')).toEqual({ ok: false, reason: 'No space left' })
+  expect(session.card.statusLine).toBe(t.session.pending.startFailedLine('No space left'))
+  expect(held()).toEqual(['One'])
+
+  await book.remove('s1', book.list('s1')[0]!.id)
+  world.startFresh = async () => {}
+  expect(await book.run('s1')).toEqual({ ok: true })
+  expect(world.sent).toEqual([])
+})
+
+test('a session that is busy, starting or going away runs nothing', async () => {
+  const { session, world, book } = await holding(['One'])
+  const run = () => book.run('s1')
+  session.card.state = 'running'
+  expect(await run()).toEqual({ ok: false, reason: t.pending.blockRunning })
+  session.card.state = 'waiting_input'
+  session.starting = true
+  expect(await run()).toEqual({ ok: false, reason: t.session.starting })
+  session.disposed = true
+  expect(await run()).toEqual({ ok: false, reason: t.session.removing })
+  expect(await book.run('other')).toEqual({ ok: false, reason: t.session.notFound })
+  expect(world.sent).toEqual([])
+})
