@@ -1,24 +1,51 @@
 import { type ReactNode, useEffect, useState } from 'react'
+import { connectBridge } from './bridge/ipc-bridge'
+import { Upkeep } from './focus/Upkeep'
+import { makePrefetch } from './history/make-prefetch'
+import { usePrefetchIntent } from './history/use-prefetch-intent'
 import { Navigation } from './navigation/navigation'
 import { NavigationContext } from './navigation/use-navigation'
+import { useWindowKeys } from './navigation/use-window-keys'
+import { cardOf } from './store/focus'
 import { Store } from './store/store'
 import { StoreContext } from './store/use-store'
+import { useToast } from './toast/Toasts'
 
-/** Makes what the whole window shares, once for the life of the page. */
+/** What the whole window shares, made once for the life of the page. */
+function makeRoot() {
+  const store = new Store()
+  const prefetch = makePrefetch()
+  const navigation = new Navigation({ store, takeHistory: id => prefetch.take(id) })
+  return { store, prefetch, navigation }
+}
+
 export function WindowRoot({ children }: { children: ReactNode }) {
-  const [store] = useState(() => new Store())
-  const [navigation] = useState(() => new Navigation({ store, takeHistory: () => null }))
-  useEffect(() => navigation.start(), [navigation])
+  const [{ store, prefetch, navigation }] = useState(makeRoot)
+  const notify = useToast()
+
   useEffect(() => {
-    window.quorl.listSessions().then(
-      cards => store.dispatch({ type: 'cards', cards }),
-      () => {},
-    )
-    return window.quorl.onCards(cards => store.dispatch({ type: 'cards', cards }))
-  }, [store])
+    const stop = navigation.start()
+    const disconnect = connectBridge({ store, openSession: navigation.open, notify, prefetch })
+    return () => {
+      disconnect()
+      stop()
+      prefetch.drop()
+    }
+  }, [store, prefetch, navigation, notify])
+  useWindowKeys(store, navigation)
+  usePrefetchIntent(id => {
+    const state = store.getState()
+    const card = cardOf(state, id)
+    if (!card || state.sessions[id] || card.state === 'pending' || card.removing) return
+    prefetch.prefetch(id)
+  })
+
   return (
     <StoreContext value={store}>
-      <NavigationContext value={navigation}>{children}</NavigationContext>
+      <NavigationContext value={navigation}>
+        {children}
+        <Upkeep />
+      </NavigationContext>
     </StoreContext>
   )
 }

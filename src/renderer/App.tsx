@@ -1,0 +1,34 @@
+import { FocusPage } from './focus/FocusPage'
+import { Cheatsheet } from './keys/Cheatsheet'
+import { layerOf } from './navigation/layer'
+import { useReturnFocus } from './navigation/use-return-focus'
+import { OverviewPage } from './overview/OverviewPage'
+import { shownCard } from './store/focus'
+import { useDispatch, useStore } from './store/use-store'
+import { WindowRoot } from './WindowRoot'
+
+export function App() {
+  return (
+    <WindowRoot>
+      <Screen />
+      <KeySheet />
+    </WindowRoot>
+  )
+}
+
+function Screen() {
+  const inFocus = useStore(state => shownCard(state) !== null)
+  useReturnFocus(inFocus)
+  return inFocus ? <FocusPage /> : <OverviewPage />
+}
+
+function KeySheet() {
+  const open = useStore(state => state.cheatsheet)
+  const layer = useStore(layerOf)
+  const dispatch = useDispatch()
+  return (
+    open && (
+      <Cheatsheet layer={layer} onClose={() => dispatch({ type: 'cheatsheet', open: false })} />
+    )
+  )
+}

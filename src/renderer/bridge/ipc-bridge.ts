@@ -1,0 +1,66 @@
+import type { RecordedEvent } from '../../shared/session/events'
+import { instructionsHeadline } from '../../shared/session/instructions-headline'
+import type { Store } from '../store/store'
+import type { Notify } from '../toast/Toasts'
+import { refreshDiff } from './session-data'
+
+interface Deps {
+  store: Store
+  openSession(id: string): void
+  notify: Notify
+  /** Sees every pushed event: a conversation fetched ahead must miss no line. */
+  prefetch: { append(id: string, recorded: RecordedEvent): void }
+}
+
+/**
+ * Turns what the main process tells into changes of the state. Gives back what ends the
+ * subscriptions.
+ */
+export function connectBridge({ store, openSession, notify, prefetch }: Deps): () => void {
+  const api = window.quorl
+  const { dispatch } = store
+
+  const receive = (id: string, recorded: RecordedEvent): void => {
+    const { event } = recorded
+    if (event.kind === 'instructions_changed') {
+      const headline = instructionsHeadline(event.change)
+      if (headline) notify('success', event.repo ? `${event.repo}: ${headline}` : headline)
+    }
+    prefetch.append(id, recorded)
+    if (!store.getState().sessions[id]) return
+    dispatch({ type: 'chatAppend', id, recorded })
+    // The turn may have changed files.
+    if (event.kind === 'result') refreshDiff(id, dispatch)
+  }
+
+  ask(api.listSessions(), cards => dispatch({ type: 'cards', cards }))
+  const ends = [
+    api.onSlashCommands((id, commands) => dispatch({ type: 'slashCommands', id, commands })),
+    api.onCards(cards => dispatch({ type: 'cards', cards })),
+    api.onChatAppend(receive),
+    api.onOpenSession(openSession),
+    api.onUpdateStatus(status => dispatch({ type: 'updateStatus', status })),
+    api.onClamshell(status => dispatch({ type: 'clamshell', status })),
+    api.onAccounts(snapshot => dispatch({ type: 'accounts', snapshot })),
+    api.onSubAppend((id, recorded) => dispatch({ type: 'subAppend', id, recorded })),
+    api.onSubState((id, state, disposed) => dispatch({ type: 'subState', id, state, disposed })),
+    api.onBrief((id, view) => dispatch({ type: 'brief', id, view })),
+    api.onToast(text => notify('error', text)),
+  ]
+  ask(api.getUpdateStatus(), status => dispatch({ type: 'updateStatus', status }))
+  ask(api.getClamshell(), status => dispatch({ type: 'clamshell', status }))
+  ask(api.getSetupStatus(), probe => dispatch({ type: 'setup', probe }))
+  ask(api.getAccounts(), snapshot => dispatch({ type: 'accounts', snapshot, initial: true }))
+
+  // Last: failures from before the page listened are told now, and would be lost without a listener.
+  api.toastReady()
+
+  return () => {
+    for (const end of ends) end()
+  }
+}
+
+/** Without an answer the state stays as it is, until something is pushed. */
+function ask<T>(answer: Promise<T>, take: (value: T) => void): void {
+  answer.then(take, () => {})
+}

@@ -1,0 +1,27 @@
+import { useEffect } from 'react'
+import { useDispatch, useStore } from '../store/use-store'
+import { useShownCard } from './use-focused'
+import { useSeenWhileVisible } from './use-seen-while-visible'
+
+/** Keeps what is known of the session on the screen in step with its card. Draws nothing. */
+export function Upkeep() {
+  const card = useShownCard()
+  const opened = useStore(state => state.openedId === state.focusedId)
+  useSeenWhileVisible(opened ? card : null)
+  useHeldNotes(card?.sessionId ?? null, card?.pendingCount ?? 0)
+  return null
+}
+
+/** The main process changes held notes by itself too, as a handoff does. */
+function useHeldNotes(id: string | null, onCard: number): void {
+  const dispatch = useDispatch()
+  const here = useStore(state => (id && state.sessions[id]?.pending?.length) ?? null)
+  useEffect(() => {
+    // Before they were read for the first time, that reading is on its way.
+    if (id === null || here === null || here === onCard) return
+    window.quorl.getPending(id).then(
+      notes => dispatch({ type: 'pending', id, notes }),
+      () => {},
+    )
+  }, [id, here, onCard, dispatch])
+}

@@ -1,0 +1,10 @@
+import { useMemo } from 'react'
+import { useStore } from '../store/use-store'
+import { type VisibleList, visibleList } from './visible-list'
+
+export function useVisibleList(): VisibleList {
+  const cards = useStore(state => state.cards)
+  const repo = useStore(state => state.repo)
+  const openFolder = useStore(state => state.openFolder)
+  return useMemo(() => visibleList({ cards, repo, openFolder }), [cards, repo, openFolder])
+}
