@@ -1,0 +1,46 @@
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { setLocale } from '../../shared/i18n'
+import { listRepos } from './repos'
+
+let home: string
+const clone = (path: string) => mkdirSync(join(home, path, '.git'), { recursive: true })
+const found = async (limits = {}) => {
+  const { entries, notice } = await listRepos(home, limits)
+  return { paths: entries.map(({ path }) => path.slice(home.length + 1)), notice }
+}
+
+beforeEach(() => {
+  setLocale('en')
+  home = mkdtempSync(join(tmpdir(), 'vantrel-home-'))
+})
+afterEach(() => rmSync(home, { recursive: true }))
+
+test('main clones are found where people keep them, and nothing else', async () => {
+  for (const path of ['src/host/owner/repo', '1/2/3/4/5', 'b/x/app', 'a/x/app', 'Documents/doc']) {
+    clone(path)
+  }
+  const hidden = ['1/2/3/4/6/6', 'a/x/app/inner', '.cache/x', 'a/node_modules/x', 'Library/x', '.']
+  for (const path of hidden) clone(path)
+  mkdirSync(join(home, 'linked/below/.git'), { recursive: true })
+  writeFileSync(join(home, 'linked/.git'), 'gitdir: elsewhere')
+  symlinkSync(join(home, 'src'), join(home, 'alias'))
+  const { paths, notice } = await found()
+  expect(notice).toBeNull()
+  expect(paths.toSorted()).toEqual(
+    ['1/2/3/4/5', 'Documents/doc', 'a/x/app', 'b/x/app', 'src/host/owner/repo'].toSorted(),
+  )
+  const labels = (await listRepos(home)).entries.map(({ label }) => label)
+  expect(labels).toEqual(['4/5', 'Documents/doc', 'owner/repo', 'x/app', 'x/app'])
+})
+
+test('a scan that is cut short says so and answers what it has', async () => {
+  for (const path of ['a', 'b', 'c', 'd']) clone(path)
+  const cut = { notice: expect.stringContaining('Stopped scanning partway') }
+  expect(await found({ dirs: 3 })).toMatchObject(cut)
+  expect((await found({ dirs: 3 })).paths).toHaveLength(2)
+  expect(await found({ ms: -1 })).toMatchObject({ ...cut, paths: [expect.any(String)] })
+  expect(await found({ emptyMs: -1 })).toMatchObject({ ...cut, paths: [] })
+})
