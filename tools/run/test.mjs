@@ -8,8 +8,17 @@ import { join } from 'node:path'
 import { browserForTests } from './browser.mjs'
 import { installPackages, ROOT } from './prepare.mjs'
 
+const env = process.stdout.isTTY ? process.env : { ...process.env, NO_COLOR: '1' }
 const total = { passed: 0, failed: 0 }
 const reports = mkdtempSync(join(tmpdir(), 'vantrel-tests-'))
+
+// Said however the run ends: an installation that fails is a failed run too.
+process.on('exit', status => {
+  rmSync(reports, { recursive: true, force: true })
+  const failed = total.failed || (status === 0 ? 0 : 1)
+  console.log(`\n${total.passed} passed, ${failed} failed`)
+  if (failed > 0) process.exitCode = 1
+})
 
 installPackages()
 const browser = await browserForTests()
@@ -25,10 +34,6 @@ await Promise.all([
 if (await check('Build', process.execPath, ['tools/run/build.mjs'])) {
   await tests('Journeys', ['--config', 'test/journeys/vitest.config.ts'])
 }
-
-rmSync(reports, { recursive: true, force: true })
-console.log(`\n${total.passed} passed, ${total.failed} failed`)
-process.exitCode = total.failed > 0 ? 1 : 0
 
 /** A step that passes or fails as a whole. */
 async function check(title, command, args) {
@@ -61,14 +66,14 @@ function counts(report) {
 function step(title, command, args) {
   const started = Date.now()
   return new Promise(resolve => {
-    const child = spawn(command, args, { cwd: ROOT, stdio: ['ignore', 'pipe', 'pipe'] })
+    const child = spawn(command, args, { cwd: ROOT, env, stdio: ['ignore', 'pipe', 'pipe'] })
     const output = []
     child.stdout.on('data', data => output.push(data))
     child.stderr.on('data', data => output.push(data))
     const end = ok => {
       const seconds = ((Date.now() - started) / 1000).toFixed(1)
       process.stdout.write(`\n== ${title}: ${ok ? 'ok' : 'FAILED'} (${seconds} s)\n`)
-      process.stdout.write(Buffer.concat(output))
+      if (!ok) process.stdout.write(Buffer.concat(output))
       resolve(ok)
     }
     child.on('error', error => {
