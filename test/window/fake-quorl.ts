@@ -11,8 +11,7 @@ import type {
 import { quietAnswers } from './quiet-answers'
 
 type Answer<Name extends InvokeName> =
-  | Result<Name>
-  | ((...args: Args<Name>) => Result<Name> | Promise<Result<Name>>)
+  Result<Name> | ((...args: Args<Name>) => Result<Name> | Promise<Result<Name>>)
 
 /** A value, or a function that is asked at every call. */
 export type Answers = { [Name in InvokeName]?: Answer<Name> }

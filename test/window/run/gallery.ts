@@ -1,0 +1,111 @@
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { extname, resolve } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { build, type Rolldown } from 'vite'
+import { findBrowser } from '../../../src/main/frame/local/browser'
+import type { FakeQuorl } from '../fake-quorl'
+import type { Look } from '../scene'
+
+declare global {
+  interface Window {
+    fake: FakeQuorl
+  }
+}
+
+export interface ShowOptions extends Partial<Look> {
+  width?: number
+  height?: number
+  /** The running marks move; by default everything stands still. */
+  motion?: boolean
+}
+
+/** The scenes of the window in a real browser. */
+export class Gallery {
+  /** What any scene reported as an error so far. */
+  readonly errors: string[] = []
+
+  private constructor(
+    private readonly server: Server,
+    private readonly browser: Browser,
+    private readonly page: Page,
+  ) {
+    page.setDefaultTimeout(5000)
+    page.on('pageerror', error => this.errors.push(String(error.stack)))
+    page.on('console', message => {
+      if (message.type() === 'error') this.errors.push(message.text())
+    })
+  }
+
+  static async open(): Promise<Gallery> {
+    const executablePath = findBrowser()
+    if (!executablePath) throw new Error('This needs a browser such as chromium on PATH')
+    const browser = await chromium.launch({ executablePath })
+    const [files, page] = await Promise.all([buildPages(), browser.newPage()])
+    return new Gallery(await serve(files), browser, page)
+  }
+
+  /**
+   * Shows one scene, in place of the last: a new page would cost a second. `window.fake` in it is
+   * the main process.
+   */
+  async show(scene: string, options: ShowOptions = {}): Promise<Page> {
+    const { locale = 'en', theme = 'vantrel', width = 1280, height = 840, motion } = options
+    await this.page.setViewportSize({ width, height })
+    await this.page.emulateMedia({ reducedMotion: motion ? 'no-preference' : 'reduce' })
+    await this.page.goto(`${this.address}?${new URLSearchParams({ scene, locale, theme })}`)
+    await this.page.waitForSelector('html[data-drawn]', { state: 'attached' })
+    return this.page
+  }
+
+  async sceneNames(): Promise<string[]> {
+    await this.page.goto(this.address)
+    await this.page.waitForSelector('html[data-drawn]', { state: 'attached' })
+    return this.page.locator('nav a').allTextContents()
+  }
+
+  async close(): Promise<void> {
+    await this.browser.close()
+    this.server.closeAllConnections()
+    this.server.close()
+  }
+
+  private get address(): string {
+    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}/`
+  }
+}
+
+type Files = Map<string, string | Uint8Array>
+
+/** Kept in memory: several tests build it at once and none of them leaves anything behind. */
+async function buildPages(): Promise<Files> {
+  const built = (await build({
+    configFile: resolve(import.meta.dirname, 'vite.config.ts'),
+    logLevel: 'error',
+    build: { write: false },
+  })) as Rolldown.RolldownOutput
+  return new Map(
+    built.output.map(file => [
+      `/${file.fileName}`,
+      file.type === 'chunk' ? file.code : file.source,
+    ]),
+  )
+}
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+}
+
+async function serve(files: Files): Promise<Server> {
+  const server = createServer((request, response) => {
+    const { pathname } = new URL(request.url ?? '/', 'http://gallery')
+    const name = pathname === '/' ? '/index.html' : pathname
+    const file = files.get(name)
+    if (file === undefined) response.writeHead(name === '/favicon.ico' ? 204 : 404).end()
+    else response.writeHead(200, { 'Content-Type': TYPES[extname(name)] ?? '' }).end(file)
+  })
+  await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
+  return server
+}
