@@ -1,0 +1,72 @@
+import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Account } from '../../shared/accounts/accounts'
+import { AccountStore } from './account-store'
+
+let folder: string
+let path: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'accounts-'))
+  path = join(folder, 'accounts.json')
+})
+afterEach(() => rmSync(folder, { recursive: true }))
+
+const login = (id: string): Account => ({ id, kind: 'login', configDir: `/${id}` })
+const stored = () => JSON.parse(readFileSync(path, 'utf8'))
+const opened = async (content?: unknown) => {
+  if (content !== undefined) writeFileSync(path, JSON.stringify(content))
+  const store = new AccountStore(path)
+  await store.load()
+  return store
+}
+
+test('a ledger edited by hand loses only its bad rows', async () => {
+  const store = await opened({
+    defaultId: 'gone',
+    accounts: [
+      null,
+      { id: '', kind: 'login' },
+      { id: 'default', kind: 'login' },
+      { id: 'x', kind: 'other' },
+      { id: 'a', kind: 'login', configDir: '' },
+      { id: 'b', kind: 'bedrock', profile: ' work ', env: { A: '1', B: 2, C: {} }, note: 'x' },
+    ],
+  })
+  expect(store.list()).toEqual([
+    { id: 'default', kind: 'login', configDir: null },
+    { id: 'a', kind: 'login', configDir: null },
+    { id: 'b', kind: 'bedrock', profile: 'work', region: '', env: { A: '1' } },
+  ])
+  expect(store.fallback().id).toBe('default')
+  await store.add(login('a'))
+  expect(stored().defaultId).toBe('gone')
+  expect(store.list().map(({ id }) => id)).toEqual(['default', 'b', 'a'])
+  await store.setDefault('b')
+  expect(store.fallback().id).toBe('b')
+  await store.setDefault('default')
+  expect(Object.keys(stored())).toEqual(['accounts'])
+  expect(statSync(path).mode & 0o777).toBe(0o600)
+})
+
+test('a file that cannot be read is set aside, and the log says so', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  writeFileSync(path, '{"accounts": [')
+  const store = await opened()
+  expect(store.list()).toHaveLength(1)
+  expect(readFileSync(`${path}.corrupt`, 'utf8')).toBe('{"accounts": [')
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining(path))
+  warn.mockRestore()
+})
+
+test('a change that cannot be saved did not happen', async () => {
+  const store = await opened({ accounts: [login('a')] })
+  rmSync(folder, { recursive: true })
+  writeFileSync(folder, 'in the way')
+  await expect(store.setDefault('a')).rejects.toThrow()
+  const changes = [store.remove('a'), store.add(login('b'))]
+  for (const change of changes) await expect(change).rejects.toThrow()
+  expect(store.list().map(({ id }) => id)).toEqual(['default', 'a'])
+  expect(store.fallback().id).toBe('default')
+})
