@@ -7,3 +7,6 @@ export interface CatchupEntry {
   /** What the page is for; empty when it doesn't say. */
   intent: string
 }
+
+/** What a page posts to whoever shows it when one of its links is pressed. */
+export const LINK_MESSAGE = 'vantrel:link'

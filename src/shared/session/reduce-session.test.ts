@@ -60,8 +60,10 @@ test('what waits for the next instruction leaves the session where it was', () =
   expect(delivered.reduce(reduceSession, after)).toMatchObject({ shellBlocks: [], teamInbox: [] })
 })
 
-test('only the newest entries and events are kept', () => {
-  const { entries, tail } = fold(...Array.from({ length: 201 }, (_, i) => said(String(i))))
+test('only the newest entries and events are kept, and every word of the turn', () => {
+  const texts = Array.from({ length: 201 }, (_, i) => String(i))
+  const { entries, tail } = fold(...texts.map(said))
+  expect(fold(...texts.map(said), result()).lastTurnText).toBe(texts.join('\n'))
   expect([entries.length, entries[0], tail.length]).toEqual([
     200,
     { kind: 'assistant_text', text: '1' },

@@ -10,6 +10,7 @@ import { emptyStopWatch, reduceStop } from './stop-reason'
 
 const MAX_ENTRIES = 200
 const MAX_TAIL = 30
+const MAX_TURN_TEXTS = 200
 
 export function emptySnapshot(): SessionSnapshot {
   return {
@@ -64,85 +65,95 @@ export function reduceSession(snapshot: SessionSnapshot, event: SessionEvent): S
 
   const tail = appended(snapshot.tail, event, MAX_TAIL)
   const activity = toActivity(tail)
-  return {
+  const next = {
     ...snapshot,
-    ...changesOf(snapshot, event),
     tail,
     activity: activity && activityLabel(activity),
     stop: reduceStop(snapshot.stop, event),
   }
+  advance(next, event)
+  return next
 }
 
-function changesOf(snapshot: SessionSnapshot, event: SessionEvent): Partial<SessionSnapshot> {
-  const { entries, parallel, specPhase, turnTexts } = snapshot
-  const addEntry = (entry: SnapshotEntry) => appended(entries, entry, MAX_ENTRIES)
+/** Changes a snapshot that nobody else holds yet; what its fields point at is shared. */
+function advance(next: SessionSnapshot, event: SessionEvent): void {
   switch (event.kind) {
     case 'init':
-      return { claudeSessionId: event.sessionId }
+      next.claudeSessionId = event.sessionId
+      break
     case 'spec_started':
-      return { specDrift: false }
+      next.specDrift = false
+      break
     case 'spec_made':
-      return {
-        specPhase: specTransition(specPhase, snapshot.specDrift === true ? 'madeStale' : 'made'),
-        specSheetFile: event.file ?? null,
-        specDrift: null,
-      }
+      next.specPhase = specTransition(next.specPhase, next.specDrift ? 'madeStale' : 'made')
+      next.specSheetFile = event.file ?? null
+      next.specDrift = null
+      break
     case 'spec_ended':
-      return { specPhase: specTransition(specPhase, 'ended') }
+      next.specPhase = specTransition(next.specPhase, 'ended')
+      break
     case 'concierge_asked':
-      return { specPhase: specTransition(specPhase, 'requested') }
+      next.specPhase = specTransition(next.specPhase, 'requested')
+      break
     case 'user_echo': {
       const { text } = event
-      const { claudeSessionId } = snapshot
-      return {
-        request: text,
-        firstRequest: snapshot.firstRequest ?? text,
-        specPhase: specTransition(specPhase, specTriggerOf(text)),
-        specDrift: snapshot.specDrift === null ? null : true,
-        entries: addEntry({ kind: 'user_prompt', text, timestamp: null, claudeSessionId }),
-      }
+      const { claudeSessionId } = next
+      next.request = text
+      next.firstRequest ??= text
+      next.specPhase = specTransition(next.specPhase, specTriggerOf(text))
+      if (next.specDrift !== null) next.specDrift = true
+      addEntry(next, { kind: 'user_prompt', text, timestamp: null, claudeSessionId })
+      break
     }
-    case 'assistant_text': {
-      const { text } = event
-      return {
-        entries: addEntry({ kind: 'assistant_text', text }),
-        turnTexts: [...turnTexts, text],
-      }
-    }
+    case 'assistant_text':
+      addEntry(next, { kind: 'assistant_text', text: event.text })
+      next.turnTexts = withText(next.turnTexts, event.text)
+      break
     case 'tool_use': {
-      const { name, input } = event
-      return {
-        entries: addEntry({ kind: 'tool_use', name, inputJson: JSON.stringify(input ?? {}) }),
-      }
+      const inputJson = JSON.stringify(event.input ?? {})
+      addEntry(next, { kind: 'tool_use', name: event.name, inputJson })
+      break
     }
     case 'background_tasks':
-      return { backgroundTasks: event.tasks.map(named) }
+      next.backgroundTasks = event.tasks.map(named)
+      break
     case 'task_started': {
       const { task, backgrounded } = event
-      return { parallel: startTask(parallel, { task: named(task), backgrounded }) }
+      next.parallel = startTask(next.parallel, { task: named(task), backgrounded })
+      break
     }
     case 'task_backgrounded':
-      return { parallel: backgroundTask(parallel, event.taskId) }
+      next.parallel = backgroundTask(next.parallel, event.taskId)
+      break
     case 'task_settled':
-      return { parallel: settleTask(parallel, event) }
+      next.parallel = settleTask(next.parallel, event)
+      break
     case 'task_output':
-      return { parallel: addTaskOutput(parallel, event) }
-    case 'result': {
-      if (isEmptyTurn(event)) return {}
-      const last = turnTexts.at(-1) ?? ''
-      return {
-        lastTurnText: turnTexts.join('\n'),
-        lastAssistantText: last,
-        lastReplyToHuman: snapshot.rebuildTurn ? snapshot.lastReplyToHuman : last,
-        turnTexts: [],
-        rebuildTurn: false,
-      }
-    }
+      next.parallel = addTaskOutput(next.parallel, event)
+      break
+    case 'result':
+      if (isEmptyTurn(event)) break
+      next.lastTurnText = next.turnTexts.join('\n')
+      next.lastAssistantText = next.turnTexts.at(-1) ?? ''
+      if (!next.rebuildTurn) next.lastReplyToHuman = next.lastAssistantText
+      next.turnTexts = []
+      next.rebuildTurn = false
+      break
     case 'context_rebuilt':
-      return { rebuildTurn: true }
-    default:
-      return {}
+      next.rebuildTurn = true
+      break
   }
+}
+
+function addEntry(next: SessionSnapshot, entry: SnapshotEntry): void {
+  next.entries = appended(next.entries, entry, MAX_ENTRIES)
+}
+
+/** In a very long turn the oldest texts become one, so that a further text costs no more. */
+function withText(texts: string[], text: string): string[] {
+  if (texts.length < MAX_TURN_TEXTS) return [...texts, text]
+  const [first, second, ...rest] = texts
+  return [`${first}\n${second}`, ...rest, text]
 }
 
 function named(task: BackgroundTask): BackgroundTask {
