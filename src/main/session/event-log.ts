@@ -9,12 +9,12 @@ import { endOfLines, parseLines } from './log-lines'
 import {
   bodyOf,
   COPY_FILE,
+  type CopyHead,
   copyHead,
   joinBodies,
   NO_COPY,
   readCopy,
   readFrom,
-  type ScreenCopy,
   writeCopy,
 } from './screen-copy'
 
@@ -165,24 +165,24 @@ export class EventLog {
     const teamCalls = new Set(copy.head.teamCalls)
     const cut = endOfLines(tail)
     const added = toScreen(parseLines(tail.subarray(0, cut)), teamCalls)
-    const body = joinBodies([copy.body, bodyOf(added)])
+    const known = [copy.body, bodyOf(added)]
     if (added.length > 0 && (copy === NO_COPY || cut > COPY_REFRESH_BYTES)) {
       const head = copyHead({
         bytes: copy.head.bytes + cut,
         count: copy.head.count + added.length,
         teamCalls: [...teamCalls],
       })
-      this.renewCopy({ head, body })
+      this.renewCopy(head, joinBodies(...known))
     }
     const unfinished = toScreen(parseLines(tail.subarray(cut)), teamCalls)
-    const brackets = [Buffer.from('['), Buffer.from(']')] as const
-    return Buffer.concat([brackets[0], joinBodies([body, bodyOf(unfinished)]), brackets[1]])
+    const body = joinBodies(...known, bodyOf(unfinished))
+    return Buffer.concat([Buffer.from('['), ...body, Buffer.from(']')])
   }
 
   /** Nobody waits for it: it starts when the history has been handed out, and may fail. */
-  private renewCopy(copy: ScreenCopy): void {
+  private renewCopy(head: CopyHead, body: Buffer[]): void {
     setImmediate(() => {
-      this.enqueue(() => writeCopy(this.copyPath, copy)).catch(() => {})
+      this.enqueue(() => writeCopy(this.copyPath, head, body)).catch(() => {})
     })
   }
 

@@ -265,7 +265,7 @@ export class SessionRuntime {
   applyUsage(totalTokens: number): void {
     const { maxTokens } = this
     if (maxTokens === null || maxTokens <= 0) return
-    const percent = Math.round((totalTokens / maxTokens) * 100)
+    const percent = Math.round((totalTokens * 100) / maxTokens)
     this.context = { percent, totalTokens, maxTokens }
   }
 

@@ -45,10 +45,11 @@ export function bodyOf(events: SessionEvent[]): Buffer {
   return Buffer.from(events.map(event => JSON.stringify(event)).join(','))
 }
 
-export function joinBodies(bodies: Buffer[]): Buffer {
-  const parts = bodies.filter(body => body.length > 0)
+/** With commas between them. They are long, and copied only once, by whoever needs them whole. */
+export function joinBodies(...bodies: Buffer[]): Buffer[] {
   const comma = Buffer.from(',')
-  return Buffer.concat(parts.flatMap((body, index) => (index === 0 ? [body] : [comma, body])))
+  const parts = bodies.filter(body => body.length > 0)
+  return parts.flatMap((body, index) => (index === 0 ? [body] : [comma, body]))
 }
 
 // The two reads below block on purpose. While a conversation is opened its session is often being
@@ -111,8 +112,8 @@ export function readFrom(path: string, from: number): Buffer | null {
 }
 
 /** A reader finds the old copy or the new one. It never brings back the folder of a removed log. */
-export async function writeCopy(path: string, { head, body }: ScreenCopy): Promise<void> {
+export async function writeCopy(path: string, head: CopyHead, body: Buffer[]): Promise<void> {
   const temporary = `${path}.tmp`
-  await writeFile(temporary, [`${JSON.stringify(head)}\n`, body])
+  await writeFile(temporary, [`${JSON.stringify(head)}\n`, ...body])
   await rename(temporary, path)
 }
