@@ -17,6 +17,7 @@ export const cardChanges = {
       // A session that comes back from the trash must not open by itself.
       focusedId: stays(state.focusedId),
       openedId: stays(state.openedId),
+      openFolder: cards.some(card => card.groupId === state.openFolder) ? state.openFolder : null,
       viewMemos: kept.length === memos.length ? state.viewMemos : Object.fromEntries(kept),
     }
   },

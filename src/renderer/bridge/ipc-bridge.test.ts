@@ -1,0 +1,150 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { makeCard } from '../../../test/window/cards'
+import { FakeQuorl } from '../../../test/window/fake-quorl'
+import type { CommitList, DiffText } from '../../shared/changes'
+import type { RecordedEvent, SessionEvent } from '../../shared/session/events'
+import { result, said } from '../../shared/session/samples'
+import { Store } from '../store/store'
+import { connectBridge } from './ipc-bridge'
+import { loadCommitDiff, refreshCarryout, refreshDiff, trackSession } from './session-data'
+
+let fake: FakeQuorl
+let store: Store
+let disconnect: () => void
+const toasts: [string, string][] = []
+const opened: string[] = []
+const fetchedAhead: string[] = []
+
+const settled = () => new Promise(resolve => setTimeout(resolve, 0))
+const view = () => store.getState().sessions.a
+const push = (event: SessionEvent, seq = 0) => fake.push('onChatAppend', 'a', { seq, event })
+
+beforeEach(() => {
+  fake = new FakeQuorl({ listSessions: [makeCard({ sessionId: 'a' })] })
+  vi.stubGlobal('window', { quorl: fake.api })
+  store = new Store()
+  for (const list of [toasts, opened, fetchedAhead]) list.length = 0
+  disconnect = connectBridge({
+    store,
+    openSession: id => opened.push(id),
+    notify: (kind, text) => toasts.push([kind, text]),
+    prefetch: { append: id => fetchedAhead.push(id) },
+  })
+})
+
+afterEach(() => disconnect())
+
+test('listens before it says so, and is quiet after its end', async () => {
+  expect(fake.calls.at(-1)?.name).toBe('toastReady')
+  fake.push('onToast', 'The log could not be written')
+  fake.push('onOpenSession', 'a')
+  expect(toasts).toEqual([['error', 'The log could not be written']])
+  expect(opened).toEqual(['a'])
+  await settled()
+  expect(store.getState().cards).toHaveLength(1)
+  disconnect()
+  fake.push('onToast', 'late')
+  fake.push('onCards', [])
+  expect(toasts).toHaveLength(1)
+  expect(store.getState().cards).toHaveLength(1)
+})
+
+test('an event of a session nobody opened reaches the history fetched ahead, and nothing else', () => {
+  const before = store.getState()
+  push(result())
+  expect(fetchedAhead).toEqual(['a'])
+  expect(store.getState()).toBe(before)
+  expect(fake.callsOf('getDiff')).toEqual([])
+})
+
+test('a finished turn of an open session may have changed files', () => {
+  store.dispatch({ type: 'track', id: 'a' })
+  push(said('Done'))
+  expect(fake.callsOf('getDiff')).toEqual([])
+  push(result(), 1)
+  expect(fake.callsOf('getDiff')).toEqual([['a']])
+  expect(fake.callsOf('getCommits')).toEqual([['a']])
+  expect(view()?.events).toHaveLength(2)
+})
+
+test.each([
+  ['acme/shop', /^acme\/shop: \S/],
+  ['', /^[^:]+$/],
+])('a change of the instructions of "%s" is told whatever is open', (repo, text) => {
+  push({ kind: 'instructions_changed', repo, change: { what: 'memory', text: '' } })
+  expect(toasts).toEqual([['success', expect.stringMatching(text)]])
+})
+
+const packed = (events: SessionEvent[]) => new TextEncoder().encode(JSON.stringify(events))
+const unpacked: RecordedEvent[] = [{ seq: 0, event: said('from the log') }]
+
+test.each<[string, Parameters<FakeQuorl['answer']>[0], string | null, string[]]>([
+  ['packed', { historyPacked: packed([said('1'), said('2')]) }, null, ['1', '2']],
+  [
+    'from the log when the packed copy is damaged',
+    { historyPacked: new TextEncoder().encode('{"a":'), historyEvents: unpacked },
+    null,
+    ['from the log'],
+  ],
+  [
+    'again when it was fetched ahead in vain',
+    { historyPacked: packed([said('1')]) },
+    'could not decode',
+    ['1'],
+  ],
+])('the history is read %s', async (_, answers, lost, texts) => {
+  fake.answer(answers)
+  trackSession('a', store.dispatch, lost ? Promise.reject(new Error(lost)) : null)
+  await settled()
+  expect(view()?.events.map(({ event }) => 'text' in event && event.text)).toEqual(texts)
+})
+
+/** Answers of the main process that the test gives one by one. */
+function inHand<T>() {
+  const answers: { resolve(value: T): void; reject(error: Error): void }[] = []
+  const ask = () => new Promise<T>((resolve, reject) => answers.push({ resolve, reject }))
+  return { answers, ask }
+}
+
+test('of two answers to the same question, the older one never replaces the newer', async () => {
+  const diffs = inHand<DiffText>()
+  const commits = inHand<CommitList>()
+  fake.answer({ getDiff: diffs.ask, getCommits: commits.ask })
+  store.dispatch({ type: 'track', id: 'a' })
+  for (let i = 0; i < 3; i++) refreshDiff('a', store.dispatch)
+  await settled()
+
+  diffs.answers[0]?.resolve({ text: '', notice: 'first' })
+  await settled()
+  expect(view()?.diffNotice).toBe('first')
+  diffs.answers[2]?.resolve({ text: '', notice: 'third' })
+  await settled()
+  diffs.answers[1]?.resolve({ text: '', notice: 'second' })
+  await settled()
+  expect(view()?.diffNotice).toBe('third')
+
+  // Each kind for itself: late commits are still the newest ones. A late failure is old too.
+  commits.answers[2]?.resolve({ commits: [], notice: null })
+  commits.answers[0]?.reject(new Error('git was busy'))
+  await settled()
+  expect(view()?.commits).toMatchObject({ kind: 'ready', commits: [] })
+})
+
+test('what can’t be read is shown as such, never as nothing', async () => {
+  const no = () => Promise.reject(new Error('no'))
+  fake.answer({ getDiff: no, getCommits: no, getCommitDiff: no, getCarryout: no })
+  store.dispatch({ type: 'track', id: 'a' })
+  store.dispatch({ type: 'station', id: 'a', station: 'commits' })
+  refreshDiff('a', store.dispatch)
+  loadCommitDiff('a', 'c1', store.dispatch)
+  refreshCarryout('a', store.dispatch)
+  expect(view()).toMatchObject({ station: null, commitDiffs: { c1: { kind: 'loading' } } })
+  await settled()
+  const failed = { kind: 'failed', message: 'no' }
+  expect(view()).toMatchObject({
+    diffError: 'no',
+    commits: failed,
+    commitDiffs: { c1: failed },
+    carryout: failed,
+  })
+})

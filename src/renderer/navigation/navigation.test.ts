@@ -1,0 +1,97 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { makeCard } from '../../../test/window/cards'
+import { FakeQuorl } from '../../../test/window/fake-quorl'
+import type { CardData } from '../../shared/session/card'
+import { shownCard } from '../store/focus'
+import { Store } from '../store/store'
+import { Navigation } from './navigation'
+
+let fake: FakeQuorl
+let store: Store
+let navigation: Navigation
+
+const state = () => store.getState()
+const calls = () => fake.calls.map(call => call.name)
+const list = (...cards: Partial<CardData>[]) =>
+  store.dispatch({ type: 'cards', cards: cards.map(makeCard) })
+const ids = (count: number) => Array.from({ length: count }, (_, i) => `s${i}`)
+
+beforeEach(() => {
+  fake = new FakeQuorl()
+  vi.stubGlobal('window', { quorl: fake.api })
+  store = new Store()
+  navigation = new Navigation({ store, takeHistory: () => null })
+  return navigation.start()
+})
+
+test.each<[CardData['state'], string[]]>([
+  ['dormant', ['resume', 'markSeen', 'getDiff', 'getCommits']],
+  ['exited', ['resume', 'markSeen', 'getDiff', 'getCommits']],
+  ['running', ['markSeen', 'getDiff', 'getCommits']],
+  ['pending', ['markSeen']],
+])('opening a session that is %s', (now, expected) => {
+  list({ sessionId: 'a', state: now })
+  navigation.open('a')
+  expect(calls()).toEqual(['historyPacked', 'getSlashCommands', 'getPending', ...expected])
+  expect(shownCard(state())?.sessionId).toBe('a')
+})
+
+test('a session that is gone, or on its way out, isn’t opened', () => {
+  list({ sessionId: 'a', removing: true })
+  navigation.open('a')
+  navigation.open('b')
+  expect(state().focusedId).toBeNull()
+  expect(calls()).toEqual([])
+})
+
+test('opening a session closes the dialog for a new one for good', () => {
+  list({ sessionId: 'a' })
+  store.dispatch({ type: 'picking', open: true })
+  navigation.open('a')
+  navigation.back()
+  expect(state().picking).toBe(false)
+})
+
+test('back leaves the session first, then its folder', () => {
+  list({ sessionId: 'a', groupId: 'g', groupName: 'G' })
+  store.dispatch({ type: 'openFolder', key: 'g' })
+  navigation.open('a')
+  navigation.back()
+  expect(state()).toMatchObject({ focusedId: null, openFolder: 'g' })
+  navigation.back()
+  expect(state().openFolder).toBeNull()
+})
+
+test('a session just started opens once its card is there, and only once', () => {
+  navigation.openWhenListed('a')
+  list({ sessionId: 'b' })
+  expect(state().focusedId).toBeNull()
+  list({ sessionId: 'a' }, { sessionId: 'b' })
+  expect(state().focusedId).toBe('a')
+  navigation.back()
+  list({ sessionId: 'a', elapsedMin: 1 }, { sessionId: 'b' })
+  expect(state().focusedId).toBeNull()
+})
+
+describe('conversations near at hand', () => {
+  test('ten are kept; the opened one and one with a branch always are', () => {
+    list(...ids(13).map(sessionId => ({ sessionId })))
+    navigation.open('s0')
+    const branch = { events: [], state: 'idle', forkedAtTurn: 0, error: null } as const
+    store.dispatch({ type: 'subOpened', id: 's0', result: { ...branch, events: [] } })
+    for (const id of ids(12).slice(1)) navigation.open(id)
+    expect(Object.keys(state().sessions)).toEqual(['s0', ...ids(12).slice(3)])
+    expect(Object.keys(state().viewMemos)).toEqual(['s1', 's2'])
+  })
+
+  test('nothing is kept of a session whose card is gone', () => {
+    list({ sessionId: 'a' }, { sessionId: 'b' })
+    navigation.open('a')
+    list({ sessionId: 'b' })
+    expect(state()).toMatchObject({ sessions: {}, viewMemos: {}, focusedId: null })
+    fake.calls.length = 0
+    list({ sessionId: 'a' }, { sessionId: 'b' })
+    navigation.open('a')
+    expect(calls()).toContain('historyPacked')
+  })
+})

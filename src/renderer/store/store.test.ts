@@ -1,0 +1,196 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { makeCard } from '../../../test/window/cards'
+import type { BriefView } from '../../shared/brief'
+import type { RecordedEvent } from '../../shared/session/events'
+import { said } from '../../shared/session/samples'
+import { shownCard } from './focus'
+import { commitToRefetch } from './sessions'
+import { Store, type StoreAction } from './store'
+
+const A = 'a'
+const B = 'b'
+
+let store: Store
+const state = () => store.getState()
+const view = (id = A) => state().sessions[id]
+const seqs = (id = A) => view(id)?.events.map(({ seq }) => seq)
+const recorded = (seq: number): RecordedEvent => ({ seq, event: said(`${seq}`) })
+const cards = (...ids: string[]) => ids.map(sessionId => makeCard({ sessionId }))
+
+function dispatch(...actions: StoreAction[]) {
+  for (const action of actions) store.dispatch(action)
+}
+
+function draws(...actions: StoreAction[]): number {
+  let count = 0
+  const end = store.subscribe(() => count++)
+  dispatch(...actions)
+  end()
+  return count
+}
+
+beforeEach(() => {
+  store = new Store()
+  dispatch({ type: 'cards', cards: cards(A, B) })
+})
+
+describe('the list of cards', () => {
+  test('a card whose content is the same stays the same object', () => {
+    const [a, b] = state().cards!
+    const pushed = [makeCard({ sessionId: A }), makeCard({ sessionId: B, elapsedMin: 7 })]
+    dispatch({ type: 'cards', cards: pushed })
+    expect(state().cards![0]).toBe(a)
+    expect(state().cards![1]).not.toBe(b)
+    expect(state().cards![1]?.elapsedMin).toBe(7)
+  })
+
+  test('a list that tells nothing new draws nothing', () => {
+    expect(draws({ type: 'cards', cards: cards(A, B) })).toBe(0)
+    expect(draws({ type: 'cards', cards: cards(B, A) })).toBe(1)
+    expect(draws({ type: 'cards', cards: cards(B) })).toBe(1)
+  })
+
+  test('a restored session does not open by itself', () => {
+    dispatch({ type: 'opened', id: A }, { type: 'focus', id: A })
+    expect(shownCard(state())?.sessionId).toBe(A)
+    dispatch({ type: 'cards', cards: cards(B) }, { type: 'cards', cards: cards(A, B) })
+    expect(shownCard(state())).toBeNull()
+  })
+
+  test('the list is drawn as soon as the removal of the shown session starts', () => {
+    dispatch({ type: 'focus', id: A })
+    dispatch({ type: 'cards', cards: [makeCard({ sessionId: A, removing: true })] })
+    expect(shownCard(state())).toBeNull()
+  })
+
+  test('a folder closes when its group is gone, and when another repository is chosen', () => {
+    const grouped = [makeCard({ sessionId: A, groupId: 'g', groupName: 'G' })]
+    dispatch({ type: 'cards', cards: grouped }, { type: 'openFolder', key: 'g' })
+    dispatch({ type: 'cards', cards: [makeCard({ ...grouped[0], elapsedMin: 1 })] })
+    expect(state().openFolder).toBe('g')
+    dispatch({ type: 'cards', cards: cards(A) })
+    expect(state().openFolder).toBeNull()
+    dispatch({ type: 'openFolder', key: 'g' }, { type: 'selectRepo', repo: 'acme/shop' })
+    expect(state().openFolder).toBeNull()
+  })
+})
+
+describe('a session’s view', () => {
+  test('what is pushed for a session nobody looks at changes nothing', () => {
+    expect(
+      draws(
+        { type: 'chatAppend', id: A, recorded: recorded(1) },
+        { type: 'pending', id: A, notes: [] },
+        { type: 'subState', id: A, state: 'idle', disposed: true },
+      ),
+    ).toBe(0)
+  })
+
+  test('the history and what was pushed meanwhile make one conversation', () => {
+    dispatch({ type: 'track', id: A })
+    for (const seq of [5, -1, 6]) dispatch({ type: 'chatAppend', id: A, recorded: recorded(seq) })
+    dispatch({ type: 'historyLoaded', id: A, past: [0, 1, 2, 3, 4, 5].map(recorded) })
+    expect(seqs()).toEqual([0, 1, 2, 3, 4, 5, -1, 6])
+    dispatch({ type: 'track', id: A })
+    expect(seqs()).toHaveLength(8)
+  })
+
+  test.each([
+    ['ready', null],
+    ['loading', 'c1'],
+  ] as const)('a view dropped for space comes back; its commit was %s', (kind, refetched) => {
+    const diff = kind === 'ready' ? { kind, files: [] } : { kind }
+    dispatch(
+      { type: 'track', id: A },
+      { type: 'chatAppend', id: A, recorded: recorded(0) },
+      { type: 'station', id: A, station: 'commits' },
+      { type: 'commitOpen', id: A, sha: 'c1' },
+      { type: 'commitDiff', id: A, sha: 'c0', view: { kind: 'ready', files: [] } },
+      { type: 'commitDiff', id: A, sha: 'c1', view: diff },
+      { type: 'untrack', id: A, remember: true },
+    )
+    expect(view()).toBeUndefined()
+    expect(commitToRefetch(state().viewMemos[A])).toBe(refetched)
+    dispatch({ type: 'track', id: A })
+    expect(view()).toMatchObject({ station: 'commits', commitOpen: 'c1', events: [] })
+    expect(Object.keys(view()!.commitDiffs)).toEqual(kind === 'ready' ? ['c1'] : [])
+    expect(state().viewMemos).toEqual({})
+  })
+
+  test('nothing is remembered of a session that is gone', () => {
+    dispatch({ type: 'track', id: A }, { type: 'untrack', id: A, remember: true })
+    dispatch({ type: 'cards', cards: cards(B) })
+    expect(state().viewMemos).toEqual({})
+    dispatch({ type: 'track', id: B }, { type: 'untrack', id: B, remember: false })
+    expect(state().viewMemos).toEqual({})
+  })
+
+  test('a commit unfolds and folds; choosing a station folds it', () => {
+    dispatch({ type: 'track', id: A }, { type: 'commitOpen', id: A, sha: 'c1' })
+    expect(view()?.commitOpen).toBe('c1')
+    dispatch({ type: 'commitOpen', id: A, sha: 'c1' })
+    expect(view()?.commitOpen).toBeNull()
+    dispatch({ type: 'commitOpen', id: A, sha: 'c1' }, { type: 'station', id: A, station: 'pr' })
+    expect(view()?.commitOpen).toBeNull()
+  })
+
+  test('a diff that can’t be read leaves the last one on the screen', () => {
+    dispatch({ type: 'track', id: A }, { type: 'diff', id: A, files: [], notice: 'n' })
+    dispatch({ type: 'diffError', id: A, message: 'no' })
+    expect(view()).toMatchObject({ diff: [], diffNotice: 'n', diffError: 'no' })
+    dispatch({ type: 'diff', id: A, files: [], notice: null })
+    expect(view()?.diffError).toBeNull()
+  })
+})
+
+describe('the branch of a session', () => {
+  const opened = { events: [], state: 'idle', forkedAtTurn: 1, error: null } as const
+  const append = (seq: number): StoreAction => ({
+    type: 'subAppend',
+    id: A,
+    recorded: recorded(seq),
+  })
+
+  beforeEach(() => dispatch({ type: 'track', id: A }, { type: 'focus', id: A }))
+
+  test('only what comes behind the user’s back counts as unread, and each event once', () => {
+    dispatch(append(0), { type: 'subOpened', id: A, result: { ...opened, events: [] } })
+    expect(view()?.sub?.events).toEqual([])
+    dispatch(append(0), append(0))
+    expect(view()?.sub).toMatchObject({ unread: 1, events: [{ seq: 0 }] })
+    dispatch({ type: 'subDrawer', id: A, open: true }, append(1))
+    expect(view()?.sub?.unread).toBe(0)
+    dispatch({ type: 'focus', id: B }, append(2))
+    expect(view()?.sub?.unread).toBe(1)
+    dispatch({ type: 'focus', id: A })
+    expect(view()?.sub?.unread).toBe(0)
+  })
+
+  test('a discarded branch closes its drawer', () => {
+    dispatch({ type: 'subOpened', id: A, result: { ...opened, events: [] } })
+    dispatch({ type: 'subDrawer', id: A, open: true })
+    dispatch({ type: 'subState', id: A, state: 'exited', disposed: true })
+    expect(view()).toMatchObject({ sub: null, subOpen: false })
+  })
+
+  test('its drawer and that of a question’s explainer are never open together', () => {
+    const brief = { requestId: 'q' } as BriefView
+    dispatch({ type: 'brief', id: A, view: brief }, { type: 'subDrawer', id: A, open: true })
+    dispatch({ type: 'briefDrawer', id: A, requestId: 'q' })
+    expect(view()).toMatchObject({ subOpen: false, briefOpen: 'q' })
+    dispatch({ type: 'subDrawer', id: A, open: true })
+    expect(view()).toMatchObject({ subOpen: true, briefOpen: null, briefs: { q: brief } })
+    dispatch({ type: 'briefDrawer', id: A, requestId: null })
+    expect(view()?.subOpen).toBe(true)
+  })
+})
+
+test('an answered list of accounts never replaces a pushed one', () => {
+  const snapshot = (loggingIn: string) => ({ accounts: [], defaultId: 'default', loggingIn })
+  dispatch({ type: 'accounts', snapshot: snapshot('1'), initial: true })
+  dispatch({ type: 'accounts', snapshot: snapshot('2'), initial: true })
+  expect(state().loggingIn).toBe('2')
+  dispatch({ type: 'accounts', snapshot: snapshot('3') })
+  dispatch({ type: 'accounts', snapshot: snapshot('4'), initial: true })
+  expect(state().loggingIn).toBe('3')
+})
