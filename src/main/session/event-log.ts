@@ -22,7 +22,7 @@ import {
 const COPY_REFRESH_BYTES = 256 * 1024
 
 /** How long a log that can't be read is tried again. */
-const PATIENCE_MS = 1000
+const PATIENCE_MS = 300
 const RETRY_MS = 100
 
 /** The end of the file as this instance left it. `torn`: its last line has no line feed. */
