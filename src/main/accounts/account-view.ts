@@ -1,5 +1,10 @@
-import type { Account, AccountView, Identity, IdentityCheck } from '../../shared/accounts/accounts'
-import { isDefaultAccount } from '../../shared/accounts/accounts'
+import {
+  type Account,
+  type AccountView,
+  type Identity,
+  type IdentityCheck,
+  isDefaultAccount,
+} from '../../shared/accounts/accounts'
 import { accountLabel, accountReady, planLabel } from '../../shared/accounts/labels'
 import type { UsageLimits } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'

@@ -47,7 +47,11 @@ export function createUsageProbe({
     let abort = () => {}
     const { result, why } = await new Promise<{ result?: unknown; why?: string }>(end => {
       timer = setTimeout(() => end({ why: texts.probeTimeout(timeoutMs) }), timeoutMs)
-      abort = () => end({})
+      abort = () => {
+        // At once: when the application ends, nothing below may get to run.
+        proc.kill()
+        end({})
+      }
       signal.addEventListener('abort', abort)
       proc.onError?.(error => end({ why: texts.probeSpawnError(error.message) }))
       proc.onExit(code => end({ why: texts.probeExited(code) }))
