@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { limitResetAt } from './usage-limit-text'
+import { isLimitText, limitResetAt } from './usage-limit-text'
 
 const at = (day: number, hour: number, minute = 0, year = 2026) =>
   new Date(year, 10, day, hour, minute).getTime()
@@ -24,4 +24,6 @@ test.each([
 
 test('another text that resets something is no limit', () => {
   expect(limitResetAt('The clock resets 9pm', at(5, 20))).toBeNull()
+  expect(isLimitText('You hit your limit')).toBe(false)
+  expect(isLimitText('You hit your head.\nThere is no limit')).toBe(false)
 })

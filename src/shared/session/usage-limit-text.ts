@@ -1,6 +1,6 @@
 // A reached usage limit is reported as a sentence: "You've hit your session limit · resets 10:10pm".
 
-const LIMIT_TEXT = /hit your .+ limit/
+const LIMIT_START = 'hit your '
 
 const RESET_CLAUSE =
   /resets\s+(?:([a-z]{3})\s+(\d{1,2}),?\s+at\s+)?(\d{1,2})(?::(\d{2}))?\s*(am|pm)(?:\s*\(([^)]+)\))?/i
@@ -12,7 +12,10 @@ const JUST_PASSED_MS = 3_600_000
 const DATE_PASSED_MS = 12 * 3_600_000
 
 export function isLimitText(text: string): boolean {
-  return LIMIT_TEXT.test(text)
+  return text.split('\n').some(line => {
+    const start = line.indexOf(LIMIT_START)
+    return start >= 0 && line.includes(' limit', start + LIMIT_START.length + 1)
+  })
 }
 
 /**
