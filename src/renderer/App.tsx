@@ -3,7 +3,7 @@ import { Cheatsheet } from './keys/Cheatsheet'
 import { layerOf } from './navigation/layer'
 import { useReturnFocus } from './navigation/use-return-focus'
 import { OverviewPage } from './overview/OverviewPage'
-import { shownCard } from './store/focus'
+import { shownCard } from './store/shown-card'
 import { useDispatch, useStore } from './store/use-store'
 import { WindowRoot } from './WindowRoot'
 

@@ -1,6 +1,6 @@
 import type { CardData } from '../../shared/session/card'
 import { emptySession, type SessionView } from '../store/app-state'
-import { shownCard } from '../store/focus'
+import { shownCard } from '../store/shown-card'
 import { useStore } from '../store/use-store'
 
 /** The card of the session on the screen; null while the list is drawn. */

@@ -1,6 +1,6 @@
 import type { Layer } from '../../shared/keymap'
 import type { AppState } from '../store/app-state'
-import { shownCard } from '../store/focus'
+import { shownCard } from '../store/shown-card'
 
 /** Whose keys work now. */
 export function layerOf(state: AppState): Layer {

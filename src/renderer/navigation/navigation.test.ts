@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../test/window/cards'
 import { FakeQuorl } from '../../../test/window/fake-quorl'
 import type { CardData } from '../../shared/session/card'
-import { shownCard } from '../store/focus'
+import { shownCard } from '../store/shown-card'
 import { Store } from '../store/store'
 import { Navigation } from './navigation'
 

@@ -2,8 +2,8 @@ import type { CardData } from '../../shared/session/card'
 import type { RecordedEvent } from '../../shared/session/events'
 import { loadCommitDiff, refreshDiff, trackSession } from '../bridge/session-data'
 import { type KeptView, keepViews } from '../history/view-keep'
-import { cardOf } from '../store/focus'
 import { commitToRefetch } from '../store/sessions'
+import { cardOf } from '../store/shown-card'
 import type { Store } from '../store/store'
 
 interface Deps {

@@ -9,6 +9,8 @@ import type { SubSessionView } from '../../shared/session/sub-session'
 import type { ClamshellStatus } from '../../shared/shell/clamshell'
 import type { SetupStatus } from '../../shared/shell/setup-status'
 import type { UpdateStatus } from '../../shared/shell/update'
+import type { Drawer } from './drawers'
+import type { RepoSettings } from './repo-settings'
 
 /** Everything the window knows. It is never changed in place: whatever is new is a new object. */
 export interface AppState {
@@ -25,6 +27,11 @@ export interface AppState {
   /** The new-session dialog is open. */
   picking: boolean
   cheatsheet: boolean
+  /** The one drawer at the right that belongs to no session. */
+  drawer: Drawer | null
+  /** Of the repository that the settings last turned to. */
+  repoSettings: RepoSettings | null
+  settingsRevision: number
   /** Links handed to the browser that hasn't come to the front yet. */
   linksOpening: number
   /** One entry for each tracked session: only these hold a conversation. */
@@ -101,6 +108,9 @@ export const initialState: AppState = {
   openFolder: null,
   picking: false,
   cheatsheet: false,
+  drawer: null,
+  repoSettings: null,
+  settingsRevision: 0,
   linksOpening: 0,
   sessions: {},
   viewMemos: {},

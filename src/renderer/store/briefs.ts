@@ -1,5 +1,6 @@
 import type { BriefView } from '../../shared/brief'
 import { type AppState, updateSession } from './app-state'
+import { onlyDrawer } from './drawers'
 
 /** The explainers of a session's questions, and their drawer. */
 export const briefChanges = {
@@ -14,8 +15,10 @@ export const briefChanges = {
     state: AppState,
     { id, requestId }: { id: string; requestId: string | null },
   ): AppState {
-    return updateSession(state, id, () =>
-      requestId === null ? { briefOpen: null } : { briefOpen: requestId, subOpen: false },
-    )
+    if (requestId === null) return updateSession(state, id, () => ({ briefOpen: null }))
+    return updateSession(onlyDrawer(state, null), id, () => ({
+      briefOpen: requestId,
+      subOpen: false,
+    }))
   },
 }

@@ -1,5 +1,5 @@
-import type { CardData } from '../../shared/session/card'
 import type { AppState } from './app-state'
+import { onlyDrawer } from './drawers'
 import { markSubSeen } from './sub-session'
 
 /** Which session is on the screen. */
@@ -8,25 +8,14 @@ export const focusChanges = {
     if (id === null) return state.focusedId === null ? state : { ...state, focusedId: null }
     // A dialog left open behind a session would stand there again on the way back.
     const next = { ...state, focusedId: id, picking: false }
-    return next.sessions[id]?.subOpen ? markSubSeen(next, id) : next
+    const { drawer } = state
+    const leaves = drawer?.name === 'trash' || drawer?.name === 'worktime'
+    const alone = onlyDrawer(next, leaves ? null : drawer)
+    return alone.sessions[id]?.subOpen ? markSubSeen(alone, id) : alone
   },
 
   /** The focused session was opened on purpose. */
   opened(state: AppState, { id }: { id: string }): AppState {
     return state.openedId === id ? state : { ...state, openedId: id }
   },
-}
-
-export function cardOf(state: AppState, id: string | null): CardData | null {
-  return (id !== null && state.cards?.find(card => card.sessionId === id)) || null
-}
-
-/**
- * The card whose session is drawn, or null while the list is. One answer for the screen, the keys
- * and the marking of replies as seen: a session that is being removed keeps the focus, but the list
- * is drawn.
- */
-export function shownCard(state: AppState): CardData | null {
-  const card = cardOf(state, state.focusedId)
-  return card && !card.removing ? card : null
 }

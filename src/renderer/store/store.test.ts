@@ -3,8 +3,8 @@ import { makeCard } from '../../../test/window/cards'
 import type { BriefView } from '../../shared/brief'
 import type { RecordedEvent } from '../../shared/session/events'
 import { said } from '../../shared/session/samples'
-import { shownCard } from './focus'
 import { commitToRefetch } from './sessions'
+import { shownCard } from './shown-card'
 import { Store, type StoreAction } from './store'
 
 const A = 'a'
@@ -182,6 +182,54 @@ describe('the branch of a session', () => {
     expect(view()).toMatchObject({ subOpen: true, briefOpen: null, briefs: { q: brief } })
     dispatch({ type: 'briefDrawer', id: A, requestId: null })
     expect(view()?.subOpen).toBe(true)
+  })
+})
+
+describe('the drawers at the right', () => {
+  const open = () => ({
+    drawer: state().drawer?.name ?? null,
+    sub: view()?.subOpen,
+    brief: view()?.briefOpen,
+  })
+
+  beforeEach(() => dispatch({ type: 'track', id: A }, { type: 'focus', id: A }))
+
+  test('whatever opens, the others close', () => {
+    dispatch({ type: 'subDrawer', id: A, open: true })
+    dispatch({ type: 'drawer', drawer: { name: 'github' } })
+    expect(open()).toEqual({ drawer: 'github', sub: false, brief: null })
+    dispatch({ type: 'briefDrawer', id: A, requestId: 'q' })
+    expect(open()).toEqual({ drawer: null, sub: false, brief: 'q' })
+    dispatch({ type: 'appSettings', page: 'general' })
+    expect(open()).toEqual({ drawer: 'settings', sub: false, brief: null })
+    dispatch({ type: 'subDrawer', id: A, open: true })
+    expect(open()).toEqual({ drawer: null, sub: true, brief: null })
+  })
+
+  test('opening a session closes the trash, and leaves the settings with nothing beside them', () => {
+    dispatch({ type: 'subDrawer', id: A, open: true }, { type: 'focus', id: null })
+    dispatch({ type: 'drawer', drawer: { name: 'trash' } }, { type: 'focus', id: A })
+    expect(open()).toMatchObject({ drawer: null, sub: true })
+    dispatch({ type: 'focus', id: null }, { type: 'appSettings', page: 'general' })
+    dispatch({ type: 'focus', id: A })
+    expect(open()).toMatchObject({ drawer: 'settings', sub: false })
+  })
+
+  test('the settings follow the repository on the screen until the user names one', () => {
+    const inRepo = (sessionId: string, repo: string) =>
+      makeCard({ sessionId, repoPath: `/code/${repo}` })
+    const repoOf = () => state().drawer?.name === 'settings' && state().drawer
+    dispatch({ type: 'cards', cards: [inRepo(A, 'x/a'), inRepo(B, 'x/b')] })
+    dispatch({ type: 'focus', id: null }, { type: 'appSettings', page: 'general' })
+    expect(repoOf()).toMatchObject({ repo: { repo: 'x/a' } })
+    dispatch({ type: 'focus', id: B }, { type: 'settingsPage', page: 'repo:setup' })
+    expect(repoOf()).toMatchObject({ repo: { repo: 'x/b', repoPath: '/code/x/b' } })
+    // A page being filled in keeps its repository.
+    dispatch({ type: 'focus', id: A }, { type: 'settingsPage', page: 'repo:merge' })
+    expect(repoOf()).toMatchObject({ repo: { repo: 'x/b' } })
+    dispatch({ type: 'settingsRepo', repo: { repo: 'x/c', repoPath: '/code/x/c' } })
+    dispatch({ type: 'settingsPage', page: 'general' }, { type: 'settingsPage', page: 'repo:team' })
+    expect(repoOf()).toMatchObject({ page: 'repo:team', repo: { repo: 'x/c' } })
   })
 })
 

@@ -3,7 +3,9 @@ import { applicationChanges } from './application'
 import { briefChanges } from './briefs'
 import { cardChanges } from './cards'
 import { changesTabChanges } from './changes-tab'
+import { drawerChanges } from './drawers'
 import { focusChanges } from './focus'
+import { repoSettingsChanges } from './repo-settings'
 import { sessionChanges } from './sessions'
 import { subSessionChanges } from './sub-session'
 
@@ -15,6 +17,8 @@ const CHANGES = {
   ...changesTabChanges,
   ...subSessionChanges,
   ...briefChanges,
+  ...drawerChanges,
+  ...repoSettingsChanges,
   ...applicationChanges,
 }
 
@@ -22,8 +26,10 @@ type Changes = typeof CHANGES
 
 /** `type` names the change; the other fields are what it takes. */
 export type StoreAction = {
-  [Type in keyof Changes]: { type: Type } & Parameters<Changes[Type]>[1]
+  [Type in keyof Changes]: { type: Type } & Fields<Changes[Type]>
 }[keyof Changes]
+
+type Fields<Change> = Change extends (state: AppState, fields: infer All) => AppState ? All : never
 
 export type Dispatch = (action: StoreAction) => void
 

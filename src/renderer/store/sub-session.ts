@@ -1,6 +1,7 @@
 import type { RecordedEvent } from '../../shared/session/events'
 import type { SubSessionView, SubState } from '../../shared/session/sub-session'
 import { type AppState, updateSession } from './app-state'
+import { onlyDrawer } from './drawers'
 
 /** The read-only branch of a session, and its drawer. */
 export const subSessionChanges = {
@@ -33,7 +34,10 @@ export const subSessionChanges = {
   /** The brief's drawer stands in the same place. */
   subDrawer(state: AppState, { id, open }: { id: string; open: boolean }): AppState {
     if (!open) return updateSession(state, id, () => ({ subOpen: false }))
-    return updateSession(markSubSeen(state, id), id, () => ({ subOpen: true, briefOpen: null }))
+    return updateSession(markSubSeen(onlyDrawer(state, null), id), id, () => ({
+      subOpen: true,
+      briefOpen: null,
+    }))
   },
 }
 

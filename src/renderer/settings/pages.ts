@@ -1,0 +1,30 @@
+/** In the order of the drawer's contents. */
+export const APP_PAGES = [
+  'general',
+  'appearance',
+  'accounts',
+  'mail',
+  'style',
+  'reader',
+  'setup',
+] as const
+
+export const REPO_PAGES = [
+  'setup',
+  'account',
+  'github',
+  'browser',
+  'mail',
+  'merge',
+  'team',
+  'remote',
+  'instructions',
+] as const
+
+export type AppPage = (typeof APP_PAGES)[number]
+export type SettingsPage = AppPage | `repo:${(typeof REPO_PAGES)[number]}`
+
+/** Whether a page is about the whole application or about one repository. */
+export function scopeOf(page: SettingsPage): 'app' | 'repo' {
+  return page.startsWith('repo:') ? 'repo' : 'app'
+}

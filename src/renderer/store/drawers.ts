@@ -1,0 +1,60 @@
+import type { CardData } from '../../shared/session/card'
+import { type SettingsPage, scopeOf } from '../settings/pages'
+import { type AppState, updateSession } from './app-state'
+import { shownCard } from './shown-card'
+
+export type RepoRef = Pick<CardData, 'repo' | 'repoPath'>
+
+export interface SettingsDrawer {
+  name: 'settings'
+  page: SettingsPage
+  repo: RepoRef | null
+  /** Nobody has named a repository yet: the one on the screen is meant. */
+  follows: boolean
+}
+
+/** What stands at the right of the window, over any screen. */
+export type Drawer = SettingsDrawer | { name: 'trash' | 'worktime' | 'workBoard' | 'github' }
+
+export const drawerChanges = {
+  drawer(state: AppState, { drawer }: { drawer: Drawer | null }): AppState {
+    return onlyDrawer(state, drawer)
+  },
+
+  /** The gear and its like: the repository pages, should the user turn to them, follow the screen. */
+  appSettings(state: AppState, { page }: { page: SettingsPage }): AppState {
+    return onlyDrawer(state, { name: 'settings', page, repo: repoOnScreen(state), follows: true })
+  },
+
+  settingsPage(state: AppState, { page }: { page: SettingsPage }): AppState {
+    const { drawer } = state
+    if (drawer?.name !== 'settings') return state
+    // Only on the way in: a page that is being filled in must not change its repository.
+    const enters = scopeOf(drawer.page) === 'app' && scopeOf(page) === 'repo'
+    const repo = drawer.follows && enters ? repoOnScreen(state) : drawer.repo
+    return { ...state, drawer: { ...drawer, page, repo } }
+  },
+
+  settingsRepo(state: AppState, { repo }: { repo: RepoRef }): AppState {
+    const { drawer } = state
+    if (drawer?.name !== 'settings') return state
+    return { ...state, drawer: { ...drawer, repo, follows: false } }
+  },
+}
+
+/**
+ * Puts a drawer at the right, or none. There is room for one: that of the session on the screen
+ * closes too, be it its branch or the explainer of a question.
+ */
+export function onlyDrawer(state: AppState, drawer: Drawer | null): AppState {
+  const next = state.drawer === drawer ? state : { ...state, drawer }
+  if (drawer === null || next.focusedId === null) return next
+  return updateSession(next, next.focusedId, () => ({ subOpen: false, briefOpen: null }))
+}
+
+/** The one that the user most likely means: the session's, the tab's, or the last active one. */
+function repoOnScreen(state: AppState): RepoRef | null {
+  const cards = state.cards ?? []
+  const card = shownCard(state) ?? cards.find(card => card.repo === state.repo) ?? cards[0]
+  return card ? { repo: card.repo, repoPath: card.repoPath } : null
+}

@@ -1,0 +1,16 @@
+import type { CardData } from '../../shared/session/card'
+import type { AppState } from './app-state'
+
+export function cardOf(state: AppState, id: string | null): CardData | null {
+  return (id !== null && state.cards?.find(card => card.sessionId === id)) || null
+}
+
+/**
+ * The card whose session is drawn, or null while the list is. One answer for the screen, the keys
+ * and the marking of replies as seen: a session that is being removed keeps the focus, but the list
+ * is drawn.
+ */
+export function shownCard(state: AppState): CardData | null {
+  const card = cardOf(state, state.focusedId)
+  return card && !card.removing ? card : null
+}
