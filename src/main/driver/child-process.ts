@@ -31,7 +31,7 @@ function isProgram(file: string): boolean {
 }
 
 /** Kills a process that was started as a group's leader, with all that it started itself. */
-export function killGroup(child: ChildProcess): void {
+export function killGroup(child: Pick<ChildProcess, 'pid' | 'kill'>): void {
   if (child.pid === undefined) return
   try {
     process.kill(-child.pid, 'SIGKILL')
