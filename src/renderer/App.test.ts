@@ -1,0 +1,97 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { sampleCards } from '../../test/window/cards'
+import { Gallery } from '../../test/window/run/gallery'
+
+const cards = sampleCards()
+const [first, second] = cards
+const pending = cards.find(card => card.state === 'pending')
+
+let gallery: Gallery
+let page: Page
+
+beforeAll(async () => {
+  gallery = await Gallery.open()
+}, 60_000)
+
+afterAll(async () => {
+  await gallery?.close()
+  expect(gallery.errors).toEqual([])
+})
+
+beforeEach(async () => {
+  page = await gallery.show('root/app')
+})
+
+const row = (id = '') => page.locator(`[data-session-id="${id}"]`).first()
+const calls = (name: string) =>
+  page.evaluate(wanted => window.fake.calls.filter(call => call.name === wanted), name)
+const focusedRow = () =>
+  page.evaluate(() =>
+    document.activeElement?.closest('[data-session-id]')?.getAttribute('data-session-id'),
+  )
+
+test('a conversation is on its way before the press ends, and is fetched once', async () => {
+  await row(first?.sessionId).hover()
+  await expect.poll(() => calls('historyPacked')).toHaveLength(1)
+  await row(second?.sessionId).hover()
+  await page.mouse.down()
+  expect(await calls('historyPacked')).toHaveLength(2)
+  await page.mouse.up()
+  await page.getByRole('heading', { name: second?.title ?? '' }).waitFor()
+  expect(await calls('historyPacked')).toHaveLength(2)
+  expect(await calls('markSeen')).toMatchObject([{ args: [second?.sessionId] }])
+})
+
+test('looking at rows wakes nothing and marks nothing as seen', async () => {
+  await row(pending?.sessionId).hover()
+  await row(first?.sessionId).focus()
+  await expect.poll(() => calls('historyPacked')).toHaveLength(1)
+  const names = await page.evaluate(() => window.fake.calls.map(call => call.name))
+  expect(names.filter(name => /resume|markSeen|getDiff|getSlash/.test(name))).toEqual([])
+})
+
+test('by keyboard into a session and back to where the hands were', async () => {
+  await page.keyboard.press('Meta+2')
+  await page.getByRole('heading', { name: second?.title ?? '' }).waitFor()
+  await page.keyboard.press('Meta+[')
+  await row(second?.sessionId).waitFor()
+  expect(await focusedRow()).toBe(second?.sessionId)
+})
+
+test('no key acts behind a dialog, or while Japanese text is being composed', async () => {
+  const press = (key: string, more: { isComposing?: boolean } = {}) =>
+    page.evaluate(
+      init => window.dispatchEvent(new KeyboardEvent('keydown', { metaKey: true, ...init })),
+      { key, ...more },
+    )
+  await press('1', { isComposing: true })
+  await press('/', { isComposing: true })
+  expect(await page.locator('[data-modal]').count()).toBe(0)
+  await press('/')
+  await page.locator('[data-modal="cheatsheet"]').waitFor()
+  await press('1')
+  expect(await row(first?.sessionId).isVisible()).toBe(true)
+})
+
+test('the shown session’s held notes are read again when its card tells of others', async () => {
+  await row(first?.sessionId).click()
+  await expect.poll(() => calls('getPending')).toHaveLength(1)
+  await page.evaluate(
+    card => window.fake.push('onCards', [{ ...card, pendingCount: 2 }] as never),
+    first,
+  )
+  await expect.poll(() => calls('getPending')).toHaveLength(2)
+})
+
+test('replies that arrive before the user’s eyes count as seen', async () => {
+  const push = (unseenTurns: number) =>
+    page.evaluate(card => window.fake.push('onCards', [card] as never), { ...first, unseenTurns })
+  await row(first?.sessionId).click()
+  await expect.poll(() => calls('markSeen')).toHaveLength(1)
+  await push(1)
+  await expect.poll(() => calls('markSeen')).toHaveLength(2)
+  await push(0)
+  await push(1)
+  await expect.poll(() => calls('markSeen')).toHaveLength(3)
+})
