@@ -15,8 +15,9 @@ test.each([
 test.each(['[', '<details ', '`', '**a', '|', '| ', ' ', '\n', '- ', '|-', '1', '[a](http://'])(
   'takes linear time on a long run of %j',
   part => {
-    const start = performance.now()
+    // Its own time, whatever else the machine does.
+    const start = process.cpuUsage()
     toPlainText(part.repeat(100_000))
-    expect(performance.now() - start).toBeLessThan(2000)
+    expect(process.cpuUsage(start).user).toBeLessThan(2_000_000)
   },
 )

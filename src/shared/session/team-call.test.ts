@@ -37,9 +37,10 @@ describe('a shell command that is one vantrel call', () => {
     ['many blanks', `vantrel report${' '.repeat(200_000)}"`],
     ['many quotes', `vantrel report ${'"\''.repeat(100_000)}`],
   ])('is read in one pass: %s', (_, command) => {
-    const start = performance.now()
+    // Its own time, whatever else the machine does.
+    const start = process.cpuUsage()
     parseTeamCall(command)
-    expect(performance.now() - start).toBeLessThan(2000)
+    expect(process.cpuUsage(start).user).toBeLessThan(2_000_000)
   })
 })
 
