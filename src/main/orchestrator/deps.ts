@@ -1,0 +1,62 @@
+import type { Push } from '../../shared/api-spec'
+import type { CardData } from '../../shared/session/card'
+import type { SlashCommand } from '../../shared/session/events'
+import type { ModelChoice } from '../../shared/session/models'
+import type { SessionRecord } from '../../shared/session/record'
+import type { DesktopNotice } from '../../shared/shell/notification'
+import type { TrashRetention } from '../../shared/trash'
+import type { AccountBook } from '../accounts/account-book'
+import type { BrowserBook } from '../browser/browser-book'
+import type { Direnv } from '../driver/direnv'
+import type { ClaudeDriver, ShellTerminal, SpawnOptions } from '../driver/types'
+import type { WorktreeManager } from '../git/worktree-manager'
+import type { GhClient } from '../github/gh-client'
+import type { GithubBook } from '../github/github-book'
+import type { RepoInstructionsBook } from '../instructions/repo-instructions-book'
+import type { EventLog } from '../session/event-log'
+import type { TerminalHooks } from '../session/session-terminal'
+import type { GroupStore } from '../stores/group-store'
+import type { RepoKeyStore } from '../stores/repo-key-store'
+import type { RepoSetupStore } from '../stores/repo-setup-store'
+import type { SessionStore } from '../stores/session-store'
+import type { TrashStore } from '../stores/trash-store'
+
+/** All that start-up hands to the orchestrator. The ledgers come unread: its `init` loads them. */
+export interface OrchestratorDeps {
+  store: SessionStore
+  trash: TrashStore
+  groups: GroupStore
+  repoSetups: RepoSetupStore
+  /** Who merges a pull request, by the path of the main clone. */
+  mergeByStore: RepoKeyStore
+  /** How many members a team may have, by the path of the main clone. */
+  memberLimit: RepoKeyStore
+  logFor(sessionId: string): EventLog
+
+  worktrees: WorktreeManager
+  gh: GhClient
+  /** These come ready: their `init` has run. */
+  accounts: AccountBook
+  github: GithubBook
+  browsers: BrowserBook
+  direnv: Direnv
+  instructions?: RepoInstructionsBook
+  /** Composes the process's environment at each spawn, not when it is called. */
+  createDriver(options: SpawnOptions): ClaudeDriver
+  createTerminal(hooks: TerminalHooks): ShellTerminal
+
+  /** As it is now, at each call. */
+  trashRetention(): TrashRetention
+  slashCommands: Record<string, SlashCommand[]>
+  persistSlashCommands(repoPath: string, commands: SlashCommand[]): unknown
+  defaultModel: string | null
+  models: ModelChoice[]
+  persistModels(models: ModelChoice[]): unknown
+
+  push: Push
+  notifier?: { notify(notice: DesktopNotice): void; setBadge(count: number): void }
+  setAwake?(awake: boolean): void
+  observeCards?(cards: CardData[]): void
+  /** Saves a worktree's screenshots for its pull request. */
+  keepShots?(record: SessionRecord): Promise<unknown>
+}
