@@ -50,7 +50,7 @@ export class ForkWriter<T> {
   }
 
   run(input: ForkInput): Promise<ForkOutcome<T>> {
-    const { busy, noSource, timeout } = this.deps.failure()
+    const { busy, noSource } = this.deps.failure()
     if (this.running) return Promise.resolve({ ok: false, reason: busy })
     const { mainSessionId } = input
     if (!mainSessionId || input.text.trim() === '') {
@@ -60,7 +60,10 @@ export class ForkWriter<T> {
       const { timeoutMs } = this.deps
       this.settle = resolve
       this.attempt = 0
-      this.timer = setTimeout(() => this.abort(timeout(timeoutMs / 60_000)), timeoutMs)
+      this.timer = setTimeout(
+        () => this.abort(this.deps.failure().timeout(timeoutMs / 60_000)),
+        timeoutMs,
+      )
       this.launch({ ...input, mainSessionId })
     })
   }

@@ -25,7 +25,7 @@ export function readOutput(
 ): Promise<OutputRead> {
   const path = findProgram(program)
   if (!path) return Promise.resolve({ end: 'missing', stdout: '' })
-  return new Promise(resolve => {
+  const read = new Promise<OutputRead>(resolve => {
     const child = spawn(path, args, {
       cwd,
       env,
@@ -53,4 +53,6 @@ export function readOutput(
     })
     onEnd(child, settle)
   })
+  // Some failures to start are thrown, not reported.
+  return read.catch(() => ({ end: 'failed', stdout: '' }))
 }

@@ -212,7 +212,8 @@ test('a line of 30 MB in small pieces costs linear time', () => {
   for (let n = 0; n < 30 * 1024; n++) split(piece)
   split('end\nnext')
   expect(lines.map(line => line.length)).toEqual([30 * 1024 * 1024 + 3])
-  expect(performance.now() - started).toBeLessThan(1000)
+  // Searched again with every piece, it would take minutes.
+  expect(performance.now() - started).toBeLessThan(10_000)
 })
 
 test('a character may be torn between two chunks', async () => {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { t } from '../../shared/i18n'
+import type { SessionEvent } from '../../shared/session/events'
 import type { PermissionDecision } from '../../shared/session/permission'
 import { parseEventLine } from '../../shared/session/stream-reader'
 import {
@@ -82,11 +83,11 @@ export class SessionDriver implements ClaudeDriver {
   }
 
   respondPermission(requestId: string, decision: PermissionDecision): void {
-    const { allow, message = '', updatedInput } = decision
+    const { allow, message, updatedInput } = decision
     this.write(
       allow
         ? permissionAllowLine(requestId, updatedInput as object | undefined)
-        : permissionDenyLine(requestId, message),
+        : permissionDenyLine(requestId, message || t.prompt.denied),
     )
   }
 
@@ -159,6 +160,10 @@ export class SessionDriver implements ClaudeDriver {
       case 'user_replay':
         if (this.ownPrompts.includes(event.uuid)) return
     }
+    this.emit(event)
+  }
+
+  private emit(event: SessionEvent): void {
     try {
       this.callbacks?.onEvent(event)
     } catch (error) {
@@ -172,8 +177,11 @@ export class SessionDriver implements ClaudeDriver {
     this.spawnFailed = true
     this.proc = null
     this.controls.fail(t.session.startFailedPlain)
-    this.callbacks?.onStartError?.(error.message)
-    this.tellGone()
+    try {
+      this.callbacks?.onStartError?.(error.message)
+    } finally {
+      this.tellGone()
+    }
   }
 
   private handleExit(code: number | null, args: string[]): void {
@@ -182,11 +190,14 @@ export class SessionDriver implements ClaudeDriver {
     this.controls.fail(t.session.exited)
     const next = this.diedAtOnce(code) ? degraded(args, this.stderr) : null
     if (!next) {
-      this.callbacks?.onExit(code)
-      this.tellGone()
+      try {
+        this.callbacks?.onExit(code)
+      } finally {
+        this.tellGone()
+      }
       return
     }
-    this.callbacks?.onEvent({ kind: 'notice', text: next.notice })
+    this.emit({ kind: 'notice', text: next.notice })
     this.startProcess(next.args)
     // Under their old ids, so that their echoes are still known as this driver's own.
     for (const line of this.unheard) this.write(line)

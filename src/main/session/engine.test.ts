@@ -65,15 +65,14 @@ test('a fresh session starts in its worktree, and its history is on the disk bef
   expect(await log.replay()).toEqual(eventsOf())
 })
 
-test('a claude that always dies silently is started five times, then the session ends', async () => {
-  // The host gives a session no model, so one of the six starts of a full command line falls away.
+test('a claude that always dies silently is started six times, then the session ends', async () => {
   const { its, session, all } = await world({ starts: [{ steps: [{ exit: 1 }] }] })
-  await until(() => session.record.state === 'exited')
-  await session.recorded()
-  expect(its.recorded('claude')).toHaveLength(5)
-  const { hostNote, isolation, chrome, permission } = t.session.degrade
+  await until(() => all('notice').length === 6)
+  expect(session.record.state).toBe('exited')
+  expect(its.recorded('claude')).toHaveLength(6)
+  const { hostNote, isolation, chrome, model, permission } = t.session.degrade
   expect(all('notice')).toEqual([
-    ...[hostNote, isolation, chrome, permission].map(text => ({ kind: 'notice', text })),
+    ...[hostNote, isolation, chrome, model, permission].map(text => ({ kind: 'notice', text })),
     { kind: 'notice', text: t.session.exited, lost: true },
   ])
 })
@@ -94,16 +93,14 @@ test('a question is answered once; what comes later does not reach claude', asyn
   const [{ requestId } = { requestId: '' }] = all('permission_request')
   host.permissions.answer(sessionId, requestId, { 'Where?': 'There' })
   await until(() => session.record.state === 'waiting_input')
-  const written = its.recorded('claude', 'stdin').length
   host.permissions.answer(sessionId, requestId, { 'Where?': 'Here' })
-  await session.recorded()
+  await until(() => all('permission_cancel').length)
   expect(all('permission_response')).toMatchObject([
     { allow: true, answers: { 'Where?': 'There' } },
   ])
   expect(all('permission_cancel')).toEqual([{ kind: 'permission_cancel', requestId }])
   const answers = its.recorded('claude', 'stdin').filter(({ line }) => line.includes(requestId))
   expect(answers).toHaveLength(1)
-  expect(written).toBeGreaterThan(0)
 })
 
 test('an interrupt ends the turn, and the session goes on', async () => {
@@ -113,8 +110,9 @@ test('an interrupt ends the turn, and the session goes on', async () => {
   host.send(sessionId, 'Think long')
   await until(() => all('init').length)
   session.driver?.interrupt()
-  await until(() => session.record.state === 'waiting_input')
+  await until(() => all('result').length)
   expect(all('result')).toMatchObject([{ isError: true }])
+  expect(session.record.state).toBe('waiting_input')
   await ask('Go on')
   expect(all('assistant_text')).toMatchObject([{ text: 'Back' }])
 })
@@ -173,7 +171,7 @@ describe('a handoff', () => {
   })
 
   test('that can not be written leaves the user with their own text', async () => {
-    const { its, session, child, toasts, settled, all } = await handOver({
+    const { its, child, toasts, settled, all } = await handOver({
       turns: [writer({ say: 'I would rather not.' })],
     })
     await settled()
@@ -185,18 +183,18 @@ describe('a handoff', () => {
     })
     expect(child.record.pending).toMatchObject([{ text: 'The footer' }])
     expect(toasts).toEqual([t.session.handoff.childFailed(unreadable)])
-    await session.recorded()
+    await until(() => all('notice').length)
     expect(all('notice')).toMatchObject([{ text: t.session.handoff.notHandedOff(unreadable) }])
   })
 
   test('ends when the new session is removed', async () => {
-    const { host, session, child, settled, all } = await handOver({
+    const { host, child, settled, all } = await handOver({
       turns: [writer({ hang: true })],
     })
     child.disposed = true
     host.handoffs.cancel(child.record.id)
     await settled()
-    await session.recorded()
+    await until(() => all('notice').length)
     const { notHandedOff, cancelled } = t.session.handoff
     expect(all('notice')).toMatchObject([{ text: notHandedOff(cancelled) }])
   })

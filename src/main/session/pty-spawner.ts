@@ -50,7 +50,13 @@ export function createPtySpawner(): PtySpawner {
     return {
       pid: pty.pid,
       write: text => pty.write(text),
-      resize: (cols, rows) => pty.resize(cols, rows),
+      resize: (cols, rows) => {
+        try {
+          pty.resize(cols, rows)
+        } catch {
+          // The shell has ended, and its exit is about to be reported.
+        }
+      },
       pause: () => pty.pause(),
       resume: () => pty.resume(),
       onData: listener => pty.onData(listener),
