@@ -1,11 +1,11 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { findBrowser } from '../src/main/frame/local/browser'
 import { acceptWebSocket, type WebSocketConnection } from '../src/main/frame/local/websocket'
 import { LocalWindow } from '../src/main/frame/local/window'
 import type { QuorlApi } from '../src/shared/api-spec'
+import { emptyPage } from '../test/journeys/empty-page'
 import type { BenchRow } from './row'
 
 declare global {
@@ -29,6 +29,7 @@ export const rows: BenchRow[] = [
     name: `${COUNT} pushes to the window, against a bare socket with JSON`,
     aim: 2,
     async prepare() {
+      const empty = emptyPage()
       const browser = await chromium.launch({ executablePath: findBrowser() ?? undefined })
       const page = await browser.newPage()
       const window = new LocalWindow(
@@ -43,7 +44,7 @@ export const rows: BenchRow[] = [
         },
         { dataDir: '', debugPort: null, calls: new Map(), onClosed: () => {} },
       )
-      await window.load({ dir: join(process.cwd(), 'out/renderer'), devServer: null })
+      await window.load({ dir: empty.dir, devServer: null })
       await page.goto(window.address)
       await page.waitForFunction(() => 'quorl' in globalThis)
 
@@ -96,6 +97,7 @@ export const rows: BenchRow[] = [
           await browser.close()
           window.destroy()
           bare.close()
+          empty.remove()
         },
       }
     },

@@ -36,15 +36,12 @@ if (stayBehind) frame.stayBehind()
 
 // The lock belongs to the data folder, so this comes first: one instance a state folder.
 const dataDir = join(stateDir, 'frame')
-try {
-  mkdirSync(dataDir, { recursive: true })
-} catch (error) {
-  console.error(`状態の置き場 ${stateDir} を作れませんでした`, error)
+if (!makeDataDir()) {
   frame.exit(1)
-}
-frame.setDataDir(dataDir)
-
-if (await frame.lock()) {
+} else if (!(await frame.lock())) {
+  console.warn(`Vantrel は既に ${stateDir} で動いています。この起動は見送ります`)
+  frame.quit()
+} else {
   surviveStrays()
   frame.onSecondStart(() => {
     const window = frame.window()
@@ -59,7 +56,15 @@ if (await frame.lock()) {
     .ready()
     .then(() => boot({ frame, appDir, stateDir, log, stayBehind }))
     .catch(error => console.error('起動の途中で失敗しました', error))
-} else {
-  console.warn(`Vantrel は既に ${stateDir} で動いています。この起動は見送ります`)
-  frame.quit()
+}
+
+function makeDataDir(): boolean {
+  try {
+    mkdirSync(dataDir, { recursive: true })
+    frame.setDataDir(dataDir)
+    return true
+  } catch (error) {
+    console.error(`状態の置き場 ${stateDir} を作れませんでした`, error)
+    return false
+  }
 }

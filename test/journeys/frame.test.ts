@@ -2,11 +2,12 @@
 
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { findBrowser } from '../../src/main/frame/local/browser'
 import { LocalWindow } from '../../src/main/frame/local/window'
+import { emptyPage } from './empty-page'
 
 let browser: Browser
 let page: Page
@@ -14,10 +15,15 @@ let local: LocalWindow
 const calls = new Map<string, (...args: unknown[]) => unknown>()
 const outside: string[] = []
 
+const empty = emptyPage()
+
 beforeAll(async () => {
   browser = await chromium.launch({ executablePath: findBrowser() ?? undefined })
 })
-afterAll(() => browser.close())
+afterAll(async () => {
+  await browser.close()
+  empty.remove()
+})
 
 beforeEach(async () => {
   local = new LocalWindow(
@@ -32,7 +38,7 @@ beforeEach(async () => {
     },
     { dataDir: '', debugPort: null, calls, onClosed: () => {} },
   )
-  await local.load({ dir: resolve('out/renderer'), devServer: null })
+  await local.load({ dir: empty.dir, devServer: null })
   page = await browser.newPage()
   await open(page)
 })
@@ -107,6 +113,7 @@ test('a question is answered by keyboard, also after the page was loaded again',
   await dialog.nth(1).waitFor()
   await page.keyboard.press('Escape')
   expect(await asked[1]).toBe(1)
+  await dialog.nth(1).waitFor({ state: 'detached' })
   await dialog.getByRole('button', { name: 'Quit' }).click()
   expect(await asked[0]).toBe(0)
   await dialog.waitFor({ state: 'detached' })
@@ -170,4 +177,45 @@ test('only the newest page is connected; the older one can take the window back'
   calls.set('getLocale', () => 'en')
   expect(await page.evaluate(() => window.quorl.getLocale())).toBe('en')
   await newer.close()
+})
+
+test('a break of the connection loses nothing and repeats nothing', async () => {
+  await page.addInitScript(() => {
+    const sockets: WebSocket[] = []
+    window.WebSocket = class extends WebSocket {
+      constructor(address: string | URL, protocols?: string | string[]) {
+        super(address, protocols)
+        sockets.push(this)
+      }
+    }
+    Object.assign(window, { sockets })
+  })
+  await page.reload()
+  await page.waitForFunction(() => 'quorl' in window)
+  let answered = 0
+  calls.set('isDirty', () => ++answered > 0)
+  await page.evaluate(() => {
+    const heard: string[] = []
+    window.quorl.onToast(text => heard.push(text))
+    Object.assign(window, { heard })
+  })
+  const sent = Array.from({ length: 300 }, (_, i) => String(i))
+  for (const text of sent) {
+    local.send('onToast', text)
+    if (text === '100' || text === '200') {
+      // The call is under way when the line breaks.
+      const answer = page.evaluate(() => {
+        const called = window.quorl.isDirty('a')
+        ;(window as unknown as { sockets: WebSocket[] }).sockets.at(-1)?.close()
+        return called
+      })
+      local.send('onToast', `${text}, broken`)
+      expect(await answer).toBe(true)
+    }
+  }
+  const expected = sent.flatMap(text =>
+    text === '100' || text === '200' ? [text, `${text}, broken`] : [text],
+  )
+  await expect.poll(() => page.evaluate('heard')).toEqual(expected)
+  expect(answered).toBe(2)
 })

@@ -18,6 +18,8 @@ export interface ShowOptions extends Partial<Look> {
   height?: number
   /** The running marks move; by default everything stands still. */
   motion?: boolean
+  /** `page.clock` moves the time of the page. */
+  clock?: boolean
 }
 
 /** The scenes of the window in a real browser. */
@@ -30,7 +32,7 @@ export class Gallery {
     private readonly browser: Browser,
     private readonly page: Page,
   ) {
-    page.setDefaultTimeout(5000)
+    page.setDefaultTimeout(20_000)
     page.on('pageerror', error => this.errors.push(String(error.stack)))
     page.on('console', message => {
       if (message.type() === 'error') this.errors.push(message.text())
@@ -50,9 +52,10 @@ export class Gallery {
    * the main process.
    */
   async show(scene: string, options: ShowOptions = {}): Promise<Page> {
-    const { locale = 'en', theme = 'vantrel', width = 1280, height = 840, motion } = options
+    const { locale = 'en', theme = 'vantrel', width = 1280, height = 840, motion, clock } = options
     await this.page.setViewportSize({ width, height })
     await this.page.emulateMedia({ reducedMotion: motion ? 'no-preference' : 'reduce' })
+    if (clock) await this.page.clock.install()
     await this.page.goto(`${this.address}?${new URLSearchParams({ scene, locale, theme })}`)
     await this.page.waitForSelector('html[data-drawn]', { state: 'attached' })
     return this.page

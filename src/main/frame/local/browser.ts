@@ -48,8 +48,8 @@ export interface BrowserOptions {
   height: number
   background: string
   debugPort: number | null
-  /** The window was closed, by its button or with its browser. */
-  onClosed(): void
+  /** The window was closed, by its button or with its browser; or it never came up. */
+  onClosed(cameUp: boolean): void
 }
 
 interface Answer {
@@ -68,6 +68,7 @@ export class BrowserWindow {
   private readonly pages = new Set<string>()
   private readonly waiting = new Map<number, (answer: Answer) => void>()
   private calls = 0
+  private cameUp = false
   private closed = false
 
   constructor(private readonly options: BrowserOptions) {
@@ -158,6 +159,7 @@ export class BrowserWindow {
     const info = answer.params?.targetInfo
     if (info?.type === 'page' && info.url.startsWith(`${this.options.origin}/`)) {
       this.pages.add(info.targetId)
+      this.cameUp = true
     }
     if (answer.method === 'Target.targetDestroyed' && answer.params?.targetId) {
       const wasOurs = this.pages.delete(answer.params.targetId)
@@ -172,6 +174,6 @@ export class BrowserWindow {
   private end(): void {
     if (this.closed) return
     this.closed = true
-    this.options.onClosed()
+    this.options.onClosed(this.cameUp)
   }
 }

@@ -31,6 +31,8 @@ const FEATURES: [feature: string, permission: string][] = [
   ['usb', 'usb'],
 ]
 
+const RETRY_MS = 1000
+
 export interface LocalWindowDeps {
   dataDir: string
   debugPort: number | null
@@ -206,7 +208,8 @@ export class LocalWindow implements FrameWindow {
     this.deps.onClosed()
   }
 
-  private openBrowser(): void {
+  private openBrowser(triesLeft = 3): void {
+    if (this.destroyed) return
     const program = findBrowser()
     if (!program) {
       console.warn('No browser of the Chromium family found. Open the address above in one.')
@@ -221,8 +224,16 @@ export class LocalWindow implements FrameWindow {
       height: this.options.height,
       background: this.options.background,
       debugPort: this.deps.debugPort,
-      onClosed: () => this.closedByUser(),
+      onClosed: cameUp => (cameUp ? this.closedByUser() : this.openAgain(triesLeft)),
     })
+  }
+
+  /** A browser that still ends after the last start takes no new window; without a screen none opens. */
+  private openAgain(triesLeft: number): void {
+    this.browser = null
+    if (this.destroyed) return
+    if (triesLeft > 0) setTimeout(() => this.openBrowser(triesLeft - 1), RETRY_MS).unref()
+    else console.warn('The browser showed no window. The address above opens it in another one.')
   }
 
   /** A browser's window can't be held open while a question is asked: it comes back for it. */

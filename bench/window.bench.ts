@@ -1,0 +1,75 @@
+import type { Page } from 'playwright-core'
+import { manyCards } from '../test/window/cards'
+import { Gallery } from '../test/window/run/gallery'
+import type { BenchRow } from './row'
+import { FRAME_MS, slowest, taskTimes } from './tasks'
+
+const PUSHES = 200
+
+export const rows: BenchRow[] = [
+  {
+    name: '200 cards pushed 50 times a second: the longest task but one in a hundred, against a frame',
+    aim: 1,
+    async prepare() {
+      const gallery = await Gallery.open()
+      const page = await gallery.show('root/app', { motion: true })
+      await page.evaluate(cards => window.fake.answer({ listSessions: cards }), manyCards(200))
+      return {
+        ours: async () => slowest(await taskTimes(page, () => pushCards(page)), PUSHES),
+        bare: async () => FRAME_MS,
+        dispose: () => gallery.close(),
+      }
+    },
+  },
+  {
+    name: 'memory after 50 long conversations, against that after 15',
+    aim: 1.05,
+    async prepare() {
+      const gallery = await Gallery.open()
+      return {
+        ours: () => heapAfter(gallery, 50),
+        bare: () => heapAfter(gallery, 15),
+        dispose: () => gallery.close(),
+      }
+    },
+  },
+]
+
+/** In each push another session has moved on. */
+function pushCards(page: Page): Promise<void> {
+  return page.evaluate(async count => {
+    const cards = (await window.quorl.listSessions()).slice()
+    for (let i = 0; i < count; i++) {
+      const at = i % cards.length
+      const card = cards[at]
+      if (card) cards[at] = { ...card, activity: `Edit file ${i}`, elapsedMin: i }
+      window.fake.push('onCards', cards)
+      await new Promise(resolve => setTimeout(resolve, 20))
+    }
+  }, PUSHES)
+}
+
+/** In megabytes. */
+async function heapAfter(gallery: Gallery, conversations: number): Promise<number> {
+  const page = await gallery.show('root/app')
+  await page.evaluate(async count => {
+    const events = Array.from({ length: 10_000 }, (_, i) => ({
+      kind: 'assistant_text',
+      text: `Line ${i} of a long conversation, as long as such lines are.`,
+    }))
+    const packed = new TextEncoder().encode(JSON.stringify(events))
+    window.fake.answer({ historyPacked: packed })
+    const cards = await window.quorl.listSessions()
+    const all = Array.from({ length: count }, (_, i) => ({ ...cards[0]!, sessionId: `long-${i}` }))
+    window.fake.push('onCards', all)
+    for (const card of all) {
+      window.fake.push('onOpenSession', card.sessionId)
+      await new Promise(resolve => setTimeout(resolve, 50))
+    }
+  }, conversations)
+  const session = await page.context().newCDPSession(page)
+  await session.send('HeapProfiler.collectGarbage')
+  const { usedSize } = await session.send('Runtime.getHeapUsage')
+  await session.detach()
+  return usedSize / 1e6
+}
