@@ -1,3 +1,5 @@
+import { t } from '../i18n'
+
 export type LedgerState =
   | 'grilling'
   | 'approval'
@@ -29,4 +31,10 @@ export interface LedgerRow {
   /** The member's session still exists. */
   openable: boolean
   waitingOn: string[]
+}
+
+export function ledgerStateText({ state, waitingOn }: LedgerRow): string {
+  const { ledger } = t.prompt.team
+  const word = ledger.state[state]
+  return waitingOn.length > 0 ? ledger.waitingOn(word, ledger.depList(waitingOn)) : word
 }
