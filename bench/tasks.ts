@@ -5,7 +5,8 @@ interface TraceEvent {
   ph: string
   pid: number
   tid: number
-  dur?: number
+  /** Time of the thread itself, in microseconds: what else the machine does isn't in it. */
+  tdur?: number
   args?: { name?: string }
 }
 
@@ -27,7 +28,7 @@ export async function taskTimes(page: Page, work: () => Promise<unknown>): Promi
   )
   return trace.traceEvents
     .filter(({ name, pid, tid }) => name.endsWith('RunTask') && mainThreads.has(`${pid} ${tid}`))
-    .map(({ dur = 0 }) => dur / 1000)
+    .map(({ tdur = 0 }) => tdur / 1000)
     .sort((a, b) => b - a)
 }
 
