@@ -55,8 +55,10 @@ test('a fresh session starts in its worktree, and its history is on the disk bef
   const [start] = its.recorded('claude')
   expect(start?.cwd).toBe(session.record.worktreePath)
   expect(start?.env.PLAYWRIGHT_MCP_HEADLESS).toBe('true')
-  expect(start?.args.slice(-3)).toEqual([
+  expect(start?.args.slice(-5)).toEqual([
     '--chrome',
+    '--model',
+    'opus',
     '--append-system-prompt',
     'You run in a test.',
   ])
