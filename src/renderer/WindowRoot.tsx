@@ -3,6 +3,7 @@ import { connectBridge } from './bridge/ipc-bridge'
 import { Upkeep } from './focus/Upkeep'
 import { makePrefetch } from './history/make-prefetch'
 import { usePrefetchIntent } from './history/use-prefetch-intent'
+import { Links } from './links/Links'
 import { Navigation } from './navigation/navigation'
 import { NavigationContext } from './navigation/use-navigation'
 import { useWindowKeys } from './navigation/use-window-keys'
@@ -43,7 +44,7 @@ export function WindowRoot({ children }: { children: ReactNode }) {
   return (
     <StoreContext value={store}>
       <NavigationContext value={navigation}>
-        {children}
+        <Links>{children}</Links>
         <Upkeep />
       </NavigationContext>
     </StoreContext>

@@ -2,11 +2,13 @@ import './styles/index.css'
 import { createRoot } from 'react-dom/client'
 import { App } from './App'
 import { adoptTheme } from './appearance/appearance'
+import { blockStrayDrops } from './dnd/file-drag'
 import { warmGlyphs } from './start/glyph-warm'
 import { adoptLocale } from './start/locale'
 import { ToastProvider } from './toast/Toasts'
 
 const page = document.documentElement
+blockStrayDrops(window)
 
 // Nothing is drawn before both are known: no text in another language, no flash of another theme.
 await Promise.all([adoptLocale(window.quorl, page), adoptTheme(window.quorl, page)])

@@ -32,8 +32,6 @@ export interface AppState {
   /** Of the repository that the settings last turned to. */
   repoSettings: RepoSettings | null
   settingsRevision: number
-  /** Links handed to the browser that hasn't come to the front yet. */
-  linksOpening: number
   /** One entry for each tracked session: only these hold a conversation. */
   sessions: Readonly<Record<string, SessionView>>
   /** What is left of views that were dropped for space while their card stays. */
@@ -111,7 +109,6 @@ export const initialState: AppState = {
   drawer: null,
   repoSettings: null,
   settingsRevision: 0,
-  linksOpening: 0,
   sessions: {},
   viewMemos: {},
   updateStatus: null,

@@ -31,9 +31,4 @@ export const applicationChanges = {
   cheatsheet(state: AppState, { open }: { open: boolean }): AppState {
     return state.cheatsheet === open ? state : { ...state, cheatsheet: open }
   },
-
-  /** A count: the first of two quick clicks must not end the waiting of the second. */
-  linkOpening(state: AppState, { by }: { by: 1 | -1 }): AppState {
-    return { ...state, linksOpening: state.linksOpening + by }
-  },
 }
