@@ -1,13 +1,12 @@
-import { access, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { access, mkdir, readFile, rename } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import { writeWhole } from './write-whole'
 
 /** "damaged" is no JSON and stays so; "failed" is the file system's word and may pass. */
-export type JsonRead =
-  | { kind: 'read'; value: unknown }
-  | { kind: 'missing' }
-  | { kind: 'damaged' }
-  | { kind: 'failed'; error: unknown }
+export type JsonRead = { kind: 'read'; value: unknown } | { kind: 'missing' } | Unreadable
+
+type Unreadable = { kind: 'damaged' } | { kind: 'failed'; error: unknown }
 
 /** How long a failing read is tried again at start before the file is given up. */
 const PATIENCE_MS = 1000
@@ -43,7 +42,7 @@ export class JsonFile {
     if (found.kind === 'missing') {
       return { value: undefined, intact: !(await exists(this.corruptPath)) }
     }
-    await this.setAside()
+    await this.setAside(found)
     return { value: undefined, intact: false }
   }
 
@@ -69,12 +68,16 @@ export class JsonFile {
     return JSON.parse(this.good)
   }
 
-  async setAside(): Promise<void> {
+  async setAside(found: Unreadable): Promise<void> {
+    // The parser's own words would quote the file.
+    const why = found.kind === 'damaged' ? 'it holds no JSON' : found.error
+    console.warn(`Could not read ${this.path}, so it goes to ${this.corruptPath}:`, why)
     try {
       await rename(this.path, this.corruptPath)
       this.stuck = false
     } catch (error) {
       this.stuck = !isMissing(error)
+      if (this.stuck) console.warn(`Could not set ${this.path} aside`, error)
     }
   }
 
@@ -97,15 +100,8 @@ export class JsonFile {
     if (this.stuck) await rename(this.path, this.corruptPath)
     this.stuck = false
     await mkdir(dirname(this.path), { recursive: true })
-    const temporary = `${this.path}.tmp.${Date.now()}.${Math.random().toString(36).slice(2)}`
-    try {
-      await writeFile(temporary, text, { mode: this.mode })
-      await rename(temporary, this.path)
-      this.good = text
-    } catch (error) {
-      await rm(temporary, { force: true }).catch(() => {})
-      throw error
-    }
+    await writeWhole(this.path, text, { mode: this.mode })
+    this.good = text
   }
 
   private get corruptPath(): string {

@@ -54,7 +54,7 @@ export class SessionStore {
     if (found.kind === 'damaged') {
       this.intact = false
       this.rescued = true
-      await this.file.setAside()
+      await this.file.setAside(found)
     }
     return rowsOf(this.rescued ? this.file.lastGood() : null)
   }
