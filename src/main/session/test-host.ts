@@ -181,6 +181,8 @@ export async function openHost(stateDir: string, push: Push) {
       }
       await Promise.all(registry.all().map(rt => rt.driver?.gone()))
       await registry.recorded()
+      // Behind the saves that the ends of the processes began.
+      await Promise.all(registry.all().map(rt => registry.save(rt.record)))
     },
   }
 }
