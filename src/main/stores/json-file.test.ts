@@ -11,7 +11,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { JsonFile } from './json-file'
 
 let folder: string
@@ -43,6 +43,16 @@ test.each(['{"rows": [1', 'null', ''])('%j is set aside, and missed until replac
   expect(await new JsonFile(path).load()).toMatchObject({ intact: false })
   await file.write({ rows: [] })
   expect(await new JsonFile(path).load()).toEqual({ value: { rows: [] }, intact: true })
+})
+
+test('the log says what was set aside, and nothing of what it held', async () => {
+  const log = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  writeFileSync(path, 'token-1234')
+  await new JsonFile(path).load()
+  const said = log.mock.calls.join('\n')
+  log.mockRestore()
+  expect(said).toContain(path)
+  expect(said).not.toContain('token')
 })
 
 test('a missing file is empty and stays missing', async () => {

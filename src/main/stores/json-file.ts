@@ -8,6 +8,14 @@ export type JsonRead = { kind: 'read'; value: unknown } | { kind: 'missing' } | 
 
 type Unreadable = { kind: 'damaged' } | { kind: 'failed'; error: unknown }
 
+/** The work of every ledger that isn't done yet. */
+const working = new Set<Promise<unknown>>()
+
+/** Settles once every ledger is written, also what was added meanwhile. The end of the application waits for it. */
+export async function ledgersWritten(): Promise<void> {
+  while (working.size > 0) await Promise.all(working)
+}
+
 /** How long a failing read is tried again at start before the file is given up. */
 const PATIENCE_MS = 1000
 const RETRY_MS = 100
@@ -90,7 +98,9 @@ export class JsonFile {
   /** One piece of work after another; a failed one doesn't hold up the next. */
   queue<T>(work: () => Promise<T>): Promise<T> {
     const done = this.tail.then(work)
-    this.tail = done.catch(() => {})
+    const settled: Promise<unknown> = done.catch(() => {}).then(() => working.delete(settled))
+    working.add(settled)
+    this.tail = settled
     return done
   }
 
