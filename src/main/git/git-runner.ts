@@ -12,8 +12,8 @@ export interface GitRun {
 
 export interface GitOptions {
   timeoutMs?: number
-  /** Laid over the application's environment. */
-  env?: Record<string, string>
+  /** Laid over the application's environment; undefined takes a variable away. */
+  env?: Record<string, string | undefined>
   /** Goes to standard input, for lists that no command line can hold. */
   input?: string
 }
