@@ -20,6 +20,7 @@ const STYLE = `
   .frame-dialog { width: min(420px, 90vw); padding: 20px; margin: 12vh auto auto; }
   .frame-dialog::backdrop { background: #0005; }
   .frame-dialog h2, .frame-banner strong { font-size: 13px; font-weight: 600; margin: 0 0 6px; }
+  .frame-dialog :is(h2, p), .frame-banner * { color: inherit; font-family: inherit; }
   .frame-dialog p { margin: 0 0 16px; white-space: pre-line; }
   .frame-dialog input, .frame-dialog select {
     font: inherit; width: 100%; margin-bottom: 10px; padding: 4px 6px; box-sizing: border-box;

@@ -80,7 +80,6 @@ export class BrowserWindow {
       `--default-background-color=${options.background.slice(1)}ff`,
       '--no-first-run',
       '--no-default-browser-check',
-      '--disable-features=Translate',
       '--remote-debugging-pipe',
     ]
     if (debugPort) args.push(`--remote-debugging-port=${debugPort}`)

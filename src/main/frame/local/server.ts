@@ -79,6 +79,10 @@ export class PageServer {
     this.permissions = permissionsPolicy
   }
 
+  close(): void {
+    this.server.close()
+  }
+
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const url = new URL(request.url ?? '/', this.origin)
     const key = url.searchParams.get('key')
@@ -131,18 +135,10 @@ export class PageServer {
   }
 
   private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
-    const url = new URL(request.url ?? '/', this.origin)
-    const page = Number(url.searchParams.get('page'))
-    const received = Number(url.searchParams.get('received'))
-    const allowed =
-      this.isOurs(request) &&
-      request.headers.origin === this.origin &&
-      this.hasCookie(request) &&
-      url.pathname === '/frame' &&
-      page > 0 &&
-      page <= this.pages &&
-      Number.isSafeInteger(received)
-    if (!allowed) {
+    const known = this.isOurs(request) && this.hasCookie(request)
+    const [, page = 0, received = 0] =
+      /^\/frame\?page=(\d+)&received=(\d+)$/.exec(request.url ?? '')?.map(Number) ?? []
+    if (!known || request.headers.origin !== this.origin || page < 1 || page > this.pages) {
       socket.on('error', () => socket.destroy())
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
       return
@@ -188,6 +184,12 @@ function equal(a: string, b: string): boolean {
 function withFrameScript(html: string, page: number): string {
   return html.replace(
     '<head>',
-    `<head><meta name="frame-page" content="${page}"><script type="module" src="./frame.js"></script>`,
+    [
+      '<head>',
+      `<meta name="frame-page" content="${page}">`,
+      // No browser's offer to translate the application covers it.
+      '<meta name="google" content="notranslate">',
+      '<script type="module" src="./frame.js"></script>',
+    ].join(''),
   )
 }

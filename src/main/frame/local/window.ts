@@ -202,6 +202,7 @@ export class LocalWindow implements FrameWindow {
     if (this.destroyed) return
     this.destroyed = true
     this.line.end()
+    this.server.close()
     this.browser?.close()
     this.see(false, false)
     for (const run of this.closing) run()
