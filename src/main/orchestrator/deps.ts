@@ -59,4 +59,16 @@ export interface OrchestratorDeps {
   observeCards?(cards: CardData[]): void
   /** Saves a worktree's screenshots for its pull request. */
   keepShots?(record: SessionRecord): Promise<unknown>
+  /** Absent: sessions read and write no mail. */
+  mail?: {
+    hasAccounts(): boolean
+    onTurnStarted(sessionId: string): unknown
+    forget(sessionId: string): unknown
+  }
+  /** The user's style of writing; absent: no session writes in their name. */
+  style?: object
+  reader?: {
+    /** Adds how to read the links in the user's own words. */
+    withReadingNote(body: string, text: string): string
+  }
 }

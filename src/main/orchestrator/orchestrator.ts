@@ -1,28 +1,310 @@
-import type { SessionRegistry } from '../session/registry'
+import { type Account, DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
+import { t } from '../../shared/i18n'
+import { isCompleteRecord } from '../../shared/session/record'
+import { accountEnv } from '../accounts/account-env'
+import { forkTools, HANDOFF_TOOLS, SUB_TOOLS, transcriptFor } from '../driver/fork-tools'
+import { ensureSpawnEnv, type SpawnPorts } from '../driver/prepare-env'
+import type { Variables } from '../driver/types'
+import { GroupBook } from '../groups/group-book'
+import { ContextBook } from '../session/context-book'
+import { DriverEvents } from '../session/driver-events'
+import { HandoffBook } from '../session/handoff-book'
+import { LifecycleBook } from '../session/lifecycle-book'
+import { ModelBook } from '../session/model-book'
+import { ParallelBook } from '../session/parallel-book'
+import { PendingBook } from '../session/pending-book'
+import { PermissionBook } from '../session/permission-book'
+import { SessionRegistry } from '../session/registry'
+import { restoreSessions } from '../session/restore-sessions'
+import type { SessionRuntime } from '../session/runtime'
+import { ShellBook } from '../session/shell-book'
+import { SlashCommandBook } from '../session/slash-command-book'
+import { SubSessionBook } from '../session/sub-book'
+import { TerminalBook } from '../session/terminal-book'
+import { SessionTransitions } from '../session/transitions'
+import { TurnBook } from '../session/turn-book'
+import { RepoSetupBook } from '../setup/repo-setup-book'
+import { reason, toasts } from '../shell/toast-bus'
+import { TrashBook } from '../trash/trash-book'
+import { absentBooks } from './absent-books'
 import type { OrchestratorDeps } from './deps'
+import { eventListeners, lifecycleSteps, turnSteps } from './events'
+import { Launching } from './launching'
+import { PrLookups } from './pr-lookups'
+import { Processes } from './processes'
+import { Removal } from './removal'
+import { RepoSettings } from './repo-settings'
+import { Resuming } from './resuming'
+import { TeamRoles } from './roles'
+import { Sending } from './sending'
+import { SessionViews } from './session-views'
 
-/** Owns the live sessions, and builds and joins the books around them. */
+/**
+ * Owns the live sessions, and builds and joins the books around them. What happens to a session
+ * stands in the parts beside this file; all of them work on what is held here.
+ */
 export class Orchestrator {
-  declare readonly registry: SessionRegistry
+  readonly registry: SessionRegistry
+  readonly transitions: SessionTransitions
+  readonly groups: GroupBook<SessionRuntime>
+  readonly roles: TeamRoles
+  readonly trash: TrashBook<SessionRuntime>
+  readonly repoSetup: RepoSetupBook
+  readonly settings: RepoSettings
+  readonly features = absentBooks()
 
-  constructor(readonly deps: OrchestratorDeps) {}
+  readonly models: ModelBook
+  readonly slashCommands: SlashCommandBook
+  readonly permissions: PermissionBook
+  readonly context: ContextBook
+  readonly parallel: ParallelBook
+  readonly lifecycle: LifecycleBook
+  readonly turns: TurnBook
+  readonly events: DriverEvents
+  readonly terminals: TerminalBook
+  readonly shells: ShellBook
+  readonly subs: SubSessionBook
+  readonly pending: PendingBook
+  readonly handoffs: HandoffBook
 
-  /** Takes up what the last run left. Starts no process; a step that fails is told, never thrown. */
-  async init(): Promise<void> {}
+  readonly processes: Processes
+  readonly launching: Launching
+  readonly resuming: Resuming
+  readonly sending: Sending
+  readonly removal: Removal
+  readonly views: SessionViews
+  readonly prLookups: PrLookups
+  /** Who gives a session's process its values. */
+  readonly spawnPorts: SpawnPorts
 
-  /** Ends every process and timer of the sessions, without waiting. */
-  stopAll(): void {}
+  /** Every stored session is registered. Otherwise nothing is deleted for belonging to none. */
+  private complete = false
+  private readonly ending: Promise<unknown>[] = []
 
-  /** After `stopAll`: settles once nothing runs any more and every ledger and history is written. */
-  async gone(): Promise<void> {}
+  /** Starts nothing and reads no file. */
+  constructor(readonly deps: OrchestratorDeps) {
+    const { push, worktrees, gh, notifier, mergeByStore, memberLimit } = deps
+    const { features } = this
+    this.registry = this.buildRegistry()
+    const { registry } = this
+    this.transitions = new SessionTransitions(registry, notifier)
+    this.groups = new GroupBook(registry, deps.groups)
+    this.roles = new TeamRoles(this.groups)
+    this.repoSetup = new RepoSetupBook(registry, deps.repoSetups)
+    this.settings = new RepoSettings({
+      ...{ mergeByStore, memberLimit },
+      memberLimitChanged: () => features.teams.memberLimitChanged(),
+    })
+
+    this.processes = new Processes(this)
+    this.launching = new Launching(this)
+    this.resuming = new Resuming(this)
+    this.sending = new Sending(this)
+    this.removal = new Removal(this)
+    this.views = new SessionViews({ registry, worktrees, gh })
+    this.prLookups = new PrLookups(this)
+
+    this.models = new ModelBook(registry, {
+      defaultModel: deps.defaultModel,
+      initial: deps.models,
+      persistModels: deps.persistModels,
+    })
+    this.slashCommands = new SlashCommandBook(registry, {
+      push,
+      initial: deps.slashCommands,
+      persist: deps.persistSlashCommands,
+    })
+    this.permissions = new PermissionBook(registry, this.transitions)
+    this.context = new ContextBook(registry)
+    this.parallel = new ParallelBook(registry, this.transitions)
+    this.lifecycle = new LifecycleBook(registry, this.transitions, lifecycleSteps(this))
+    this.turns = new TurnBook(registry, this.transitions, turnSteps(this))
+    this.events = new DriverEvents(this, eventListeners(this))
+    this.terminals = new TerminalBook(registry, deps)
+    this.shells = new ShellBook(registry)
+
+    const { processes, launching, resuming, sending, repoSetup } = this
+    const createDriver = (session: SessionRuntime) => processes.createBranch(session)
+    this.subs = new SubSessionBook(registry, {
+      ...{ createDriver, push },
+      toolsFor: session => this.forkToolsFor(session, SUB_TOOLS),
+      modelFor: session => session.model ?? this.models.requestedFor(session),
+      // Without the team: a session that runs keeps its token.
+      ensureSpawnEnv: session => ensureSpawnEnv({ ...this.spawnPorts, team: undefined }, session),
+    })
+    this.pending = new PendingBook(registry, {
+      startFresh: session => launching.startFresh(session),
+      resume: sessionId => resuming.resumeSession(sessionId),
+      send: (sessionId, text) => sending.send(sessionId, text),
+      setup: repoSetup,
+    })
+    this.handoffs = new HandoffBook(registry, {
+      createDriver,
+      pending: this.pending,
+      launch: input => launching.launchSession(input),
+      isDirty: worktreePath => worktrees.isDirty(worktreePath),
+      toolsFor: session => this.forkToolsFor(session, HANDOFF_TOOLS),
+      tell: (parentId, brief, prompt) => sending.tellHandoff(parentId, brief, prompt),
+      afterSetup: (sessionId, then) => repoSetup.after(sessionId, then),
+      transferTeam: (parentId, childId) => sending.transferManager(parentId, childId),
+      revertTeam: (parentId, childId) => sending.revertManager(parentId, childId),
+      started: parentId => features.runs.noteHandoff(parentId),
+    })
+    this.trash = this.buildTrash()
+    this.spawnPorts = {
+      github: deps.github,
+      browsers: deps.browsers,
+      direnv: deps.direnv,
+      instructions: deps.instructions,
+      team: { envFor: session => features.teams.team?.envFor(session) },
+    }
+  }
+
+  private buildRegistry(): SessionRegistry {
+    const { features } = this
+    const { store, logFor, push, notifier, setAwake, observeCards, accounts, groups } = this.deps
+    return new SessionRegistry({
+      ...{ store, logFor, push, setAwake, observeCards },
+      setBadge: count => notifier?.setBadge(count),
+      // Its own publication must not run inside this one.
+      afterPublish: () => queueMicrotask(() => features.remote.reconcile()),
+      groupNameOf: groupId => groups.nameOf(groupId),
+      groupManagerOf: groupId => groups.managerOf(groupId),
+      ledgerOf: groupId => features.teams.ledgerRows(groupId),
+      workBoardOf: session => features.workStatus.viewOf(session),
+      memosOf: session =>
+        features.rebuild.applies(session) ? features.memos.open(session.record.id) : null,
+      modelLabel: session => this.models.labelFor(session),
+      briefOf: session => features.briefs.cardOf(session),
+      limitResumeOf: ({ record }) => features.teams.limitResumeOf(record.id),
+      overlapOf: ({ record }) => features.overlap.of(record.id),
+      // The user's own account needs no name on every card.
+      accountLabel: id => (id && id !== DEFAULT_ACCOUNT_ID ? accounts.labelOf(id) : null),
+    })
+  }
+
+  private buildTrash(): TrashBook<SessionRuntime> {
+    const { deps, groups, repoSetup, features } = this
+    return new TrashBook(this.registry, {
+      store: deps.trash,
+      sessionStore: deps.store,
+      worktrees: deps.worktrees,
+      readLog: id => deps.logFor(id).replay(),
+      discardLog: async id => {
+        await deps.logFor(id).discard()
+        await features.memos.forget(id).catch(error => {
+          console.warn(`Could not delete the memos of session ${id}`, error)
+        })
+      },
+      groupExists: groupId => groups.has(groupId),
+      reviveGroup: (groupId, name) => groups.revive(groupId, name),
+      restoreManager: async (groupId, sessionId) => {
+        if (groups.managerOf(groupId) === null) await groups.setManager(groupId, sessionId)
+      },
+      startSetup: session => repoSetup.start(session),
+      publish: snapshot => deps.push('onTrash', snapshot),
+      retention: deps.trashRetention,
+    })
+  }
+
+  /**
+   * Takes up what the last run left, and starts no process. A step that fails is told and the next
+   * one goes on: an application that doesn't open helps nobody.
+   */
+  async init(): Promise<void> {
+    const { deps, registry, groups, trash, features } = this
+    await loading('groups.json', () => deps.groups.load())
+    await loading('repo-setup.json', () => deps.repoSetups.load())
+    await loading('repo-loop-merge.json', () => deps.mergeByStore.load())
+    await loading('repo-team-members.json', () => deps.memberLimit.load())
+    await loading('sessions.json', () => this.restore())
+    await loading('groups.json', () => groups.repair(this.complete))
+    await loading('trash.json', async () => {
+      await trash.load(new Set(registry.all().map(({ record }) => record.id)))
+      if (this.complete) await trash.start()
+    })
+    await loading('autopilot', () => features.runs.restore())
+    await loading('teams', () => features.teams.restore())
+    features.teams.rearmLimits()
+    registry.publish()
+  }
+
+  private async restore(): Promise<void> {
+    const { deps, registry } = this
+    const records = await deps.store.load()
+    const usable = records.filter(isCompleteRecord)
+    for (const record of usable) {
+      registry.register({ ...record, state: record.state === 'pending' ? 'pending' : 'dormant' })
+    }
+    this.complete = deps.store.loadedIntact && usable.length === records.length
+    if (!this.complete) toasts.show(t.session.listIncomplete)
+    await restoreSessions(registry.all())
+  }
+
+  /** The user chose another one: it counts at once for what is in the trash already. */
+  async trashRetentionChanged(): Promise<void> {
+    if (this.complete) await this.trash.sweep()
+    else this.deps.push('onTrash', this.trash.snapshot())
+  }
+
+  /** Ends everything that runs for the sessions, in the moment in which the application ends. */
+  stopAll(): void {
+    const { features, processes, registry, repoSetup, shells, subs, terminals } = this
+    processes.close()
+    features.runs.dispose()
+    features.ciWatch.dispose()
+    features.teams.dispose()
+    this.trash.dispose()
+    for (const session of registry.all()) {
+      const { id } = session.record
+      session.driver?.stop()
+      subs.drop(session)
+      features.briefs.drop(id)
+      terminals.drop(session)
+      this.ending.push(shells.drop(session))
+      features.digest.abortCatchup(id)
+      session.handoff?.abort(t.session.handoff.failure.quit)
+      this.ending.push(repoSetup.stop(id))
+    }
+  }
+
+  /** After `stopAll`: settles once nothing runs any more and every history is written. */
+  async gone(): Promise<void> {
+    const { processes, removal, registry } = this
+    await Promise.all([...this.ending, processes.allGone(), removal.settled()])
+    await registry.recorded()
+  }
 
   /** What a card shows of its repository's account changed. */
   publishCards(): void {
     this.registry.publish()
   }
 
+  /** Work on the side is billed to the session's own account. */
+  accountEnvOf({ record }: SessionRuntime): Variables | undefined {
+    return accountEnv(this.deps.accounts.byId(record.accountId))
+  }
+
+  /** The folder stays valid when the account is removed. The caller saves. */
+  rememberAccount({ record }: SessionRuntime, account: Account): void {
+    record.accountId = account.id
+    record.accountDir = this.deps.accounts.configDirOf(account)
+  }
+
+  forkToolsFor({ record }: SessionRuntime, base: string): Promise<string> {
+    return forkTools(base, transcriptFor(record, this.deps.accounts.defaultConfigDir()))
+  }
+
   /** The repository and worktree of every session. */
   places(): { repoPath: string; worktreePath: string | null }[] {
     return this.registry.all().map(({ record }) => record)
+  }
+}
+
+async function loading(what: string, step: () => unknown): Promise<void> {
+  try {
+    await step()
+  } catch (error) {
+    toasts.show(t.session.startStepFailed(what, reason(error)), error)
   }
 }

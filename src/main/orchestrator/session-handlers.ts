@@ -1,7 +1,81 @@
 import type { IpcHandlers } from '../../shared/api-spec'
+import { setupHandlers } from '../setup/repo-setup-book'
 import type { Orchestrator } from './orchestrator'
 
-/** The page's calls about sessions, groups and the trash. */
-export function sessionHandlers(_hub: Orchestrator) {
-  return {} satisfies Partial<IpcHandlers>
+/** The page's calls about sessions, groups and the trash; each names the one who answers it. */
+export function sessionHandlers(hub: Orchestrator) {
+  const { launching, resuming, sending, removal, views, settings, repoSetup } = hub
+  const { registry, groups, trash, pending, handoffs, subs, terminals, shells } = hub
+  const { permissions, parallel, models, slashCommands } = hub
+  return {
+    listSessions: () => registry.list(),
+    launch: (repoPath, options) => {
+      const { title, groupId, pending, concierge, baseBranch } = options ?? {}
+      const chosen = { title, groupId, pending, concierge, baseBranch }
+      return launching.launchSession({ repoPath, ...chosen, background: true })
+    },
+    resume: id => resuming.resumeSession(id),
+    resumeStopped: (text, ids) => sending.resumeStopped(text, ids),
+    restartWithAccount: id => resuming.restartWithAccount(id),
+    send: (id, text) => sending.send(id, text),
+    interrupt: id => sending.interrupt(id),
+    runShell: (id, command) => shells.run(id, command),
+    respondPermission: (id, requestId, decision) => permissions.respond(id, requestId, decision),
+    answerQuestions: (id, requestId, answers) => permissions.answer(id, requestId, answers),
+    setTitle: (id, title) => sending.setTitle(id, title),
+    markSeen: id => sending.markSeen(id),
+    uncommittedFiles: id => removal.uncommittedFiles(id),
+    isDirty: id => handoffs.isDirty(id),
+    remove: id => removal.trashSession(id),
+
+    history: id => views.history(id),
+    historyEvents: id => views.screenHistory(id),
+    historyPacked: id => views.screenHistoryPacked(id),
+    toolResult: (id, toolUseId) => views.toolResult(id, toolUseId),
+    getSlashCommands: id => slashCommands.listFor(id),
+
+    listModels: id => models.list(id),
+    cachedModels: () => models.cached(),
+    setModel: (id, value, label) => models.set(id, value, label),
+    appliedSettings: id => models.applied(id),
+    setEffort: (id, level) => models.setEffort(id, level),
+    parallelWork: id => parallel.work(id),
+    markParallelSeen: id => parallel.markSeen(id),
+    stopBackgroundTask: (id, taskId) => parallel.stop(id, taskId),
+
+    getPending: id => pending.list(id),
+    addPending: (id, text) => pending.add(id, text),
+    removePending: (id, noteId) => pending.remove(id, noteId),
+    runPending: id => pending.run(id),
+    startHandoff: (id, text) => handoffs.start(id, text),
+    openSub: (id, options) => subs.open(id, options),
+    sendSub: (id, text) => subs.send(id, text),
+    interruptSub: id => subs.interrupt(id),
+    openTerminal: (id, options) => terminals.open(id, options),
+    writeTerminal: (id, data) => terminals.write(id, data),
+    resizeTerminal: (id, cols, rows) => terminals.resize(id, cols, rows),
+
+    getDiff: id => views.diff(id),
+    getCommits: id => views.commits(id),
+    getCommitDiff: (id, sha) => views.commitDiff(id, sha),
+    getCarryout: id => views.carryout(id),
+
+    createGroup: (name, ids) => groups.createGroup(name, ids),
+    joinGroup: (id, groupId) => groups.joinGroup(id, groupId),
+    leaveGroup: id => groups.leaveGroup(id),
+    renameGroup: (groupId, name) => groups.renameGroup(groupId, name),
+    trashGroup: groupId => removal.trashGroup(groupId),
+
+    listTrash: () => trash.snapshot(),
+    trashConversation: id => trash.conversation(id),
+    restoreTrash: id => trash.restore(id),
+    purgeTrash: id => trash.purge(id),
+    emptyTrash: () => trash.empty(),
+
+    ...setupHandlers(repoSetup),
+    mergeBy: repoPath => settings.mergeBy(repoPath),
+    setMergeBy: (repoPath, by) => settings.setMergeBy(repoPath, by),
+    teamMaxMembers: repoPath => settings.teamMaxMembers(repoPath),
+    setTeamMaxMembers: (repoPath, limit) => settings.setTeamMaxMembers(repoPath, limit),
+  } satisfies Partial<IpcHandlers>
 }

@@ -29,6 +29,10 @@ export const session: Dictionary['session'] = {
   exited: 'Session ended',
   noResponse: ms => `No response (${ms}ms)`,
   saveFailed: reason => `Could not save the sessions (${reason})`,
+  listIncomplete:
+    'Could not read all sessions of the last run. What could not be read is kept in its file, and nothing is cleaned up by itself until the next start',
+  startStepFailed: (what, reason) =>
+    `Could not load everything from the last run (${what}: ${reason})`,
   logUnreadable: reason => `Could not read the conversation record (${reason})`,
   recordFailed:
     'Could not write one entry to the conversation record. This line will not be kept in the history',

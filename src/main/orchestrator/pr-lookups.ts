@@ -1,0 +1,160 @@
+import { existsSync } from 'node:fs'
+import { copyFile, mkdir, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { pickPrSession } from '../../shared/github/pr-session'
+import { newestOpenPr } from '../../shared/github/pull-requests'
+import { t } from '../../shared/i18n'
+import type { SessionEvent } from '../../shared/session/events'
+import type { SessionRecord } from '../../shared/session/record'
+import { accountEnv } from '../accounts/account-env'
+import { projectFolders } from '../accounts/transcript-path'
+import { forkTools, SUB_TOOLS, transcriptFor } from '../driver/fork-tools'
+import type { ClaudeDriver, Variables } from '../driver/types'
+import type { SessionRuntime } from '../session/runtime'
+import type { Orchestrator } from './orchestrator'
+
+/** Whether a clone is one of the pull request's repository. */
+type SameRepo = (repoPath: string) => Promise<boolean>
+
+interface PrCreator {
+  record: SessionRecord
+  /** Null for a session in the trash. */
+  session: SessionRuntime | null
+}
+
+/** What the session that made a pull request knows of it. */
+export interface PrSessionMaterial {
+  session: { events: SessionEvent[]; spec: string | null }
+  env: Variables | undefined
+}
+
+/** The conversation that a question about a pull request is asked in, as a copy. */
+export interface PrForkSource {
+  kind: 'session' | 'trash'
+  claudeSessionId: string
+  cwd: string
+  tools: string
+  model: string | null
+  createDriver(): ClaudeDriver
+  inFlight: string | null
+  /** Removes what was copied for it. */
+  discard?(): Promise<void>
+}
+
+/** It becomes the name of a file. */
+const CONVERSATION_ID = /^[\w-]+$/
+
+/**
+ * Finds the session behind a pull request. No answer rejects: without the session, the pull request
+ * speaks for itself.
+ */
+export class PrLookups {
+  constructor(private readonly hub: Orchestrator) {}
+
+  prSession(sameRepo: SameRepo, headRef: string): Promise<PrSessionMaterial | null> {
+    return orNull(async () => {
+      const creator = await this.prCreator(sameRepo, headRef)
+      if (!creator) return null
+      const { record, session } = creator
+      const { deps, features } = this.hub
+      const events = session
+        ? (await session.replayEvents()).map(({ event }) => event)
+        : await deps.logFor(record.id).replay()
+      const spec = session && (await features.digest.specTextOf(session))
+      return { session: { events, spec }, env: accountEnv(deps.accounts.byId(record.accountId)) }
+    })
+  }
+
+  /** By what is in the worktree now: a session that moved on to another branch must not match. */
+  async prWorktree(sameRepo: SameRepo, headRef: string): Promise<string | null> {
+    if (headRef === '') return null
+    return orNull(async () => {
+      for (const { record } of this.hub.registry.all()) {
+        const { repoPath, worktreePath } = record
+        if (worktreePath === null || !(await sameRepo(repoPath))) continue
+        if ((await this.branchOf(record)) === headRef) return worktreePath
+      }
+      return null
+    })
+  }
+
+  prForkSource(sameRepo: SameRepo, headRef: string, scratch: string): Promise<PrForkSource | null> {
+    return orNull(async () => {
+      const creator = await this.prCreator(sameRepo, headRef)
+      const claudeSessionId = creator?.record.claudeSessionId
+      if (!creator || !claudeSessionId || !CONVERSATION_ID.test(claudeSessionId)) return null
+      const { record, session } = creator
+      const { deps, features, models, processes } = this.hub
+      const transcript = transcriptFor(record, deps.accounts.defaultConfigDir())
+      if (transcript === null || !existsSync(transcript)) return null
+      const tools = await forkTools(SUB_TOOLS, transcript)
+      if (session && !session.disposed) {
+        return {
+          ...{ kind: 'session', claudeSessionId, tools },
+          cwd: record.worktreePath ?? record.repoPath,
+          model: session.model ?? models.requestedFor(session),
+          createDriver: () => processes.createBranch(session),
+          inFlight: await features.inFlightOf(session),
+        }
+      }
+      // `claude` looks a conversation up by the folder it runs in, and this one's worktree is gone.
+      const projects = dirname(dirname(transcript))
+      const folder = join(projects, projectFolders(scratch)[0])
+      await mkdir(folder, { recursive: true })
+      await mkdir(scratch, { recursive: true })
+      await copyFile(transcript, join(folder, basename(transcript)))
+      return {
+        ...{ kind: 'trash', claudeSessionId, tools, cwd: scratch, model: record.model },
+        createDriver: () => deps.createDriver({ account: deps.accounts.byId(record.accountId) }),
+        inFlight: null,
+        discard: async () => {
+          for (const path of [folder, scratch]) {
+            await rm(path, { recursive: true, force: true }).catch(error => {
+              console.warn(`Could not remove the copy ${path}`, error)
+            })
+          }
+        },
+      }
+    })
+  }
+
+  /** Who approved the session's pull request, in a line for its team; null when nobody can tell. */
+  approvalsOf({ record }: SessionRuntime, pr: number | null): Promise<string | null> {
+    return orNull(async () => {
+      const { gh } = this.hub.deps
+      const branch = pr === null ? await this.branchOf(record) : null
+      const number = branch === null ? pr : newestOpenPr(await gh.listPrs(record.repoPath, branch))
+      if (number === null) return null
+      const { approvals } = await gh.prReviews(record.repoPath, number)
+      return approvals ? t.prompt.team.approvals(approvals.humans, approvals.bots) : null
+    })
+  }
+
+  /** Live sessions come first. */
+  private async prCreator(sameRepo: SameRepo, headRef: string): Promise<PrCreator | null> {
+    const candidates: (PrCreator & { name: string; branch: string | null })[] = []
+    for (const session of this.hub.registry.all()) {
+      const { record } = session
+      if (!(await sameRepo(record.repoPath))) continue
+      candidates.push({ record, session, name: record.name, branch: await this.branchOf(record) })
+    }
+    for (const { record, branch } of this.hub.deps.trash.all()) {
+      if (!(await sameRepo(record.repoPath))) continue
+      candidates.push({ record, session: null, name: record.name, branch })
+    }
+    return pickPrSession(candidates, headRef)
+  }
+
+  private async branchOf({ worktreePath, name }: SessionRecord): Promise<string | null> {
+    return worktreePath && this.hub.deps.worktrees.sessionBranch(worktreePath, name)
+  }
+}
+
+async function orNull<T>(look: () => Promise<T | null>): Promise<T | null> {
+  try {
+    return await look()
+  } catch (error) {
+    console.warn('Could not find the session behind a pull request', error)
+    return null
+  }
+}

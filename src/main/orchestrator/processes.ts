@@ -1,0 +1,107 @@
+import type { Account } from '../../shared/accounts/accounts'
+import { t } from '../../shared/i18n'
+import type { ClaudeDriver, SpawnOptions } from '../driver/types'
+import type { StartKind } from '../session/lifecycle-book'
+import type { SessionRuntime } from '../session/runtime'
+import { hostNoteFor } from './host-note'
+import type { Orchestrator } from './orchestrator'
+
+/**
+ * The one rule of starts: `starting` is set before the first wait, `mayStart` is asked after every
+ * wait, and nothing waits between the last question and `start`. So no session gets two processes,
+ * and none that is being removed gets one.
+ */
+export class Processes {
+  private readonly underWay = new Map<SessionRuntime, Promise<unknown>>()
+  private drivers: { session: SessionRuntime; driver: ClaudeDriver }[] = []
+  private closed = false
+
+  constructor(private readonly hub: Orchestrator) {}
+
+  /** Runs one start of a session, with all that comes before its process. */
+  starting<T>(session: SessionRuntime, work: () => Promise<T>): Promise<T> {
+    if (session.starting) return Promise.reject(new Error(t.session.starting))
+    session.starting = true
+    const run = work().finally(() => {
+      session.starting = false
+      this.underWay.delete(session)
+    })
+    this.underWay.set(session, run)
+    return run
+  }
+
+  mayStart(session: SessionRuntime): boolean {
+    return !this.closed && !session.disposed
+  }
+
+  /** Whether a written line still reaches the process. One that was stopped takes a moment to end. */
+  isRunning({ driver }: SessionRuntime): boolean {
+    return driver?.running === true && !driver.stopRequested
+  }
+
+  /** The session's own process. `conversation`: null begins a new one. */
+  start(
+    session: SessionRuntime,
+    account: Account,
+    how: StartKind,
+    conversation: string | null,
+  ): void {
+    const { githubEnv, browserEnv, direnvEnv, teamEnv, record } = session
+    const env = { account, githubEnv, browserEnv, direnvEnv, teamEnv }
+    const driver = this.create(session, env)
+    session.driver = driver
+    driver.start(
+      {
+        cwd: record.worktreePath ?? record.repoPath,
+        resumeSessionId: conversation,
+        model: this.hub.models.requestedFor(session),
+        appendSystemPrompt: hostNoteFor(this.hub, session),
+      },
+      this.hub.events.driverCallbacks(session, driver),
+    )
+    this.hub.lifecycle.started(session, how)
+  }
+
+  /** For a branch of the session: it must not act with the session's rights. */
+  createBranch(session: SessionRuntime): ClaudeDriver {
+    const { githubEnv, browserEnv, direnvEnv, record } = session
+    const account = this.hub.deps.accounts.byId(record.accountId)
+    return this.create(session, { account, githubEnv, browserEnv, direnvEnv })
+  }
+
+  /** Ends the process to start another: what it still reports is nobody's business. */
+  letGo(session: SessionRuntime): void {
+    const { driver } = session
+    session.driver = null
+    if (!driver?.running) return
+    driver.stop()
+    this.hub.lifecycle.folded(session)
+  }
+
+  /** Settles when the start under way has come to its end, whatever that is. */
+  async startSettled(session: SessionRuntime): Promise<void> {
+    await this.underWay.get(session)?.catch(() => {})
+  }
+
+  /** Settles when no process of the session is left, its branches included. */
+  async gone(session: SessionRuntime): Promise<void> {
+    const own = this.drivers.filter(made => made.session === session)
+    await Promise.all(own.map(({ driver }) => driver.gone()))
+  }
+
+  /** From here on nothing starts. */
+  close(): void {
+    this.closed = true
+  }
+
+  async allGone(): Promise<void> {
+    await Promise.allSettled([...this.underWay.values()])
+    await Promise.all(this.drivers.map(({ driver }) => driver.gone()))
+  }
+
+  private create(session: SessionRuntime, env: SpawnOptions): ClaudeDriver {
+    const driver = this.hub.deps.createDriver(env)
+    this.drivers = [...this.drivers.filter(made => made.driver.running), { session, driver }]
+    return driver
+  }
+}

@@ -1,0 +1,160 @@
+import { existsSync } from 'node:fs'
+import type { Account } from '../../shared/accounts/accounts'
+import { reaccountBlock } from '../../shared/accounts/labels'
+import { branchOf } from '../../shared/git/branches'
+import { t } from '../../shared/i18n'
+import type { ActionResult, Refusal } from '../../shared/result'
+import { carryTranscript } from '../accounts/carry-transcript'
+import {
+  applySpawnEnv,
+  issueTeamEnv,
+  prepareSpawnEnv,
+  resolveSpawnEnv,
+} from '../driver/prepare-env'
+import type { SessionRuntime } from '../session/runtime'
+import { reason, toasts } from '../shell/toast-bus'
+import type { Orchestrator } from './orchestrator'
+
+/** Starts sessions again: in their conversation, under another account, or in a new conversation. */
+export class Resuming {
+  constructor(private readonly hub: Orchestrator) {}
+
+  /** Never rejects; why it failed stands on the card. */
+  async resumeSession(sessionId: string): Promise<void> {
+    const { registry, processes, launching } = this.hub
+    const session = registry.get(sessionId)
+    if (!session) return
+    if (session.driver?.running || session.starting || !processes.mayStart(session)) {
+      console.warn(`resumeSession: セッション ${sessionId} は稼働中のため再開を見送った`)
+      return
+    }
+    const { card, record } = session
+    card.statusLine = ''
+    card.removeFailure = null
+    try {
+      if (!record.claudeSessionId) {
+        await launching.startFresh(session)
+        return
+      }
+      const resumed = await processes.starting(session, () => this.goOn(session))
+      if (resumed.ok) return
+      card.statusLine = resumed.reason
+    } catch (error) {
+      toasts.show(t.session.resumeFailed(reason(error)), error)
+      card.statusLine = t.session.resumeFailedLine
+    }
+    registry.publish()
+  }
+
+  private async goOn(session: SessionRuntime): Promise<ActionResult> {
+    const { deps, processes, registry, spawnPorts } = this.hub
+    const { record } = session
+    // The repository's account of today, not the one it ran on last.
+    const account = await deps.accounts.forRepo(record.repoPath)
+    const ready = deps.accounts.gate(account)
+    if (!ready.ok) return { ok: false, reason: ready.reason }
+    // Two processes would write into one conversation, and the copy below would miss its end.
+    await processes.gone(session)
+    if (!processes.mayStart(session)) return { ok: true }
+    const carried = await this.carryIfMoved(session, account)
+    if (!carried.ok || !processes.mayStart(session)) return carried
+    const tree = await this.bringBackTree(session)
+    if (!tree.ok || !processes.mayStart(session)) return tree
+    this.hub.rememberAccount(session, account)
+    await registry.save(record)
+    if (!processes.mayStart(session)) return { ok: true }
+    const gate = await prepareSpawnEnv(spawnPorts, session)
+    if (!gate.ok || !processes.mayStart(session)) return gate
+    this.startResumed(session, account)
+    return { ok: true }
+  }
+
+  startResumed(session: SessionRuntime, account: Account): void {
+    this.hub.processes.start(session, account, 'resumed', session.record.claudeSessionId)
+  }
+
+  /** Where `--resume` looks for the conversation depends on the account. */
+  async carryIfMoved({ record }: SessionRuntime, account: Account): Promise<ActionResult> {
+    const { accounts } = this.hub.deps
+    const { claudeSessionId, worktreePath, accountDir } = record
+    if (!claudeSessionId || !worktreePath) return { ok: true }
+    return carryTranscript({
+      fromDir: accountDir || accounts.defaultConfigDir(),
+      toDir: accounts.configDirOf(account),
+      cwd: worktreePath,
+      claudeSessionId,
+    })
+  }
+
+  /**
+   * A removal that was broken off, or somebody's cleaning, took the folder and left the branch with
+   * the work.
+   */
+  async bringBackTree({ record }: SessionRuntime): Promise<ActionResult> {
+    const { worktrees } = this.hub.deps
+    const { repoPath, name, worktreePath, keptBranch } = record
+    if (worktreePath === null || existsSync(worktreePath)) return { ok: true }
+    const branch = keptBranch ?? (await worktrees.ownBranch(repoPath, name)) ?? branchOf(name)
+    const restored = await worktrees.restore(repoPath, name, worktreePath, branch)
+    if (!restored.ok) return restored
+    record.worktreePath = restored.path
+    delete record.keptBranch
+    return { ok: true }
+  }
+
+  /** The window has asked before: a turn that runs is lost. */
+  async restartWithAccount(sessionId: string): Promise<ActionResult> {
+    const { registry, processes, subs } = this.hub
+    const { cannotReaccountNow, noConversationYet, reaccountFailed } = t.session
+    const session = registry.get(sessionId)
+    if (!session || session.disposed || session.starting) return refuse(cannotReaccountNow)
+    const block = reaccountBlock(session.card)
+    if (block !== null) return refuse(block)
+    if (!session.record.claudeSessionId) return refuse(noConversationYet)
+    // It would go on, and be billed, under the old account.
+    subs.drop(session)
+    processes.letGo(session)
+    await this.resumeSession(sessionId)
+    return session.driver ? { ok: true } : refuse(session.card.statusLine || reaccountFailed)
+  }
+
+  /**
+   * Goes on in a new conversation that opens with `text`. What waits or can fail comes first, while
+   * the old process still runs. A reason of null: the session moved on meanwhile, nothing changed.
+   */
+  async rebuildConversation(
+    session: SessionRuntime,
+    text: string,
+    before: number | null,
+  ): Promise<{ ok: true } | { ok: false; reason: string | null }> {
+    const { deps, processes, registry, spawnPorts, subs, turns } = this.hub
+    const { record, card } = session
+    const account = await deps.accounts.forRepo(record.repoPath)
+    const ready = deps.accounts.gate(account)
+    if (!ready.ok) return refuse(ready.reason)
+    const { repoPath, worktreePath } = record
+    const { gate, values } = await resolveSpawnEnv(spawnPorts, repoPath, worktreePath)
+    if (!gate.ok) return gate
+    const idle =
+      processes.mayStart(session) &&
+      !session.starting &&
+      processes.isRunning(session) &&
+      card.state === 'waiting_input' &&
+      !card.handingOff
+    if (!idle) return { ok: false, reason: null }
+    subs.drop(session)
+    processes.letGo(session)
+    applySpawnEnv(session, values)
+    // After the stop: it ends the token of the process before.
+    issueTeamEnv(spawnPorts, session)
+    this.hub.rememberAccount(session, account)
+    processes.start(session, account, 'rebuilt', null)
+    turns.write(session, text, { kind: 'context_rebuilt', before, text })
+    void registry.save(record)
+    return { ok: true }
+  }
+}
+
+function refuse(why: string): Refusal {
+  return { ok: false, reason: why }
+}

@@ -1,0 +1,210 @@
+import { t } from '../../shared/i18n'
+import { isResumable } from '../../shared/session/card-rules'
+import type { TeamLetter } from '../../shared/session/events'
+import { shortId } from '../../shared/session/heading'
+import type { ResumeStoppedResult } from '../../shared/session/launch'
+import { withShellContext } from '../../shared/session/shell-blocks'
+import type { SessionRuntime } from '../session/runtime'
+import { reason } from '../shell/toast-bus'
+import type { Orchestrator } from './orchestrator'
+
+export interface SendOptions {
+  /** "host": the application speaks for itself. Otherwise the user does. */
+  origin?: 'host'
+  /** The user's own words stand in the conversation already; this is what was made of them. */
+  echoed?: boolean
+}
+
+/**
+ * The four writers of turns. Only `send` speaks for the user: it alone carries what goes with their
+ * words, and tells the books that they spoke.
+ */
+export class Sending {
+  constructor(private readonly hub: Orchestrator) {}
+
+  /** True only when the text was written to the running `claude`. */
+  send(sessionId: string, text: string, { origin, echoed }: SendOptions = {}): boolean {
+    const { registry, processes, turns, features } = this.hub
+    const { teams, memos, rebuild, runs } = features
+    const session = registry.get(sessionId)
+    if (!session || !processes.isRunning(session) || session.card.handingOff) {
+      this.refuse(sessionId, text)
+      return false
+    }
+    const human = origin !== 'host'
+    const { shellBlocks, lastReplyToHuman } = session.snapshot
+    const blocks = human ? shellBlocks : []
+    const teamSend = teams.beforeSend(session, human)
+    const prefaced = teamSend.preface === null ? text : `${teamSend.preface}\n\n${text}`
+    const body = human ? this.withReadingNote(session, prefaced, text) : prefaced
+    // The conversation shows the text as it was typed, never what was added to it.
+    turns.write(
+      session,
+      withShellContext(body, blocks),
+      echoed
+        ? { kind: 'concierge_asked', text }
+        : { kind: 'user_echo', text, ...(!human && { via: 'host' }) },
+    )
+    if (blocks.length > 0) session.recordEvent({ kind: 'shell_delivered' })
+    teams.afterSend(session, text, teamSend)
+    if (human) {
+      if (rebuild.applies(session)) memos.noteHuman(sessionId, text, lastReplyToHuman)
+      runs.noteHumanSend(sessionId)
+      teams.noteHumanSend(session, text)
+    }
+    return true
+  }
+
+  /** Leaves the words in the conversation, where the user finds them again. */
+  private refuse(sessionId: string, text: string): void {
+    const { registry } = this.hub
+    const session = registry.get(sessionId)
+    const { notSentNotRunning, handoff } = t.session
+    const said = session?.card.handingOff ? handoff.notSentWhileHandingOff : notSentNotRunning
+    if (!session?.card.handingOff) console.warn(`send: session ${sessionId} does not run`)
+    if (!session) return
+    session.recordEvent({ kind: 'notice', text: said(text) })
+    registry.refresh(session)
+  }
+
+  private withReadingNote(session: SessionRuntime, body: string, text: string): string {
+    const { deps, roles } = this.hub
+    if (!deps.reader || !session.teamEnv || !roles.isHumanFacing(session)) return body
+    return deps.reader.withReadingNote(body, text)
+  }
+
+  /**
+   * The first instruction after a launch: it waits for the setup of the new worktree. True may mean
+   * that it was taken, and not yet written.
+   */
+  sendFirst(sessionId: string, text: string, options?: SendOptions): boolean {
+    const isThere = () => this.hub.registry.get(sessionId)?.disposed === false
+    if (!isThere()) return false
+    let sent = true
+    this.hub.repoSetup.after(sessionId, () => {
+      sent = isThere() && this.send(sessionId, text, options)
+    })
+    return sent
+  }
+
+  /** What sessions write to each other. Nothing is recorded of letters that can't be written now. */
+  sendLetters(
+    sessionId: string,
+    letters: TeamLetter[],
+    { preface, fromInbox }: { preface?: string; fromInbox?: boolean } = {},
+  ): boolean {
+    const session = this.hub.registry.get(sessionId)
+    if (!session || session.disposed || session.card.handingOff) return false
+    if (!this.hub.processes.isRunning(session)) return false
+    const texts = letters.map(({ role, fromTitle, from, text }) =>
+      t.prompt.team.letter(role, fromTitle, shortId(from), text),
+    )
+    const body = [preface, ...texts].filter(Boolean).join('\n\n')
+    this.hub.turns.write(session, body, { kind: 'team_message', letters })
+    if (fromInbox) session.recordEvent({ kind: 'team_delivered' })
+    return true
+  }
+
+  /** Tells a session which part of its work another one has now. */
+  tellHandoff(sessionId: string, brief: string, prompt: string): void {
+    const { registry, processes, turns } = this.hub
+    const session = registry.get(sessionId)
+    if (!session || session.disposed) return
+    if (!processes.isRunning(session) || session.card.state !== 'waiting_input') {
+      session.recordEvent({ kind: 'notice', text: t.session.handoff.notTold })
+      registry.refresh(session)
+      return
+    }
+    const text = t.prompt.handoffTold(brief, prompt).join('\n')
+    turns.write(session, text, { kind: 'handoff_told', brief, text })
+  }
+
+  /** Just before the receiving session runs: it takes the team over, with what was promised. */
+  async transferManager(parentId: string, childId: string): Promise<boolean> {
+    const { teams, memos } = this.hub.features
+    // Read before: the seat brings the title of the one who leaves it.
+    const asked = this.hub.registry.get(childId)?.record.title
+    if (!(await teams.transferManager(parentId, childId))) return false
+    memos.moveOpen(parentId, childId)
+    if (asked) memos.noteHuman(childId, asked, null)
+    // The instruction that follows was written by a writer and not by the user.
+    memos.skipNextHuman(childId)
+    return true
+  }
+
+  async revertManager(parentId: string, childId: string): Promise<void> {
+    const { teams, memos } = this.hub.features
+    await teams.revertManager(parentId, childId)
+    memos.cancelSkip(childId)
+    memos.moveOpen(childId, parentId)
+  }
+
+  /** One after another, and one that fails stops no other. Never rejects. */
+  async resumeStopped(text: string, sessionIds: string[]): Promise<ResumeStoppedResult> {
+    const result: ResumeStoppedResult = { sent: [], failed: [] }
+    for (const id of sessionIds) {
+      const failure = await this.resumeAndSend(id, text).catch(reason)
+      if (failure === null) result.sent.push(id)
+      else result.failed.push({ id, reason: failure })
+    }
+    return result
+  }
+
+  private async resumeAndSend(sessionId: string, text: string): Promise<string | null> {
+    const { registry, processes, resuming } = this.hub
+    // The window chose from the cards it saw last.
+    const session = registry.get(sessionId)
+    if (!session) return t.session.notFound
+    const block = () => {
+      if (session.disposed || !registry.isCurrent(session)) return t.session.removing
+      return isResumable(session.card) ? null : t.session.notStopped
+    }
+    const early = block()
+    if (early !== null) return early
+    const { card } = session
+    const stopped = card.state === 'exited' || card.state === 'dormant'
+    if (stopped) {
+      await resuming.resumeSession(sessionId)
+      const late = block()
+      if (late !== null) return late
+    }
+    if (!processes.isRunning(session)) {
+      return (stopped && card.statusLine) || t.session.notRunning
+    }
+    return this.send(sessionId, text) ? null : t.session.handoff.blocked
+  }
+
+  async setTitle(sessionId: string, title: string): Promise<void> {
+    const { registry, roles } = this.hub
+    const session = registry.get(sessionId)
+    if (!session) return
+    if (roles.inTeam(session)) {
+      // Its manager gave the name, which stands in the team's lists and letters.
+      console.warn(`setTitle: session ${sessionId} is in a team`)
+      return
+    }
+    session.record.title = title.trim() || null
+    session.card.title = session.record.title
+    await registry.save(session.record)
+    registry.publish()
+  }
+
+  /** Stops the turn, or else the setup of the worktree. */
+  interrupt(sessionId: string): void {
+    const session = this.hub.registry.get(sessionId)
+    if (session?.record.state === 'running') session.driver?.interrupt()
+    else this.hub.repoSetup.abort(sessionId)
+  }
+
+  async markSeen(sessionId: string): Promise<void> {
+    const { registry } = this.hub
+    const session = registry.get(sessionId)
+    if (!session) return
+    const { card } = session
+    const unseen = card.unseenTurns > 0
+    card.unseenTurns = 0
+    if (unseen) await registry.save(session.record)
+    card.removeFailure = null
+    registry.publish()
+  }
+}

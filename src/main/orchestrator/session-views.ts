@@ -1,0 +1,100 @@
+import type { Carryout, CommitList, DiffText } from '../../shared/changes'
+import { t } from '../../shared/i18n'
+import type { ChatItem } from '../../shared/session/chat-item'
+import type { RecordedEvent } from '../../shared/session/events'
+import type { SessionRecord } from '../../shared/session/record'
+import { toChatItems } from '../../shared/session/transcript'
+import type { WorktreeManager } from '../git/worktree-manager'
+import type { GhClient } from '../github/gh-client'
+import type { SessionRegistry } from '../session/registry'
+import { reason } from '../shell/toast-bus'
+
+interface ViewDeps {
+  registry: SessionRegistry
+  worktrees: WorktreeManager
+  gh: Pick<GhClient, 'listAllPrs'>
+}
+
+/** What the window reads of a session: its history and its changes. */
+export class SessionViews {
+  constructor(private readonly deps: ViewDeps) {}
+
+  async historyEvents(sessionId: string): Promise<RecordedEvent[]> {
+    return this.deps.registry.get(sessionId)?.replayEvents() ?? []
+  }
+
+  async history(sessionId: string): Promise<ChatItem[]> {
+    const events = await this.historyEvents(sessionId)
+    return toChatItems(events.map(({ event }) => event))
+  }
+
+  /** Long results are cut there; `toolResult` gives them whole. */
+  async screenHistory(sessionId: string): Promise<RecordedEvent[]> {
+    return this.deps.registry.get(sessionId)?.screenEvents() ?? []
+  }
+
+  async screenHistoryPacked(sessionId: string): Promise<Uint8Array> {
+    return this.deps.registry.get(sessionId)?.screenPacked() ?? new TextEncoder().encode('[]')
+  }
+
+  /** The last one of that id, which is the one that the conversation shows. */
+  async toolResult(sessionId: string, toolUseId: string): Promise<string | null> {
+    const events = await this.historyEvents(sessionId)
+    for (const { event } of events.reverse()) {
+      if (event.kind === 'tool_result' && event.toolUseId === toolUseId) return event.content
+    }
+    return null
+  }
+
+  async diff(sessionId: string): Promise<DiffText> {
+    const at = this.worktreeOf(sessionId)
+    return at ? this.deps.worktrees.localDiff(at.worktreePath) : noDiffYet()
+  }
+
+  async commitDiff(sessionId: string, sha: string): Promise<DiffText> {
+    const at = this.worktreeOf(sessionId)
+    if (!at) return noDiffYet()
+    return { text: await this.deps.worktrees.commitDiff(at.worktreePath, sha), notice: null }
+  }
+
+  async commits(sessionId: string): Promise<CommitList> {
+    const at = this.worktreeOf(sessionId)
+    if (!at) return { commits: null, notice: t.session.noWorktreeYet }
+    const { worktrees } = this.deps
+    const { repoPath, worktreePath, baseBranch, name } = at
+    const branch = await worktrees.sessionBranch(worktreePath, name)
+    return worktrees.commits(repoPath, worktreePath, baseBranch, branch)
+  }
+
+  /** Null without a worktree. No pull request and a failed look for one stay apart. */
+  async carryout(sessionId: string): Promise<Carryout | null> {
+    const at = this.worktreeOf(sessionId)
+    if (!at) return null
+    const { worktrees, gh } = this.deps
+    const { repoPath, worktreePath, baseBranch, name } = at
+    const branch = await worktrees.sessionBranch(worktreePath, name)
+    const [work, listed] = await Promise.all([
+      worktrees.carryout(repoPath, worktreePath, baseBranch, branch),
+      gh.listAllPrs(repoPath, branch).then(
+        prs => ({ prs, prError: null }),
+        error => ({ prs: [], prError: reason(error) }),
+      ),
+    ])
+    return { ...work, ...listed }
+  }
+
+  /**
+   * The gate of every look at a session's changes: without a worktree, git would show those of the
+   * main clone as the session's own.
+   */
+  private worktreeOf(sessionId: string): (SessionRecord & { worktreePath: string }) | null {
+    const record = this.deps.registry.get(sessionId)?.record
+    if (!record) throw new Error(t.session.notFoundId(sessionId))
+    const { worktreePath } = record
+    return worktreePath === null ? null : { ...record, worktreePath }
+  }
+}
+
+function noDiffYet(): DiffText {
+  return { text: '', notice: t.session.noWorktreeYet }
+}
