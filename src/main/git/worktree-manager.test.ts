@@ -73,7 +73,7 @@ describe('create', () => {
   test('cuts a new branch from the default branch as it is on the remote', async () => {
     const tip = advanceOrigin('main')
     const made = await manager.create(it.repo, 'one')
-    expect(made).toEqual({ path: placeOf('one'), branch: 'vantrel/one' })
+    expect(made).toEqual({ path: placeOf('one'), branch: 'vantrel/one', made: true })
     expect(git(made.path, 'rev-parse', 'HEAD')).toBe(tip)
     expect(await manager.sessionBranch(made.path, 'one')).toBe('vantrel/one')
   })
@@ -96,7 +96,10 @@ describe('create', () => {
     const made = await manager.create(it.repo, 'one')
     write(made.path, { 'kept.txt': 'kept' })
     const run = vi.fn<GitRunner>()
-    expect(await new WorktreeManager(it.root, run).create(it.repo, 'one')).toEqual(made)
+    expect(await new WorktreeManager(it.root, run).create(it.repo, 'one')).toEqual({
+      ...made,
+      made: false,
+    })
     expect(run).not.toHaveBeenCalled()
   })
 

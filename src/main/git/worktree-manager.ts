@@ -13,6 +13,13 @@ import { IN_REPO_ROOTS, removalPathOf, worktreePathOf } from './worktree-places'
 /** A checkout writes every file of the repository. */
 const CHECKOUT_MS = 600_000
 
+export interface CreatedWorktree {
+  path: string
+  branch: string
+  /** Only what this call made may be taken away when the start that asked for it comes to nothing. */
+  made: boolean
+}
+
 export type DiscardResult =
   | {
       removed: true
@@ -50,30 +57,31 @@ export class WorktreeManager extends WorkReader {
     return done
   }
 
-  /** A new worktree on a new branch, or the one that an interrupted start left. */
+  /** A new worktree on a new branch, or the one that is there already, with the work in it. */
   create(
     repoPath: string,
     name: string,
     baseBranch: string | null = null,
-  ): Promise<{ path: string; branch: string }> {
+  ): Promise<CreatedWorktree> {
     return this.serial(repoPath, async () => {
       const path = worktreePathOf(this.root, repoPath, name)
       const branch = branchOf(name)
-      if ((await stateOf(path)) === 'worktree') return { path, branch }
+      const kept = { path, branch, made: false }
+      if ((await stateOf(path)) === 'worktree') return kept
       const start = await this.startPointOf(repoPath, baseBranch)
       if (await this.clearDead(repoPath, path, branch)) {
         // Only what a broken-off start made; a kept branch of that name has a history.
         if (await this.isUntouched(repoPath, branch)) await this.dropBranch(repoPath, branch)
       }
       const found = await stateOf(path)
-      if (found === 'worktree') return { path, branch }
-      const kept = await this.branchExists(repoPath, branch)
+      if (found === 'worktree') return kept
+      const hadBranch = await this.branchExists(repoPath, branch)
       const args = ['worktree', 'add', path, '-b', branch, ...(start ? [start] : []), '--quiet']
       const run = await this.run(args, repoPath, { timeoutMs: CHECKOUT_MS })
-      if (run.code === 0) return { path, branch }
+      if (run.code === 0) return { path, branch, made: true }
       // Left behind, either would fail or fool the next attempt.
       const cleared = found === 'other' || (await this.clearHalf(repoPath, path))
-      if (cleared && !kept) await this.dropBranch(repoPath, branch)
+      if (cleared && !hadBranch) await this.dropBranch(repoPath, branch)
       throw new Error(t.session.worktree.createFailed(run.stderr.trim()))
     })
   }

@@ -54,15 +54,18 @@ export class ShellBook {
     return true
   }
 
-  /** Ends all that runs for a session. First recorded, then killed: no command stays open for ever. */
-  drop(rt: SessionRuntime): void {
-    const runs = this.running.get(rt.record.id)
-    if (!runs) return
+  /**
+   * Ends all that runs for a session. First recorded, then killed: no command stays open for ever.
+   * Settles when none of them is left.
+   */
+  async drop(rt: SessionRuntime): Promise<void> {
+    const runs = [...(this.running.get(rt.record.id) ?? [])]
+    this.running.get(rt.record.id)?.clear()
     this.running.delete(rt.record.id)
     for (const [runId, { command, run }] of runs) {
-      runs.delete(runId)
       rt.recordEvent(killedShell(runId, command))
       run.kill()
     }
+    await Promise.all(runs.map(([, { run }]) => run.done))
   }
 }
