@@ -85,7 +85,8 @@ export class DriverEvents {
     switch (event.kind) {
       case 'init':
         context.noteModel(session, event.model)
-        session.record.claudeSessionId = event.sessionId
+        // Without it the conversation could never be taken up again.
+        if (event.sessionId) session.record.claudeSessionId = event.sessionId
         slashCommands.noteInit(session, event.slashCommands)
         session.expirePermissions()
         turns.started(session)
