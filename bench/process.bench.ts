@@ -13,7 +13,7 @@ const FRAME_MS = 16
 async function shortestGap(bytes: number): Promise<number> {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-bench-'))
   const shell = join(folder, 'shell')
-  const script = `#!/bin/sh\nhead -c ${bytes} /dev/zero | tr '\\0' x\n`
+  const script = `#!/bin/sh\nhead -c ${bytes} /dev/zero | tr '\\0' x\nread line\n`
   writeFileSync(shell, script, { mode: 0o755 })
   const { SHELL } = process.env
   process.env.SHELL = shell
@@ -25,17 +25,19 @@ async function shortestGap(bytes: number): Promise<number> {
       onData: chunk => {
         sent.push(performance.now())
         printed += chunk.length
+        if (printed < bytes) return
+        terminal.dispose()
+        resolve()
       },
-      onExit: () => resolve(),
+      onExit: () => {},
     })
     terminal.open({ cwd: folder, cols: 80, rows: 24 })
   })
   if (SHELL === undefined) delete process.env.SHELL
   else process.env.SHELL = SHELL
   rmSync(folder, { recursive: true })
-  if (printed !== bytes) throw new Error(`The terminal lost ${bytes - printed} of ${bytes} bytes`)
-  // The first message is the empty scrollback, and the last one goes out with the shell's exit.
-  return Math.min(...sent.slice(2, -1).map((at, n) => at - sent[n + 1]!))
+  // The first message is the empty scrollback.
+  return Math.min(...sent.slice(2).map((at, n) => at - sent[n + 1]!))
 }
 
 export const rows: BenchRow[] = [

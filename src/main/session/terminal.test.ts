@@ -92,23 +92,22 @@ describe('a real shell', () => {
 
   test('that prints without end is held back, and nothing of it is lost', async () => {
     const size = 20_000_000
-    shell(`head -c ${size} /dev/zero | tr '\\0' x; exit 0`)
+    shell(`head -c ${size} /dev/zero | tr '\\0' x; read line`)
     const sent: { at: number; length: number }[] = []
-    let over = false
     const terminal = new SessionTerminal({
       spawn: createPtySpawner(),
       onData: chunk => sent.push({ at: performance.now(), length: chunk.length }),
-      onExit: () => {
-        over = true
-      },
+      onExit: () => {},
     })
     terminal.open({ cwd: its.folder, cols: 80, rows: 24 })
-    await until(() => over, 60_000)
-    expect(sent.reduce((sum, { length }) => sum + length, 0)).toBe(size)
+    const total = () => sent.reduce((sum, { length }) => sum + length, 0)
+    await until(() => total() >= size, 60_000)
+    terminal.dispose()
+    expect(total()).toBe(size)
     // One more read may arrive after the pause.
     expect(Math.max(...sent.map(({ length }) => length))).toBeLessThan(131_072 + 2 * 65_536)
-    // The last message goes out with the exit and waits for no timer.
-    const gaps = sent.slice(2, -1).map(({ at }, n) => at - sent[n + 1]!.at)
+    // The first one is the empty scrollback.
+    const gaps = sent.slice(2).map(({ at }, n) => at - sent[n + 1]!.at)
     expect(Math.min(...gaps)).toBeGreaterThan(14)
   }, 90_000)
 })
