@@ -64,7 +64,7 @@ test('a finished turn of an open session may have changed files', () => {
   push(result(), 1)
   expect(fake.callsOf('getDiff')).toEqual([['a']])
   expect(fake.callsOf('getCommits')).toEqual([['a']])
-  expect(view()?.events).toHaveLength(2)
+  expect(view()?.events.length).toBe(2)
 })
 
 test.each([
@@ -96,7 +96,11 @@ test.each<[string, Parameters<FakeQuorl['answer']>[0], string | null, string[]]>
   fake.answer(answers)
   trackSession('a', store.dispatch, lost ? Promise.reject(new Error(lost)) : null)
   await settled()
-  expect(view()?.events.map(({ event }) => 'text' in event && event.text)).toEqual(texts)
+  expect(
+    view()
+      ?.events.slice()
+      .map(({ event }) => 'text' in event && event.text),
+  ).toEqual(texts)
 })
 
 /** Answers of the main process that the test gives one by one. */

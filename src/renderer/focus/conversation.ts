@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { GrowingList } from '../../shared/growing-list'
 import { toActivity } from '../../shared/session/activity'
 import type { ChatItem } from '../../shared/session/chat-item'
 import type { RecordedEvent, SessionEvent } from '../../shared/session/events'
@@ -7,7 +8,8 @@ import { Transcript } from '../../shared/session/transcript'
 import { useStore } from '../store/use-store'
 
 export interface Conversation {
-  items: ChatItem[]
+  /** A new list after every change; a row that didn't change is the same object in it. */
+  items: GrowingList<ChatItem>
   /** What the events tell of the running turn. */
   activity: Activity | null
 }
@@ -17,15 +19,15 @@ export interface Conversation {
  * conversation of 100,000 costs no more than in a new one.
  */
 export class ConversationReader {
-  #read: RecordedEvent[] = []
+  #read = GrowingList.of<RecordedEvent>()
   #events: SessionEvent[] = []
   #transcript = new Transcript()
-  #conversation: Conversation = { items: [], activity: null }
+  #conversation: Conversation = { items: GrowingList.of(), activity: null }
 
-  read(recorded: RecordedEvent[]): Conversation {
+  read(recorded: GrowingList<RecordedEvent>): Conversation {
     if (recorded === this.#read) return this.#conversation
     if (!continues(this.#read, recorded)) {
-      this.#read = []
+      this.#read = GrowingList.of()
       this.#events = []
       this.#transcript = new Transcript()
     }
@@ -33,20 +35,17 @@ export class ConversationReader {
     for (const event of added) this.#events.push(event)
     this.#transcript.add(added)
     this.#read = recorded
-    this.#conversation = {
-      items: this.#transcript.items,
-      activity: toActivity(this.#events),
-    }
+    this.#conversation = { items: this.#transcript.list, activity: toActivity(this.#events) }
     return this.#conversation
   }
 }
 
 /** Lists only grow at their end, or are another history altogether: the ends tell which. */
-function continues(before: RecordedEvent[], now: RecordedEvent[]): boolean {
-  return before[0] === now[0] && before.at(-1) === now[before.length - 1]
+function continues(before: GrowingList<RecordedEvent>, now: GrowingList<RecordedEvent>): boolean {
+  return before.at(0) === now.at(0) && before.at(-1) === now.at(before.length - 1)
 }
 
-const NO_EVENTS: RecordedEvent[] = []
+const NO_EVENTS = GrowingList.of<RecordedEvent>()
 
 /** The conversation of a tracked session, as far as it has arrived. */
 export function useConversation(id: string): Conversation {

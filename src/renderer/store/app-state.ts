@@ -2,6 +2,7 @@ import type { AccountView } from '../../shared/accounts/accounts'
 import type { BriefView } from '../../shared/brief'
 import type { Carryout, CommitRow } from '../../shared/changes'
 import type { DiffFile } from '../../shared/git/diff'
+import { GrowingList } from '../../shared/growing-list'
 import type { CardData, PendingNote } from '../../shared/session/card'
 import type { RecordedEvent } from '../../shared/session/events'
 import type { ComposerCommand } from '../../shared/session/slash-commands'
@@ -22,6 +23,8 @@ export interface AppState {
   openedId: string | null
   /** The label of the chosen repository tab; empty for all. */
   repo: string
+  /** The user's own order of the repository tabs; null until read, and none can be moved before. */
+  repoTabOrder: string[] | null
   /** The group whose folder is open in the list. */
   openFolder: string | null
   /** The new-session dialog is open. */
@@ -47,7 +50,7 @@ export interface AppState {
 
 /** All the window holds of one tracked session. */
 export interface SessionView {
-  events: RecordedEvent[]
+  events: GrowingList<RecordedEvent>
   /** Held instructions with their full text; null until read. */
   pending: PendingNote[] | null
   /** Uncommitted changes; null until read. */
@@ -103,6 +106,7 @@ export const initialState: AppState = {
   focusedId: null,
   openedId: null,
   repo: '',
+  repoTabOrder: null,
   openFolder: null,
   picking: false,
   cheatsheet: false,
@@ -120,7 +124,7 @@ export const initialState: AppState = {
 }
 
 export const emptySession: SessionView = {
-  events: [],
+  events: GrowingList.of(),
   pending: null,
   diff: null,
   diffError: null,

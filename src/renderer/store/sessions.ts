@@ -1,3 +1,4 @@
+import { GrowingList } from '../../shared/growing-list'
 import type { PendingNote } from '../../shared/session/card'
 import type { RecordedEvent } from '../../shared/session/events'
 import type { ComposerCommand } from '../../shared/session/slash-commands'
@@ -30,14 +31,15 @@ export const sessionChanges = {
   /** Events pushed while the history was on its way may stand in it too. */
   historyLoaded(state: AppState, { id, past }: { id: string; past: RecordedEvent[] }): AppState {
     return updateSession(state, id, ({ events }) => {
-      if (events.length === 0) return { events: past }
+      const history = GrowingList.of(past)
+      if (events.length === 0) return { events: history }
       const known = new Set(past.map(({ seq }) => seq))
-      return { events: [...past, ...events.filter(({ seq }) => !known.has(seq))] }
+      return { events: history.append(events.slice().filter(({ seq }) => !known.has(seq))) }
     })
   },
 
   chatAppend(state: AppState, { id, recorded }: { id: string; recorded: RecordedEvent }): AppState {
-    return updateSession(state, id, ({ events }) => ({ events: [...events, recorded] }))
+    return updateSession(state, id, ({ events }) => ({ events: events.append([recorded]) }))
   },
 
   pending(state: AppState, { id, notes }: { id: string; notes: PendingNote[] }): AppState {

@@ -13,7 +13,10 @@ const B = 'b'
 let store: Store
 const state = () => store.getState()
 const view = (id = A) => state().sessions[id]
-const seqs = (id = A) => view(id)?.events.map(({ seq }) => seq)
+const seqs = (id = A) =>
+  view(id)
+    ?.events.slice()
+    .map(({ seq }) => seq)
 const recorded = (seq: number): RecordedEvent => ({ seq, event: said(`${seq}`) })
 const cards = (...ids: string[]) => ids.map(sessionId => makeCard({ sessionId }))
 
@@ -112,7 +115,7 @@ describe('a session’s view', () => {
     expect(view()).toBeUndefined()
     expect(commitToRefetch(state().viewMemos[A])).toBe(refetched)
     dispatch({ type: 'track', id: A })
-    expect(view()).toMatchObject({ station: 'commits', commitOpen: 'c1', events: [] })
+    expect(view()).toMatchObject({ station: 'commits', commitOpen: 'c1', events: { length: 0 } })
     expect(Object.keys(view()!.commitDiffs)).toEqual(kind === 'ready' ? ['c1'] : [])
     expect(state().viewMemos).toEqual({})
   })

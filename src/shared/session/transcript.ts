@@ -1,4 +1,5 @@
 import { withoutAgreement } from '../concierge/agreement'
+import { GrowingList } from '../growing-list'
 import { t } from '../i18n'
 import { asRecord } from '../read'
 import type {
@@ -32,6 +33,9 @@ export function toChatItems(events: Iterable<SessionEvent>): ChatItem[] {
 export class Transcript {
   #rows: ChatItem[] = []
   #items: ChatItem[] | null = null
+  #list = GrowingList.of<ChatItem>()
+  /** Places of `#list` whose row is another by now. */
+  #outdated = new Set<number>()
 
   // Where the rows stand that a later event may change.
   #toolRows = new Map<string, number>()
@@ -47,6 +51,17 @@ export class Transcript {
   get items(): ChatItem[] {
     this.#items ??= this.#rows.slice()
     return this.#items
+  }
+
+  /** The same rows for whoever reads them after every event: only what changed is copied. */
+  get list(): GrowingList<ChatItem> {
+    for (const at of this.#outdated) {
+      const row = this.#rows[at]
+      if (row) this.#list = this.#list.with(at, row)
+    }
+    this.#outdated.clear()
+    this.#list = this.#list.append(this.#rows.slice(this.#list.length))
+    return this.#list
   }
 
   add(events: Iterable<SessionEvent>): void {
@@ -185,6 +200,7 @@ export class Transcript {
     if (at === undefined || row?.kind !== kind) return
     this.#rows[at] = change(row as ChatItemOf<K>)
     this.#items = null
+    if (at < this.#list.length) this.#outdated.add(at)
   }
 
   /** A rebuilt conversation is as large as its first reply says. */
