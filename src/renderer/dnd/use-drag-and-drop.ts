@@ -1,4 +1,4 @@
-import { type DragEvent, useState } from 'react'
+import { type DragEvent, type PointerEvent, useRef, useState } from 'react'
 import type { DragKind } from './drag-kind'
 
 export interface DropOptions {
@@ -53,9 +53,13 @@ export interface DragOptions extends DropOptions {
   onDragStateChange?(id: string | null): void
 }
 
-/** For an element that is dragged and dropped upon; `handlers` are spread on it. */
+/**
+ * For an element that is dragged and dropped upon; `handlers` are spread on it. A control inside with
+ * `draggable={false}` can be pressed without the element moving.
+ */
 export function useDragAndDrop(kind: DragKind, options: DragOptions) {
   const [grabbed, setGrabbed] = useState(false)
+  const onControl = useRef(false)
   const { over, onDragEnd, ...target } = useDropTarget(kind, options)
   return {
     grabbed,
@@ -63,7 +67,19 @@ export function useDragAndDrop(kind: DragKind, options: DragOptions) {
     handlers: {
       ...target,
       draggable: options.draggable,
+      onPointerDown({ target }: PointerEvent) {
+        // Browsers drag the element around such a control all the same.
+        onControl.current =
+          target instanceof Element &&
+          target.closest('[draggable]')?.matches('[draggable="false"]') === true
+      },
       onDragStart(event: DragEvent) {
+        // Something of a dialog that was opened from here, such as selected text.
+        if (event.target !== event.currentTarget) return
+        if (onControl.current) {
+          event.preventDefault()
+          return
+        }
         kind.set(event.dataTransfer, options.id)
         setGrabbed(true)
         options.onDragStateChange?.(options.id)
