@@ -47,6 +47,7 @@ export function connectBridge({ store, openSession, notify, prefetch }: Deps): (
     api.onBrief((id, view) => dispatch({ type: 'brief', id, view })),
     api.onToast(text => notify('error', text)),
   ]
+  ask(api.getRepoTabOrder(), order => dispatch({ type: 'repoTabOrder', order }))
   ask(api.getUpdateStatus(), status => dispatch({ type: 'updateStatus', status }))
   ask(api.getClamshell(), status => dispatch({ type: 'clamshell', status }))
   ask(api.getSetupStatus(), probe => dispatch({ type: 'setup', probe }))

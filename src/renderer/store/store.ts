@@ -6,12 +6,14 @@ import { changesTabChanges } from './changes-tab'
 import { drawerChanges } from './drawers'
 import { focusChanges } from './focus'
 import { repoSettingsChanges } from './repo-settings'
+import { repoTabChanges } from './repo-tabs'
 import { sessionChanges } from './sessions'
 import { subSessionChanges } from './sub-session'
 
 /** Every change of the state, by name. A feature joins with one line. */
 const CHANGES = {
   ...cardChanges,
+  ...repoTabChanges,
   ...focusChanges,
   ...sessionChanges,
   ...changesTabChanges,

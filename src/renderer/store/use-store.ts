@@ -19,6 +19,11 @@ export function useStore<T>(select: (state: AppState) => T): T {
   return useSyncExternalStore(store.subscribe, () => select(store.getState()))
 }
 
+/** For whoever needs the state at the moment of a press, and not to be drawn again by it. */
+export function useGetState(): () => AppState {
+  return useStoreObject().getState
+}
+
 /** Stays the same function. */
 export function useDispatch(): Dispatch {
   return useStoreObject().dispatch
