@@ -48,3 +48,12 @@ export function reaccountBlock(card: Pick<CardData, 'removing' | 'state'>): stri
   if (card.removing) return t.accountUi.reaccount.removing
   return card.state === 'pending' ? t.accountUi.reaccount.pending : null
 }
+
+/** One or two characters that stand for an account; a full-width one is as wide as two others. */
+export function monogramOf(label: string): string {
+  const text = label.trim()
+  if (text === '') return '?'
+  return /^[\u3000-\u9fff\uff00-\uffef]/.test(text)
+    ? text.slice(0, 1)
+    : text.slice(0, 2).toUpperCase()
+}
