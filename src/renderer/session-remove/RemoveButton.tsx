@@ -1,0 +1,36 @@
+import './session-remove.css'
+import { type Ref, useImperativeHandle } from 'react'
+import { t } from '../../shared/i18n'
+import { Icon } from '../icons/Icon'
+import { RemoveDialog } from './RemoveDialog'
+import type { RemoveKind } from './remove-words'
+import { useSessionRemove } from './use-session-remove'
+
+export interface RemoveButtonProps {
+  kind?: RemoveKind
+  onRemove(): Promise<unknown>
+  countUncommitted?(): Promise<number | null>
+  /** For a key that asks the same question. */
+  ref?: Ref<{ ask(): void }>
+}
+
+/** Removes the session that is open. */
+export function RemoveButton({ kind, onRemove, countUncommitted, ref }: RemoveButtonProps) {
+  const remove = useSessionRemove(onRemove, countUncommitted)
+  useImperativeHandle(ref, () => ({ ask: remove.ask }))
+  return (
+    <>
+      <button
+        type="button"
+        className="btn quiet icon remove-button"
+        data-remove="open"
+        title={t.overview.removeSession}
+        aria-label={t.overview.removeSession}
+        onClick={remove.ask}
+      >
+        <Icon name="trash" />
+      </button>
+      {remove.asking && <RemoveDialog remove={remove} kind={kind} />}
+    </>
+  )
+}
