@@ -1,43 +1,75 @@
+import './overview.css'
+import { useMemo, useRef } from 'react'
 import { t } from '../../shared/i18n'
-import { sessionHeading } from '../../shared/session/heading'
-import { useNavigation } from '../navigation/use-navigation'
+import { useRepoAccounts } from '../accounts/use-repo-accounts'
+import { Spinner } from '../motion/marks'
 import { useDispatch, useStore } from '../store/use-store'
+import { accountOfRepo, nextResetAt, pressedRepoMeters } from '../usage/account-usage'
+import { useResetTick } from '../usage/use-reset-tick'
+import { Band, type BandOpeners } from './Band'
+import { FolderHead } from './FolderHead'
+import { toOverviewTotals } from './overview-totals'
+import { RepoTabs } from './RepoTabs'
+import { RepoUsage } from './RepoUsage'
+import { soleRepoTarget } from './repo-tabs'
+import { SessionGrid } from './SessionGrid'
+import { useKeptScroll } from './use-kept-scroll'
+import { useListKeys } from './use-list-keys'
+import { useRepoTabs } from './use-repo-tabs'
 import { useVisibleList } from './use-visible-list'
 
 /** The list of sessions. */
-export function OverviewPage() {
-  const { rows } = useVisibleList()
-  const loading = useStore(state => state.cards === null)
-  const { open } = useNavigation()
+export function OverviewPage(openers: BandOpeners) {
+  const cards = useStore(state => state.cards)
+  const accounts = useStore(state => state.accounts)
   const dispatch = useDispatch()
-  if (loading) return <p className="empty">{t.overview.loading}</p>
-  if (rows.length === 0) return <p className="empty">{t.overview.empty}</p>
+  const list = useVisibleList()
+  const { rows, openFolder, repo } = list
+  const repoTabs = useRepoTabs()
+  const { tabs } = repoTabs
+  const totals = useMemo(() => toOverviewTotals(cards ?? []), [cards])
+
+  const statuses = useRepoAccounts(tabs.map(tab => tab.repoPath))
+  const resets = accounts.flatMap(account => nextResetAt(account.limits) ?? [])
+  useResetTick(resets.length > 0 ? Math.min(...resets) : null)
+  const target = soleRepoTarget(tabs, repo)
+  const account = target && accountOfRepo(accounts, statuses[target.repoPath])
+
+  const strip = useRef<HTMLDivElement>(null)
+  const grid = useRef<HTMLDivElement>(null)
+  const body = useRef<HTMLElement>(null)
+  useListKeys({ tabs: strip, grid })
+  useKeptScroll(body, `${openFolder?.key} ${repo}`)
+
   return (
-    <ul>
-      {rows.map(row =>
-        row.kind === 'card' ? (
-          <li key={row.card.sessionId}>
-            <button
-              type="button"
-              className="btn"
-              data-session-id={row.card.sessionId}
-              onClick={() => open(row.card.sessionId)}
-            >
-              {sessionHeading(row.card.title, row.card.firstRequest) || row.card.repo}
-            </button>
-          </li>
+    <div className="overview">
+      <header className="overview-head">
+        <Band {...openers} totals={totals} several={tabs.length > 1} canStart={!openFolder?.team} />
+        {openFolder ? (
+          <FolderHead key={openFolder.key} folder={openFolder} />
         ) : (
-          <li key={row.folder.key}>
-            <button
-              type="button"
-              className="btn"
-              onClick={() => dispatch({ type: 'openFolder', key: row.folder.key })}
-            >
-              {row.folder.name}
-            </button>
-          </li>
-        ),
-      )}
-    </ul>
+          <RepoTabs
+            ref={strip}
+            list={repoTabs}
+            selected={repo}
+            total={totals.all}
+            limits={pressedRepoMeters(tabs, statuses, accounts)}
+            onSelect={chosen => dispatch({ type: 'selectRepo', repo: chosen })}
+          />
+        )}
+      </header>
+      <main className={account ? 'overview-body docked' : 'overview-body'} ref={body}>
+        {cards === null ? (
+          <p className="empty late">
+            <Spinner /> {t.overview.loading}
+          </p>
+        ) : rows.length === 0 ? (
+          <p className="empty">{t.overview.empty}</p>
+        ) : (
+          <SessionGrid list={list} grid={grid} />
+        )}
+      </main>
+      {account && <RepoUsage account={account} />}
+    </div>
   )
 }

@@ -1,0 +1,76 @@
+import { ciFixInstruction, ciRedText } from '../../shared/github/ci'
+import { t } from '../../shared/i18n'
+import type { CardData } from '../../shared/session/card'
+import { oldestBackgroundStartedAt } from '../../shared/session/card-rules'
+import { Spinner } from '../motion/marks'
+import { cardBottom } from './card-face'
+import { Elapsed, RunnerTag } from './card-marks'
+
+/** The one piece of news that a card has room for. */
+export function CardNews({ card, onOpen }: { card: CardData; onOpen(): void }) {
+  const status = cardBottom(card)
+  switch (status) {
+    case null:
+      return null
+    case 'removing':
+      return (
+        <p className="card-line muted" data-card-status={status}>
+          <Spinner /> {card.trashing ? t.overview.trashing : t.overview.removing}
+        </p>
+      )
+    case 'remove-failed':
+    case 'notice':
+      return (
+        <p className="card-notice muted" data-card-status={status}>
+          {status === 'notice' ? card.statusLine : card.removeFailure}
+        </p>
+      )
+    case 'question':
+      return (
+        <div className="card-question" data-card-status={status}>
+          <span className="caption tone-waiting">{t.overview.asked}</span>
+          <b>{card.question}</b>
+          <button type="button" className="btn" onClick={onOpen}>
+            {t.overview.answerInSession}
+          </button>
+        </div>
+      )
+    case 'activity':
+      return (
+        <p className="card-line" data-card-status={status}>
+          <RunnerTag aside={card.settingUp} label={runnerOf(card)} />
+          <span className="clip">{card.activity}</span>
+          <Elapsed clock={card.activity ?? ''} since={oldestBackgroundStartedAt(card)} />
+        </p>
+      )
+    case 'ci-red':
+      return <CiRed card={card} />
+  }
+}
+
+function runnerOf({ settingUp, state }: CardData): string {
+  const texts = t.overview.runner
+  if (settingUp) return texts.setup
+  return state === 'background' ? texts.background : texts.main
+}
+
+function CiRed({ card: { sessionId, ci } }: { card: CardData }) {
+  if (!ci) return null
+  const text = ciRedText(ci)
+  return (
+    <div className="card-line" data-card-status="ci-red">
+      <span className="tone-error clip" title={text}>
+        {text}
+      </span>
+      <button
+        type="button"
+        className="btn small"
+        data-ci="fix"
+        draggable={false}
+        onClick={() => window.quorl.send(sessionId, ciFixInstruction(ci))}
+      >
+        {t.overview.ciFix}
+      </button>
+    </div>
+  )
+}

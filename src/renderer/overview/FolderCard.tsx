@@ -1,0 +1,144 @@
+import './folder-card.css'
+import { memo } from 'react'
+import { fmtClock } from '../../shared/accounts/usage'
+import { t } from '../../shared/i18n'
+import { isLimitHeld, latestLimitResume } from '../../shared/session/card-rules'
+import { useDropTarget } from '../dnd/use-drag-and-drop'
+import { Icon } from '../icons/Icon'
+import { PendingMark } from '../icons/PendingMark'
+import { elapsedSince } from '../motion/elapsed-text'
+import { Beat, EmberDot, EmberLine, Halo, Rail } from '../motion/marks'
+import { sessionDrag } from './drop-action'
+import type { OverviewFolder } from './overview-rows'
+import { pressToOpen } from './press-to-open'
+import type { Grouping } from './use-grouping'
+
+export interface FolderCardProps {
+  folder: OverviewFolder
+  onOpen(key: string): void
+  grouping: Grouping
+  showRepo?: boolean
+}
+
+/** A group of sessions: one card that opens into a list of its own. */
+export const FolderCard = memo(Folder, (before, now) => {
+  const { folder, ...others } = now
+  return (
+    Object.entries(others).every(
+      ([name, value]) => before[name as keyof typeof others] === value,
+    ) &&
+    // Whatever a folder says, it says of its cards.
+    folder.cards.length === before.folder.cards.length &&
+    folder.cards.every((card, index) => card === before.folder.cards[index])
+  )
+})
+
+function Folder(props: FolderCardProps) {
+  const { folder, onOpen, grouping, showRepo = true } = props
+  const { key, repo, name, cards, team, teamLive, waiting, elapsedMin } = folder
+  const target = { kind: 'folder', repo, groupId: key, team } as const
+  const { over, ...handlers } = useDropTarget(sessionDrag, {
+    draggingId: grouping.draggingId,
+    canAcceptDrop: id => grouping.accepts(id, target),
+    onDropItem: id => grouping.drop(id, target),
+  })
+  const look = teamLive ? 'folder running' : waiting > 0 ? 'folder attn' : 'folder'
+  return (
+    <article
+      className={over ? `${look} drop-target` : look}
+      data-folder={name}
+      data-folder-key={key}
+      aria-label={name}
+      {...pressToOpen(() => onOpen(key))}
+      {...handlers}
+    >
+      <TopLine folder={folder} />
+      <div className="folder-icon">
+        <Icon name="folder" size={28} />
+        <span className="folder-count figures">{cards.length}</span>
+      </div>
+      <div className="folder-name">
+        <b className="clip">{name}</b>
+        {team && (
+          <span className="badge team-badge" data-folder-team="">
+            {t.overview.team.badge}
+          </span>
+        )}
+        {showRepo && <span className="card-repo clip">{repo}</span>}
+        <Icon name="right" />
+      </div>
+      <div className="folder-state figures">
+        <FolderState folder={folder} />
+        <LimitHeld folder={folder} />
+        <span className="muted">{elapsedSince(elapsedMin)}</span>
+      </div>
+    </article>
+  )
+}
+
+const isRunning = ({ running, teamLive }: OverviewFolder) => running > 0 || teamLive
+
+function TopLine({ folder }: { folder: OverviewFolder }) {
+  if (isRunning(folder)) return <Rail />
+  if (folder.aside > 0) return <Rail tone="aside" />
+  return folder.background > 0 ? <EmberLine /> : null
+}
+
+/** What matters most of its sessions; the first that applies. */
+function FolderState({ folder }: { folder: OverviewFolder }) {
+  const { running, teamLive, waiting, background, aside, pending } = folder
+  const texts = t.overview.folder
+  if (waiting > 0 && !teamLive) {
+    return (
+      <span className="tone-waiting" data-folder-attn="">
+        <Halo /> {texts.waiting} {waiting}
+      </span>
+    )
+  }
+  if (isRunning(folder)) {
+    return (
+      <>
+        <span className="tone-running" data-folder-live="">
+          <Beat small /> {texts.running} {running > 0 && running}
+        </span>
+        {waiting > 0 && (
+          <span className="tone-waiting" data-folder-attn="">
+            · {texts.waiting} {waiting}
+          </span>
+        )}
+      </>
+    )
+  }
+  if (background > 0) {
+    return (
+      <span className="tone-running">
+        <EmberDot /> {texts.background} {background}
+      </span>
+    )
+  }
+  if (aside > 0) {
+    return (
+      <span className="tone-aside">
+        <Beat small /> {texts.aside} {aside}
+      </span>
+    )
+  }
+  return (
+    pending > 0 && (
+      <span className="tone-pending">
+        <PendingMark /> {texts.pending} {pending}
+      </span>
+    )
+  )
+}
+
+function LimitHeld({ folder: { cards } }: { folder: OverviewFolder }) {
+  const until = latestLimitResume(cards)
+  if (until === null) return null
+  const count = cards.filter(isLimitHeld).length
+  return (
+    <span className="muted clip" data-folder-limit-held="">
+      {t.overview.limitHeld.folder(count, fmtClock(until))}
+    </span>
+  )
+}

@@ -1,0 +1,27 @@
+import { t } from '../../shared/i18n'
+import { Icon } from '../icons/Icon'
+import { useDispatch } from '../store/use-store'
+import type { OverviewFolder } from './overview-rows'
+
+/** Stands over an open group, in place of the repository tabs. */
+export function FolderHead({ folder }: { folder: OverviewFolder }) {
+  const { name, cards } = folder
+  const dispatch = useDispatch()
+  return (
+    <div className="folder-head" data-folder-open={name}>
+      <button
+        type="button"
+        className="btn quiet small"
+        onClick={() => dispatch({ type: 'openFolder', key: null })}
+      >
+        {t.overview.backToAll}
+      </button>
+      <Icon name="folder" />
+      <button type="button" className="folder-rename" title={t.overview.renameGroupHint}>
+        <b className="clip">{name}</b>
+        <Icon name="pencil" size={12} />
+      </button>
+      <span className="muted figures">{t.overview.sessions(cards.length)}</span>
+    </div>
+  )
+}

@@ -1,0 +1,234 @@
+import './session-card.css'
+import { memo } from 'react'
+import { summaryText } from '../../shared/attachments'
+import { t } from '../../shared/i18n'
+import { toPlainText } from '../../shared/plain-text'
+import type { CardData } from '../../shared/session/card'
+import {
+  asideWork,
+  isBurning,
+  isLimitHeld,
+  isLive,
+  isWaiting,
+  topLine,
+} from '../../shared/session/card-rules'
+import { sessionHeading } from '../../shared/session/heading'
+import { useDragAndDrop } from '../dnd/use-drag-and-drop'
+import { PendingMark } from '../icons/PendingMark'
+import { elapsedSince } from '../motion/elapsed-text'
+import { EmberDot, Halo, Spinner, TopLineOf } from '../motion/marks'
+import { useNavigation } from '../navigation/use-navigation'
+import { removeKindOf } from '../session-remove/remove-words'
+import { CardNews } from './CardNews'
+import { CardRemoveButton } from './CardRemoveButton'
+import { cardClass, stateColor, stateLabel } from './card-face'
+import { CardTime, Elapsed, OverlapBadge, RunnerTag } from './card-marks'
+import { sessionDrag } from './drop-action'
+import { pressToOpen } from './press-to-open'
+import type { Grouping } from './use-grouping'
+
+export interface SessionCardProps {
+  card: CardData
+  grouping: Grouping
+  /** Asks whether to run the instructions held for a session. */
+  onRunPending(id: string): void
+  showRepo?: boolean
+  /** It stands in an open group that the user may take it out of. */
+  canLeave?: boolean
+  /** It is the manager at the head of an open team. */
+  lead?: boolean
+  /** How far a team's member is. */
+  teamLine?: string
+}
+
+/** One session in the list. Drawn again only when its card, or something dragged, has changed. */
+export const SessionCard = memo(function SessionCard(props: SessionCardProps) {
+  const { card, grouping, onRunPending, showRepo = true, canLeave, lead, teamLine } = props
+  const { sessionId, repo, groupId, removing } = card
+  const { open } = useNavigation()
+  const target = { kind: 'card', sessionId, repo, groupId } as const
+  const { grabbed, over, handlers } = useDragAndDrop(sessionDrag, {
+    id: sessionId,
+    draggable: groupId === null && !removing,
+    draggingId: grouping.draggingId,
+    onDragStateChange: grouping.onDragStateChange,
+    canAcceptDrop: id => !removing && grouping.accepts(id, target),
+    onDropItem: id => grouping.drop(id, target),
+  })
+  const heading = sessionHeading(card.title, card.firstRequest)
+  const className = [cardClass(card), lead && 'lead', grabbed && 'dragging', over && 'drop-target']
+  const aside = asideWork(card)
+
+  return (
+    <article
+      className={className.filter(Boolean).join(' ')}
+      data-session-id={sessionId}
+      aria-label={heading || repo}
+      {...pressToOpen(() => open(sessionId))}
+      {...handlers}
+    >
+      <TopLineOf line={topLine(card)} />
+      <header className="card-top">
+        <StateLine card={card} />
+        <Heading card={card} heading={heading} showRepo={showRepo} />
+        <div className="card-end">
+          <span className={card.unseenTurns > 0 ? 'badge unseen' : 'badge unseen none'}>
+            {t.overview.unseen(card.unseenTurns)}
+          </span>
+          {canLeave && !removing && (
+            <button
+              type="button"
+              className="btn quiet small"
+              data-group="leave"
+              title={t.overview.leaveGroup}
+              draggable={false}
+              onClick={() => {
+                window.quorl.leaveGroup(sessionId).catch(() => {})
+              }}
+            >
+              {t.overview.leave}
+            </button>
+          )}
+          <CardRemoveButton
+            kind={removeKindOf(card.state)}
+            disabled={removing}
+            onRemove={() => window.quorl.remove(sessionId)}
+            countUncommitted={() => window.quorl.uncommittedFiles(sessionId)}
+          />
+        </div>
+      </header>
+      {card.state === 'pending' && card.pendingPreview && (
+        <div className="card-pending">
+          <p className="two-lines">{card.pendingPreview !== heading && card.pendingPreview}</p>
+          {card.pendingCount > 1 && (
+            <span className="caption faint">{t.overview.pendingMore(card.pendingCount - 1)}</span>
+          )}
+        </div>
+      )}
+      {card.state === 'pending' && !card.preparing && (
+        <button
+          type="button"
+          className="btn"
+          data-pending="run"
+          draggable={false}
+          onClick={() => onRunPending(sessionId)}
+        >
+          {t.overview.run}
+        </button>
+      )}
+      {card.request && (
+        <p className="two-lines">
+          <b>{t.overview.request}</b> {toPlainText(summaryText(card.request))}
+        </p>
+      )}
+      {card.checklist.length > 0 && (
+        <p className="card-checklist">
+          {card.checklist.map(({ label, done }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a step has nothing else to be known by
+            <span key={index} className="clip">
+              {done ? '✓' : '□'} {label}
+            </span>
+          ))}
+        </p>
+      )}
+      {card.doneNote && (
+        <p className="two-lines muted">
+          {t.overview.doneNote} {card.doneNote}
+        </p>
+      )}
+      <CardNews card={card} onOpen={() => open(sessionId)} />
+      {aside && (
+        <p className="card-line" data-card-aside={aside}>
+          <RunnerTag aside label={t.overview.runner[aside]} />
+          <span className="clip">{t.overview.aside[aside]}</span>
+          <Elapsed clock={aside} />
+        </p>
+      )}
+      {teamLine && (
+        <p className="clip muted" data-card-team-line="">
+          {teamLine}
+        </p>
+      )}
+      <footer className="card-times figures" data-card-times="">
+        <CardTime label={t.overview.createdAt} at={card.createdAt} />
+        {card.lastRespondedAt && (
+          <CardTime label={t.overview.lastRespondedAt} at={card.lastRespondedAt} />
+        )}
+      </footer>
+    </article>
+  )
+})
+
+function StateLine({ card }: { card: CardData }) {
+  const { backgroundTasks, autopilot, concierge, overlap } = card
+  return (
+    <div className="card-state">
+      <span
+        className="card-word figures"
+        style={{ color: `var(${stateColor(card)})` }}
+        data-card-limit-held={isLimitHeld(card) ? '' : undefined}
+      >
+        <StateMark card={card} />
+        <span className="clip">
+          {stateLabel(card)} · {elapsedSince(card.elapsedMin)}
+        </span>
+        {backgroundTasks.length > 0 && (
+          <span className="muted" data-card-parallel="">
+            {t.overview.parallel(backgroundTasks.length)}
+          </span>
+        )}
+      </span>
+      {autopilot && (
+        <span className="badge mono" data-card-autopilot={autopilot.issue}>
+          {t.autopilot.tag(autopilot.issue)}
+        </span>
+      )}
+      {concierge && (
+        <span className="badge concierge-badge" data-card-concierge="">
+          {t.concierge.mark}
+        </span>
+      )}
+      {overlap && <OverlapBadge overlap={overlap} />}
+    </div>
+  )
+}
+
+function StateMark({ card }: { card: CardData }) {
+  const { state, removing, preparing } = card
+  if (preparing) return <Spinner />
+  if (state === 'pending') return <PendingMark />
+  if (state === 'waiting_permission' && isWaiting(card)) return <Halo />
+  if (state === 'background' && !isBurning(card) && !removing) return <EmberDot />
+  return <span className="dot" aria-hidden="true" />
+}
+
+/** Without a heading the repository takes its place. */
+function Heading(props: { card: CardData; heading: string; showRepo: boolean }) {
+  const { card, heading, showRepo } = props
+  const strong = isWaiting(card) || isAtWork(card) || isLive(card)
+  const className = strong ? 'card-heading strong' : 'card-heading'
+  if (heading === '') {
+    return (
+      <div className={className}>
+        <b className="mono clip">{card.repo}</b>
+      </div>
+    )
+  }
+  return (
+    <div className={className}>
+      <b className="clip" title={heading}>
+        {heading}
+      </b>
+      {card.teamRole === 'manager' && (
+        <span className="badge team-badge" data-card-manager="">
+          {t.overview.team.manager}
+        </span>
+      )}
+      {showRepo && <span className="card-repo clip">{card.repo}</span>}
+    </div>
+  )
+}
+
+function isAtWork({ state, removing }: CardData): boolean {
+  return !removing && (state === 'running' || state === 'starting' || state === 'background')
+}

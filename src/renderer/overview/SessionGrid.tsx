@@ -1,0 +1,102 @@
+import { type RefObject, useCallback, useMemo, useState } from 'react'
+import { useNavigation } from '../navigation/use-navigation'
+import { useDispatch } from '../store/use-store'
+import { FolderCard } from './FolderCard'
+import type { OverviewRow } from './overview-rows'
+import { SessionCard } from './SessionCard'
+import { Sliding } from './Sliding'
+import { TeamLink, WaitingSlip } from './TeamLink'
+import { DoneAssignments, TeamMemos } from './TeamLists'
+import { memberLine, toTeamTree } from './team-tree'
+import { useGrouping } from './use-grouping'
+import { useKeptFocus } from './use-kept-focus'
+import type { VisibleList } from './visible-list'
+
+export interface SessionGridProps {
+  list: VisibleList
+  grid: RefObject<HTMLDivElement | null>
+}
+
+/** The cards, two in a row; of an open team, the tree of what its manager has handed out. */
+export function SessionGrid({ list, grid }: SessionGridProps) {
+  const { rows, openFolder, repo } = list
+  const { open } = useNavigation()
+  const dispatch = useDispatch()
+  const [_named, setNamed] = useState<[string, string] | null>(null)
+  const { grouping, error } = useGrouping(setNamed)
+  const onOpenFolder = useCallback(
+    (key: string) => dispatch({ type: 'openFolder', key }),
+    [dispatch],
+  )
+  const team = useTeam(list)
+  const showRepo = openFolder !== null || repo === ''
+  useKeptFocus(grid, openFolder?.key ?? null)
+
+  return (
+    <>
+      {error && (
+        <p className="failure" role="alert" data-group-error="">
+          {error}
+        </p>
+      )}
+      <Sliding
+        grid={grid}
+        list={`${openFolder?.key} ${repo}`}
+        order={rows.map(row => (row.kind === 'card' ? row.card.sessionId : row.folder.key)).join()}
+      >
+        <div className={team ? 'grid team' : 'grid'} ref={grid}>
+          {rows.map((row, index) =>
+            row.kind === 'folder' ? (
+              <FolderCard
+                key={row.folder.key}
+                folder={row.folder}
+                onOpen={onOpenFolder}
+                grouping={grouping}
+                showRepo={repo === ''}
+              />
+            ) : (
+              <SessionCard
+                key={row.card.sessionId}
+                card={row.card}
+                grouping={grouping}
+                onRunPending={() => {}}
+                showRepo={showRepo}
+                canLeave={openFolder !== null && !row.card.teamRole}
+                lead={team !== null && index === 0}
+                teamLine={team?.lines.get(row.card.sessionId)}
+              />
+            ),
+          )}
+          {team?.tree.waiting.map(row => (
+            <WaitingSlip key={row.id} row={row} />
+          ))}
+          {team &&
+            Array.from({ length: team.branches }, (_, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a branch is known by its place
+              <TeamLink key={index} index={index} count={team.branches} />
+            ))}
+        </div>
+      </Sliding>
+      {team && <TeamMemos memos={team.manager.memos ?? []} />}
+      {team && <DoneAssignments rows={team.tree.done} onOpen={open} />}
+    </>
+  )
+}
+
+function useTeam({ rows, openFolder }: VisibleList) {
+  return useMemo(() => {
+    const manager = openFolder?.team ? cardIn(rows[0]) : null
+    if (manager?.teamRole !== 'manager') return null
+    const members = rows.slice(1).flatMap(row => cardIn(row) ?? [])
+    const tree = toTeamTree(
+      manager.teamLedger ?? [],
+      members.filter(card => !card.removing).map(card => card.sessionId),
+    )
+    const lines = new Map([...tree.current].map(([id, row]) => [id, memberLine(row)]))
+    return { manager, tree, lines, branches: members.length + tree.waiting.length }
+  }, [rows, openFolder])
+}
+
+function cardIn(row: OverviewRow | undefined) {
+  return row?.kind === 'card' ? row.card : null
+}

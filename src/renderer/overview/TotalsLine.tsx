@@ -1,0 +1,42 @@
+import { Fragment, type ReactNode } from 'react'
+import { t } from '../../shared/i18n'
+import type { OverviewTotals } from './overview-totals'
+
+/** How it stands with all sessions. `several`: there are other repositories than the one shown. */
+export function TotalsLine({ totals, several }: { totals: OverviewTotals; several: boolean }) {
+  const texts = t.overview.totals
+  const { running, background, parallel, aside, waiting, preparing, pending } = totals
+  const parts: ReactNode[] = [
+    <b key="running" className={running > 0 ? 'tone-running' : undefined}>
+      {running} {texts.running}
+    </b>,
+    background > 0 && `${background} ${texts.background}`,
+    parallel > 0 && (
+      <span key="parallel" data-totals-parallel="">
+        {parallel} {texts.parallel}
+      </span>
+    ),
+    aside > 0 && (
+      <span key="aside" className="tone-aside" data-totals-aside="">
+        {aside} {texts.aside}
+      </span>
+    ),
+    <b key="waiting" className={waiting > 0 ? 'tone-waiting' : undefined}>
+      {waiting} {texts.waiting}
+    </b>,
+    preparing > 0 && `${preparing} ${texts.preparing}`,
+    pending > 0 && `${pending} ${texts.pending}`,
+  ]
+  return (
+    <p className="totals figures clip" data-totals="">
+      {several && texts.all}
+      {parts.filter(Boolean).map((part, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: only text, and it keeps no state
+        <Fragment key={index}>
+          {index > 0 && ' · '}
+          {part}
+        </Fragment>
+      ))}
+    </p>
+  )
+}

@@ -1,0 +1,79 @@
+import { fmtClock } from '../../shared/accounts/usage'
+import { runPhaseText } from '../../shared/concierge/run'
+import { t } from '../../shared/i18n'
+import type { CardData } from '../../shared/session/card'
+import {
+  isAsked,
+  isBurning,
+  isLimitHeld,
+  isLive,
+  isWaiting,
+  topLine,
+} from '../../shared/session/card-rules'
+
+// How a session looks in a list. In each rule the first line that applies counts, and the three for
+// the word, the colour and the surface differ on purpose.
+
+export function stateLabel(card: CardData): string {
+  const texts = t.overview
+  const { state } = card
+  if (card.preparing) return texts.preparing
+  if (isLimitHeld(card) && !isAsked(card) && !isLive(card)) {
+    return texts.limitHeld.state(fmtClock(card.limitResumeAt ?? ''))
+  }
+  if (state === 'background') {
+    return isBurning(card) ? texts.backgroundBurning : texts.state.background
+  }
+  if (isAsked(card)) return texts.state[state]
+  // Work beside the session counts too: who it is that runs is said by other marks.
+  if (isLive(card) && (state === 'waiting_input' || state === 'dormant')) {
+    return texts.state.running
+  }
+  if (state !== 'waiting_input') return texts.state[state]
+  if (card.autopilot) return runPhaseText(card.autopilot.phase)
+  if (card.ciHold && card.ci?.verdict === 'pending') return texts.ciWaiting
+  if (card.teamHold === 'manager') return texts.team.waitingMembers
+  if (card.teamHold) return texts.team.withManager
+  return texts.state[state]
+}
+
+export type StateColor =
+  '--state-pending' | '--state-waiting' | '--state-running' | '--state-aside' | '--text-muted'
+
+/** Names a colour of the theme. */
+export function stateColor(card: CardData): StateColor {
+  const { state } = card
+  if (state === 'pending') return '--state-pending'
+  if (state === 'waiting_permission' || isAsked(card)) return '--state-waiting'
+  if (isLimitHeld(card) && !isLive(card)) return '--text-muted'
+  if (state === 'running' || state === 'starting' || state === 'background') {
+    return '--state-running'
+  }
+  if (isLive(card)) return '--state-aside'
+  return isWaiting(card) ? '--state-waiting' : '--text-muted'
+}
+
+export function cardClass(card: CardData): string {
+  if (card.removing) return 'card neutral removing'
+  if (card.state === 'pending') return card.preparing ? 'card pending preparing' : 'card pending'
+  if (card.state === 'waiting_permission' || isAsked(card)) return 'card waiting'
+  if (isLive(card)) return topLine(card) === 'aside' ? 'card running aside' : 'card running'
+  if (isLimitHeld(card)) return 'card neutral'
+  // It spends nothing: it may count as waiting, but never looks like it.
+  if (card.state === 'background') return 'card ember'
+  return isWaiting(card) ? 'card waiting' : 'card neutral'
+}
+
+export type CardBottom =
+  'removing' | 'remove-failed' | 'question' | 'activity' | 'ci-red' | 'notice'
+
+/** Which of its news a card has room for. */
+export function cardBottom(card: CardData): CardBottom | null {
+  if (card.removing) return 'removing'
+  // Nowhere else can be read why a running session couldn't be removed.
+  if (card.removeFailure) return 'remove-failed'
+  if (isWaiting(card) && card.question) return 'question'
+  if (card.activity) return 'activity'
+  if (card.ci?.verdict === 'red') return 'ci-red'
+  return card.statusLine === '' ? null : 'notice'
+}

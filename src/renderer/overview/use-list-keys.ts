@@ -1,0 +1,66 @@
+import { type RefObject, useEffect } from 'react'
+import { matchBinding } from '../../shared/keymap'
+import { isComposing } from '../keys/is-composing'
+import { isModalOpen } from '../modal/open-dialogs'
+import { listItems } from './list-items'
+import { cursorStep, moveCursor } from './move-cursor'
+
+interface Parts {
+  /** The strip of repository tabs, while it is drawn. */
+  tabs: RefObject<HTMLElement | null>
+  grid: RefObject<HTMLElement | null>
+}
+
+/** The arrows walk over the cards, Tab over the repositories. The focus itself is the cursor. */
+export function useListKeys({ tabs, grid }: Parts): void {
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (isModalOpen() || event.defaultPrevented || isComposing(event)) return
+      const focused = document.activeElement ?? document.body
+      if (focused.matches('input, textarea, select') || inDrawer(focused)) return
+      const command = matchBinding(event, 'overview')?.command
+      const done =
+        command === 'moveFilter'
+          ? stepTab(tabs.current, focused, event.shiftKey ? -1 : 1)
+          : command === 'moveCursor' &&
+            (focused === document.body ||
+              !!grid.current?.contains(focused) ||
+              !!tabs.current?.contains(focused)) &&
+            stepCard(grid.current, focused, event.key)
+      if (done) event.preventDefault()
+    }
+    window.addEventListener('keydown', onKey)
+    return () => window.removeEventListener('keydown', onKey)
+  }, [tabs, grid])
+}
+
+/** After a press on its text a drawer holds the hands, though nothing in it has the focus. */
+function inDrawer(focused: Element): boolean {
+  return (
+    focused.closest('aside') !== null ||
+    (focused === document.body && document.querySelector('aside.drawer') !== null)
+  )
+}
+
+function stepTab(strip: HTMLElement | null, focused: Element, by: 1 | -1): boolean {
+  const all = [...(strip?.querySelectorAll<HTMLElement>('[role="tab"]') ?? [])]
+  if (all.length === 0) return false
+  const from = all.indexOf(focused as HTMLElement)
+  const chosen = all.findIndex(tab => tab.ariaSelected === 'true')
+  const now = from >= 0 ? from : Math.max(0, chosen)
+  const next = all.at((now + by) % all.length)
+  next?.focus()
+  next?.click()
+  return true
+}
+
+function stepCard(grid: HTMLElement | null, focused: Element, key: string): boolean {
+  if (!grid) return false
+  const items = listItems(grid)
+  const now = items.findIndex(item => item.contains(focused))
+  const lead = items[0]?.classList.contains('lead') ?? false
+  const next = items[now < 0 ? 0 : moveCursor(now, cursorStep(key), lead)]
+  next?.focus({ preventScroll: true })
+  next?.scrollIntoView({ block: 'nearest' })
+  return true
+}
