@@ -30,7 +30,7 @@ export function useNextUiSwitch(
 }
 
 /** The main process answers also when it couldn't write, so only asking again tells. */
-export async function saveNextUi(api: Api, next: boolean): Promise<boolean> {
+async function saveNextUi(api: Api, next: boolean): Promise<boolean> {
   try {
     await api.setNextUi(next)
     return (await api.getNextUi()) === next

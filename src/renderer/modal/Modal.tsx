@@ -101,6 +101,8 @@ export function Modal(props: ModalProps) {
       onMouseDown={event => {
         keepFromOpener(event)
         pressedScrim.current = event.target === event.currentTarget
+        // Keeps the focus in the dialog, and text selected there from being dragged.
+        if (pressedScrim.current) event.preventDefault()
       }}
       onMouseUp={event => {
         if (event.target !== event.currentTarget) pressedScrim.current = false

@@ -18,7 +18,7 @@ export interface ShowOptions extends Partial<Look> {
   height?: number
   /** The running marks move; by default everything stands still. */
   motion?: boolean
-  /** `page.clock` moves the time of the page. */
+  /** Time stands still until `page.clock` moves it. */
   clock?: boolean
 }
 
@@ -55,7 +55,10 @@ export class Gallery {
     const { locale = 'en', theme = 'vantrel', width = 1280, height = 840, motion, clock } = options
     await this.page.setViewportSize({ width, height })
     await this.page.emulateMedia({ reducedMotion: motion ? 'no-preference' : 'reduce' })
-    if (clock) await this.page.clock.install()
+    if (clock) {
+      await this.page.clock.install({ time: Date.now() })
+      await this.page.clock.pauseAt(Date.now() + 60_000)
+    }
     await this.page.goto(`${this.address}?${new URLSearchParams({ scene, locale, theme })}`)
     await this.page.waitForSelector('html[data-drawn]', { state: 'attached' })
     return this.page

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { setLocale } from '../../shared/i18n'
+import { sheetRows } from './sheet-rows'
+
+const APP = 'cheatsheet newSession back submit'
+const NOTES = 'note:Tab note:⇧Tab note:Esc note:⏎'
+
+test('the sheet lists what works on the screen behind it, and nothing twice', () => {
+  const keys = (layer: Parameters<typeof sheetRows>[0]) =>
+    sheetRows(layer)
+      .map(row => row.key)
+      .join(' ')
+  expect(keys('overview')).toBe(`${APP} openRow moveCursor openCursor moveFilter note:Esc`)
+  expect(keys('focus')).toBe(
+    `${APP} tab:chat tab:analysis tab:changes tab:parallel tab:terminal moveStation interrupt focusComposer remove findInChat ${NOTES}`,
+  )
+  expect(keys('rooms')).toBe(`${APP} room:1 room:2 moveRow openPickedRow note:Esc`)
+  expect(keys('inside')).toBe(
+    `${APP} moveStation interrupt focusComposer remove findInChat workBoard room:1 room:2 moveRow stepTab pickOption ${NOTES}`,
+  )
+})
+
+test('it speaks the language in force, whenever that was chosen', () => {
+  const label = () => sheetRows('focus').find(row => row.key === 'tab:changes')
+  setLocale('en')
+  expect(label()).toEqual({ key: 'tab:changes', hint: '⌘3', label: 'Go to Changes' })
+  setLocale('ja')
+  expect(label()?.label).toBe('変更タブへ')
+})

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { openGallery } from '../../../test/window/run/for-tests'
+import { setLocale } from '../../shared/i18n'
+import { elapsedSince, elapsedText, resetTimeText } from './elapsed-text'
+
+const gallery = openGallery()
+
+test('times are as short as they can be', () => {
+  setLocale('en')
+  const seconds = [2, 3, 59, 60, 187, 3599, 3600, 3900]
+  expect(seconds.map(elapsedText)).toEqual([
+    '',
+    '3s',
+    '59s',
+    '1m 00s',
+    '3m 07s',
+    '59m 59s',
+    '1h 00m',
+    '1h 05m',
+  ])
+  expect([0, 59, 60, 1439, 1440].map(elapsedSince)).toEqual(['0m', '59m', '1h', '23h', '1d'])
+  const at = new Date(2026, 11, 30, 9, 5).getTime()
+  expect([0, at, at / 1000].map(resetTimeText)).toEqual(['', 'resumes at 9:05', 'resumes at 9:05'])
+})
+
+test('seconds, silence and a pressed "Interrupt" belong to one session', async () => {
+  const page = await gallery.show('try/strip', { clock: true })
+  const strip = page.locator('[role=status]').first()
+  await page.clock.runFor(44_000)
+  expect(await strip.textContent()).toBe('Thinking44sInterrupt')
+  await page.clock.runFor(1000)
+  expect(await strip.textContent()).toBe('No response is arriving45sInterrupt')
+  await page.click('#event')
+  expect(await strip.textContent()).toBe('Thinking45sInterrupt')
+  await page.click('[data-cancel]')
+  expect(await strip.textContent()).toBe('Interrupting45sWaiting to interrupt')
+  await page.clock.runFor(45_000)
+
+  await page.click('#next')
+  expect(await strip.textContent()).toBe('ThinkingInterrupt')
+  await page.clock.runFor(3000)
+  expect(await strip.textContent()).toBe('Thinking3sInterrupt')
+})
+
+test('toasts make room for newer ones and leave by themselves', async () => {
+  const page = await gallery.show('try/toasts', { clock: true })
+  const shown = () => page.locator('[data-toast]').allTextContents()
+  await page.click('#a')
+  await page.clock.runFor(1000)
+  for (const text of ['b', 'c', 'd', 'b']) await page.click(`#${text}`)
+  expect(await shown()).toEqual(['c', 'd', 'b'])
+  await page.clock.runFor(3900)
+  expect(await shown()).toEqual(['c', 'd', 'b'])
+  await page.clock.runFor(200)
+  expect(await shown()).toEqual([])
+})
