@@ -31,15 +31,13 @@ test('the page is painted with what its layout can draw', async () => {
 test('a switch of the layout that was not stored goes back instead of reloading', async () => {
   const page = await gallery.show('try/next-ui')
   const button = page.locator('button')
-  const press = async () => {
-    await button.click()
-    await page.waitForFunction(() => document.querySelector('button')?.textContent)
-    return [await button.textContent(), await button.getAttribute('aria-pressed')]
-  }
+  const pressed = () => button.getAttribute('aria-pressed')
   // The call is answered all the same; only asking again tells.
-  expect(await press()).toEqual(['failed', 'false'])
+  await button.click()
+  await page.waitForSelector('text=failed')
+  expect(await pressed()).toBe('false')
   await page.evaluate(() => window.fake.answer({ getNextUi: true }))
   await button.click()
-  await page.waitForFunction(() => document.querySelector('button')?.textContent === 'reloaded')
-  expect(await button.getAttribute('aria-pressed')).toBe('true')
+  await page.waitForSelector('text=reloaded')
+  expect(await pressed()).toBe('true')
 })

@@ -235,7 +235,7 @@ function NextUi() {
   )
   return (
     <button type="button" aria-pressed={on} onClick={() => set(!on)}>
-      {log}
+      {log || 'untouched'}
     </button>
   )
 }
