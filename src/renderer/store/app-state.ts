@@ -44,8 +44,8 @@ export interface AppState {
   setup: SetupStatus | null
   accounts: AccountView[]
   loggingIn: string | null
-  /** From the first pushed snapshot on, an answered one is old. */
-  accountsPushed: boolean
+  /** Null until they are known. From the first pushed ones on, an answer is old. */
+  accountsFrom: 'answer' | 'push' | null
 }
 
 /** All the window holds of one tracked session. */
@@ -120,7 +120,7 @@ export const initialState: AppState = {
   setup: null,
   accounts: [],
   loggingIn: null,
-  accountsPushed: false,
+  accountsFrom: null,
 }
 
 export const emptySession: SessionView = {

@@ -23,9 +23,9 @@ export const applicationChanges = {
     state: AppState,
     { snapshot, initial = false }: { snapshot: AccountsSnapshot; initial?: boolean },
   ): AppState {
-    if (initial && state.accountsPushed) return state
+    if (initial && state.accountsFrom === 'push') return state
     const { accounts, loggingIn } = snapshot
-    return { ...state, accounts, loggingIn, accountsPushed: !initial }
+    return { ...state, accounts, loggingIn, accountsFrom: initial ? 'answer' : 'push' }
   },
 
   cheatsheet(state: AppState, { open }: { open: boolean }): AppState {
