@@ -19,7 +19,8 @@ export interface BandOpeners {
 }
 
 export interface BandProps extends BandOpeners {
-  totals: OverviewTotals
+  /** Null until the sessions are known. */
+  totals: OverviewTotals | null
   /** There are several repositories. */
   several: boolean
   /** Sessions of a team are started by its manager. */
@@ -30,12 +31,12 @@ export interface BandProps extends BandOpeners {
 export function Band(props: BandProps): ReactNode {
   const { totals, several, canStart, trashCount = 0, setupAttention = false } = props
   const { onOpenWorktime, onOpenTrash, onSetup, onOpenAccounts, onNewTeam } = props
-  const accounts = useStore(state => state.accounts)
+  const accounts = useStore(state => (state.accountsFrom ? state.accounts : null))
   const dispatch = useDispatch()
   return (
     <div className="band">
       <b className="brand">Vantrel</b>
-      <TotalsLine totals={totals} several={several} />
+      {totals && <TotalsLine totals={totals} several={several} />}
       <BandNotices />
       <div className="band-buttons">
         {onOpenWorktime && <WorktimeButton onOpen={onOpenWorktime} />}

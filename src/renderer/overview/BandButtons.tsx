@@ -56,29 +56,33 @@ export function SetupButton({ attention, onOpen }: { attention: boolean; onOpen(
 }
 
 export interface AccountButtonProps {
-  accounts: AccountView[]
+  /** Null until they are known. */
+  accounts: AccountView[] | null
   /** Without it this is a sign only. */
   onOpen?(): void
 }
 
 /** Always in sight, so that the user knows which account pays. */
 export function AccountButton({ accounts, onOpen }: AccountButtonProps) {
-  const primary = defaultViewOf(accounts) ?? accounts[0] ?? null
+  const primary = accounts && (defaultViewOf(accounts) ?? accounts[0])
   const label = primary?.label ?? t.accountUi.notLoggedIn
   // Nobody is called logged out before the login has been read.
-  const content =
-    primary?.check === 'loading' ? (
-      <>
-        <Skeleton className="monogram-sm" />
-        <Skeleton width="72px" />
-      </>
-    ) : (
-      <>
-        <Monogram label={label} size="sm" />
-        <span className="clip">{label}</span>
-      </>
-    )
-  const common = { 'data-account': 'button', title: titleOf(primary) }
+  const loading = !accounts || primary?.check === 'loading'
+  const content = loading ? (
+    <>
+      <Skeleton className="monogram-sm" />
+      <Skeleton width="72px" />
+    </>
+  ) : (
+    <>
+      <Monogram label={label} size="sm" />
+      <span className="clip">{label}</span>
+    </>
+  )
+  const common = {
+    'data-account': 'button',
+    title: loading ? t.accountUi.loading : titleOf(primary),
+  }
   return onOpen ? (
     <button type="button" className="btn quiet account-button" onClick={onOpen} {...common}>
       {content}
@@ -90,9 +94,8 @@ export function AccountButton({ accounts, onOpen }: AccountButtonProps) {
   )
 }
 
-function titleOf(primary: AccountView | null): string {
+function titleOf(primary: AccountView | null | undefined): string {
   const texts = t.accountUi
-  if (primary?.check === 'loading') return texts.loading
   if (primary?.check === 'failed') return primary.detail
   return primary?.ready ? texts.buttonReady(primary.label) : texts.buttonNotReady
 }

@@ -44,7 +44,12 @@ export function OverviewPage(openers: BandOpeners) {
   return (
     <div className="overview">
       <header className="overview-head">
-        <Band {...openers} totals={totals} several={tabs.length > 1} canStart={!openFolder?.team} />
+        <Band
+          {...openers}
+          totals={cards && totals}
+          several={tabs.length > 1}
+          canStart={!openFolder?.team}
+        />
         {openFolder ? (
           <FolderHead key={openFolder.key} folder={openFolder} />
         ) : (

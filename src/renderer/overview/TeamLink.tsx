@@ -31,7 +31,8 @@ export function TeamLink({ index, count }: { index: number; count: number }) {
   return (
     <div
       className={className.filter(Boolean).join(' ')}
-      style={{ gridRow: row + 2, gridColumn: left ? 1 : 2 }}
+      // With both ends named: an end left open would reach to the edge of the whole grid.
+      style={{ gridArea: `${row + 2} / ${left ? 1 : 2} / ${row + 3} / ${left ? 2 : 3}` }}
       data-team-link=""
       aria-hidden="true"
     >
