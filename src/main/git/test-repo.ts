@@ -37,7 +37,7 @@ export function git(cwd: string, ...args: string[]): string {
 export function commit(cwd: string, files: Record<string, string>): string {
   write(cwd, files)
   git(cwd, 'add', '--all')
-  git(cwd, 'commit', '--quiet', '--message', `Change ${Object.keys(files).join(', ')}`)
+  git(cwd, 'commit', '--quiet', '--message', 'Change')
   return git(cwd, 'rev-parse', 'HEAD')
 }
 
