@@ -6,7 +6,7 @@ import { join, resolve } from 'node:path'
 import { boot } from './boot'
 import { debugPort } from './shell/debug-port'
 import { openLogFile, teeConsole } from './shell/log-file'
-import { opensInBackground } from './shell/main-window'
+import { opensInBackground, showMainWindow } from './shell/main-window'
 import { resolveStateDir } from './shell/state-dir'
 import { surviveStrays } from './shell/stray-errors'
 
@@ -43,14 +43,7 @@ if (!makeDataDir()) {
   frame.quit()
 } else {
   surviveStrays()
-  frame.onSecondStart(() => {
-    const window = frame.window()
-    if (!window) return
-    if (window.isMinimized()) window.restore()
-    window.show()
-    window.focus()
-    frame.toFront()
-  })
+  frame.onSecondStart(() => showMainWindow(frame))
   frame.onAllWindowsClosed(() => frame.quit())
   frame
     .ready()

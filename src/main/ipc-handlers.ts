@@ -1,18 +1,85 @@
+import { homedir } from 'node:os'
 import type { IpcHandlers } from '../shared/api-spec'
 import { currentLocale } from '../shared/i18n'
+import { isTrashRetention } from '../shared/trash'
+import type { AccountBook } from './accounts/account-book'
+import { accountHandlers } from './accounts/open-account-book'
+import { type AttachmentStore, readImageDataUrl } from './attachments/attachment-store'
+import type { BrowserBook } from './browser/browser-book'
+import { browserHandlers } from './browser/open-browser-book'
+import { listRepos } from './git/repos'
+import type { WorktreeManager } from './git/worktree-manager'
+import type { GithubBook } from './github/github-book'
+import type { GithubViewerBook } from './github/github-viewer-book'
+import { githubHandlers } from './github/open-github-book'
+import {
+  instructionsHandlers,
+  type RepoInstructionsBook,
+} from './instructions/repo-instructions-book'
 import { neutralHandlers } from './ipc/neutral-handlers'
+import type { Orchestrator } from './orchestrator/orchestrator'
+import { sessionHandlers } from './orchestrator/session-handlers'
+import type { ClamshellGuard } from './shell/clamshell'
+import type { OpenConfig } from './shell/config'
+import { configHandlers } from './shell/config-handlers'
+import type { SetupProbe } from './shell/setup-probe'
+import { toasts } from './shell/toast-bus'
+import { type UpdateRunner, updateHandlers } from './shell/update-runner'
 
 /** The owners that answer the page's calls. */
-export type HandlerDeps = Record<string, never>
+export interface HandlerDeps {
+  hub: Orchestrator
+  accounts: AccountBook
+  github: GithubBook
+  browsers: BrowserBook
+  instructions: RepoInstructionsBook
+  viewer: GithubViewerBook
+  worktrees: WorktreeManager
+  attachments: AttachmentStore
+  config: OpenConfig
+  clamshell: ClamshellGuard
+  updates: UpdateRunner
+  setupProbe: SetupProbe
+  /** Asks the user for files; none when cancelled. */
+  pickFiles(): Promise<string[]>
+}
 
 /**
  * One function for every call of the page. It only passes on: each names the one owner that
  * answers, and decisions stay with the owner, so that no rule exists twice.
  */
-export function buildHandlers(_deps: HandlerDeps): IpcHandlers {
-  // A call that is also among the neutral ones doesn't compile here: take it out there.
-  const owned: Omit<IpcHandlers, keyof typeof neutralHandlers> = {
+export function buildHandlers(deps: HandlerDeps): IpcHandlers {
+  const { hub, worktrees, attachments, config, clamshell } = deps
+  return {
+    ...neutralHandlers,
+    ...sessionHandlers(hub),
+    ...accountHandlers(deps.accounts),
+    ...githubHandlers(deps.github),
+    ...browserHandlers(deps.browsers),
+    ...instructionsHandlers(deps.instructions),
+    ...configHandlers(config),
+    ...updateHandlers(deps.updates),
+
+    listRepos: () => listRepos(homedir()),
+    listBranches: repoPath => worktrees.listBranches(repoPath),
+    defaultBranch: repoPath => worktrees.defaultBranch(repoPath),
+    githubRef: repoPath => deps.viewer.ref(repoPath),
+
+    writeAttachmentCopy: (sessionId, bytes) => attachments.writeCopy(sessionId, bytes),
+    pickAttachments: () => deps.pickFiles(),
+    readImage: path => readImageDataUrl(path),
+
+    toastReady: () => toasts.ready(),
     getLocale: currentLocale,
+    getSetupStatus: () => deps.setupProbe(),
+    getClamshell: () => clamshell.status(),
+    setClamshell(enabled) {
+      config.persist(() => ({ clamshell: enabled }))
+      clamshell.setEnabled(enabled)
+    },
+    setTrashRetention(retention) {
+      config.persist(() => ({ trashRetention: isTrashRetention(retention) ? retention : null }))
+      return hub.trashRetentionChanged()
+    },
   }
-  return { ...neutralHandlers, ...owned }
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { API_SPEC, apiEntries, type IpcHandlers } from '../../shared/api-spec'
-import { buildHandlers } from '../ipc-handlers'
+import { buildHandlers, type HandlerDeps } from '../ipc-handlers'
+import { neutralHandlers } from './neutral-handlers'
 import { createPush } from './push'
 import { registerHandlers } from './register-handlers'
 
@@ -15,6 +16,9 @@ function fakeHost() {
   }
 }
 
+/** Building the table asks nothing of the owners. */
+const owners: HandlerDeps = new Proxy({} as HandlerDeps, { get: () => owners })
+
 test('the table names each crossing and its kind, and nothing but that at run time', () => {
   const count = (kind: string) => apiEntries().filter(entry => entry[1] === kind).length
   expect(apiEntries()).toHaveLength(160)
@@ -24,19 +28,21 @@ test('the table names each crossing and its kind, and nothing but that at run ti
 
 test('every call of the page has one handler, and no handler is without a call', () => {
   const host = fakeHost()
-  const handlers = buildHandlers({})
+  const handlers = buildHandlers(owners)
   registerHandlers(host, handlers)
   expect([...host.answered.keys(), ...host.told.keys()].sort()).toEqual(
     Object.keys(handlers).sort(),
   )
   expect([host.answered.size, host.told.size]).toEqual([130, 13])
+  // What has an owner is no longer among those that wait for one.
+  expect(handlers).toMatchObject(neutralHandlers)
 })
 
 test('a call reaches its handler with the page’s arguments', async () => {
   const host = fakeHost()
   const seen: unknown[] = []
   const handlers: IpcHandlers = {
-    ...buildHandlers({}),
+    ...buildHandlers(owners),
     isDirty: async id => id === 'a',
     send: (...args) => seen.push(args),
   }

@@ -21,3 +21,13 @@ export function createMainWindow(frame: Frame, options: { stayBehind: boolean })
     },
   })
 }
+
+/** Brings it back to the user, from wherever it is. */
+export function showMainWindow(frame: Frame): void {
+  const window = frame.window()
+  if (!window || window.isDestroyed()) return
+  if (window.isMinimized()) window.restore()
+  window.show()
+  window.focus()
+  frame.toFront()
+}

@@ -1,0 +1,58 @@
+import { join } from 'node:path'
+import { createDirenv } from '../driver/direnv'
+import { createProcessSpawner } from '../driver/process-spawner'
+import { SessionDriver } from '../driver/session-driver'
+import { spawnEnv } from '../driver/spawn-env'
+import { createGhClient } from '../github/gh-client'
+import { runGh } from '../github/gh-runner'
+import { EventLog } from '../session/event-log'
+import { createPtySpawner } from '../session/pty-spawner'
+import { SessionTerminal } from '../session/session-terminal'
+import type { OpenConfig } from '../shell/config'
+import { GroupStore } from '../stores/group-store'
+import { RepoKeyStore } from '../stores/repo-key-store'
+import { RepoSetupStore } from '../stores/repo-setup-store'
+import { SessionStore } from '../stores/session-store'
+import { TrashStore } from '../stores/trash-store'
+import type { OrchestratorDeps } from './deps'
+import { Orchestrator } from './orchestrator'
+
+export type OpenOrchestrator = Pick<
+  OrchestratorDeps,
+  | 'push'
+  | 'notifier'
+  | 'setAwake'
+  | 'worktrees'
+  | 'accounts'
+  | 'github'
+  | 'browsers'
+  | 'instructions'
+> & { stateDir: string; config: OpenConfig }
+
+/** The hub on the files of the state folder and the installed programs. Call its `init` next. */
+export function openOrchestrator({ stateDir, config, ...deps }: OpenOrchestrator): Orchestrator {
+  const at = (name: string) => join(stateDir, name)
+  const { slashCommands, defaultModel, models } = config.current()
+  return new Orchestrator({
+    ...deps,
+    store: new SessionStore(at('sessions.json')),
+    trash: new TrashStore(at('trash.json')),
+    groups: new GroupStore(at('groups.json')),
+    repoSetups: new RepoSetupStore(at('repo-setup.json')),
+    mergeByStore: new RepoKeyStore(at('repo-loop-merge.json')),
+    memberLimit: new RepoKeyStore(at('repo-team-members.json')),
+    logFor: id => new EventLog(at(join('sessions', id, 'events.jsonl')), at('sessions')),
+    gh: createGhClient(runGh, deps.github),
+    direnv: createDirenv(),
+    createDriver: options =>
+      new SessionDriver(createProcessSpawner('claude', () => spawnEnv(options))),
+    createTerminal: hooks => new SessionTerminal({ ...hooks, spawn: createPtySpawner() }),
+    trashRetention: () => config.current().trashRetention,
+    ...{ slashCommands, defaultModel, models },
+    persistSlashCommands: (repoPath, commands) =>
+      config.persist(stored => ({
+        slashCommands: { ...stored.slashCommands, [repoPath]: commands },
+      })),
+    persistModels: list => config.persist(() => ({ models: list })),
+  })
+}

@@ -1,0 +1,70 @@
+import { t } from '../../shared/i18n'
+import type { DesktopNotice, SoundRole } from '../../shared/shell/notification'
+import type { Frame, FrameNotification } from '../frame/port'
+import { reason, toasts } from './toast-bus'
+
+/** Closing isn't always told, and an application that runs for days must not keep them all. */
+const LIVE_MAX = 20
+
+export interface NotifierDeps {
+  frame: Pick<Frame, 'notificationsSupported' | 'createNotification' | 'setBadge'>
+  enabled: boolean
+  sounds: Record<SoundRole, string>
+  /** The user pressed a session's notification. */
+  onClick(sessionId: string): void
+}
+
+/** Calls the user back through the desktop, also when the window is in front. */
+export class Notifier {
+  /** Held so that a click still arrives, oldest first. */
+  private readonly live = new Set<FrameNotification>()
+  private badge: string | null = null
+  private lastFailure: string | null = null
+
+  constructor(private readonly deps: NotifierDeps) {}
+
+  get liveCount(): number {
+    return this.live.size
+  }
+
+  notify({ sessionId, title, subtitle, body, sound }: DesktopNotice): void {
+    const { enabled, frame, sounds, onClick } = this.deps
+    if (!enabled || !frame.notificationsSupported()) return
+    try {
+      const notification = frame.createNotification(
+        { title, subtitle, body, sound: sound && sounds[sound] },
+        {
+          click: () => {
+            if (this.live.delete(notification) && sessionId !== null) onClick(sessionId)
+          },
+          close: () => this.live.delete(notification),
+          failed: error => {
+            this.live.delete(notification)
+            this.tellFailure(error)
+          },
+        },
+      )
+      const [oldest] = this.live
+      if (oldest && this.live.size >= LIVE_MAX) this.live.delete(oldest)
+      this.live.add(notification)
+      notification.show()
+    } catch (error) {
+      this.tellFailure(reason(error))
+    }
+  }
+
+  /** Called at every publication, so it touches the Dock only for a new number. */
+  setBadge(count: number): void {
+    const text = count > 0 ? String(count) : ''
+    if (!this.deps.enabled || text === this.badge) return
+    this.badge = text
+    this.deps.frame.setBadge(text)
+  }
+
+  /** A permission that was refused stays refused: once is enough. */
+  private tellFailure(error: string): void {
+    if (error === this.lastFailure) return
+    this.lastFailure = error
+    toasts.show(t.notify.failed(error))
+  }
+}

@@ -1,0 +1,74 @@
+import { copyFile, mkdir, readdir, rm } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join, parse } from 'node:path'
+import { t } from '../../shared/i18n'
+import { DEFAULT_SOUNDS } from '../../shared/shell/config'
+import type { SoundRole } from '../../shared/shell/notification'
+import type { Frame } from '../frame/port'
+import { reason } from './toast-bus'
+
+export const BUNDLED_SOUNDS = Object.values(DEFAULT_SOUNDS).map(name => `${name}.aiff`)
+/** From when the application had another name. */
+const LEGACY_SOUNDS = Object.keys(DEFAULT_SOUNDS).map(role => `quorl-${role}.aiff`)
+
+export const userSoundDir = (home = homedir()) => join(home, 'Library/Sounds')
+
+export interface InstallSounds {
+  /** The application's own sounds. */
+  assetDir: string
+  /** The name that is to sound for each role. */
+  names: Record<SoundRole, string>
+  onFail(text: string, detail: unknown): void
+  /** Where macOS looks for a sound; the first one is the user's. */
+  dirs?: string[]
+}
+
+/**
+ * macOS finds a notification's sound by its name, and only in these folders; for a name it doesn't
+ * find it plays its own sound and says nothing. Never rejects.
+ */
+export async function installSounds({
+  assetDir,
+  names,
+  onFail,
+  dirs = [userSoundDir(), '/Library/Sounds', '/System/Library/Sounds'],
+}: InstallSounds): Promise<void> {
+  const [userDir = ''] = dirs
+  await copyBundled(assetDir, userDir, onFail)
+  const missing = await unresolved(names, dirs)
+  if (missing.length === 0) return
+  onFail(t.notify.soundsMissing(missing.join(', ')), t.notify.soundDirs(dirs.join(', ')))
+}
+
+async function copyBundled(
+  assetDir: string,
+  userDir: string,
+  onFail: InstallSounds['onFail'],
+): Promise<void> {
+  try {
+    await mkdir(userDir, { recursive: true })
+  } catch (error) {
+    onFail(t.notify.soundDirFailed(reason(error)), error)
+    return
+  }
+  // Each time: an earlier start may have ended half-way through a file.
+  for (const file of BUNDLED_SOUNDS) {
+    await copyFile(join(assetDir, file), join(userDir, file)).catch(error =>
+      onFail(t.notify.soundFileFailed(file, reason(error)), error),
+    )
+  }
+  for (const file of LEGACY_SOUNDS) await rm(join(userDir, file), { force: true }).catch(() => {})
+}
+
+async function unresolved(names: Record<SoundRole, string>, dirs: string[]): Promise<string[]> {
+  const listed = await Promise.all(dirs.map(dir => readdir(dir).catch(() => null)))
+  if (listed.every(files => files === null)) return []
+  const available = new Set(listed.flatMap(files => files ?? []).map(file => parse(file).name))
+  return Object.entries(names)
+    .filter(([, name]) => !available.has(name))
+    .map(([role, name]) => `${role}=${name}`)
+}
+
+export function soundAssetDir({ packaged, resourcesDir }: Frame): string {
+  return join(resourcesDir, packaged ? 'sounds' : 'assets/sounds')
+}

@@ -1,0 +1,14 @@
+import { t } from '../../shared/i18n'
+import { reason, toasts } from './toast-bus'
+
+/**
+ * Runs one step of the start. A step that fails is told and the next one goes on: an application
+ * that doesn't open helps nobody.
+ */
+export async function startStep(what: string, step: () => unknown): Promise<void> {
+  try {
+    await step()
+  } catch (error) {
+    toasts.show(t.session.startStepFailed(what, reason(error)), error)
+  }
+}

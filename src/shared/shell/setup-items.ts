@@ -1,0 +1,208 @@
+import { t } from '../i18n'
+import type { SetupStatus } from './setup-status'
+
+/** The oldest `claude` that the application works with. */
+export const MIN_CLAUDE_VERSION = '2.1.263'
+
+/** The order of the groups. */
+export const SETUP_LEVELS = ['required', 'recommended', 'optional'] as const
+export type SetupLevel = (typeof SETUP_LEVELS)[number]
+
+/** "unknown": the application can't see it. */
+export type SetupState = 'ok' | 'missing' | 'unknown'
+
+/** For the user to carry out; the application never does. */
+export interface SetupFix {
+  /** One line for a terminal. */
+  command?: string
+  /** Where to go in the system's settings. */
+  steps?: string[]
+  note?: string
+}
+
+/** One row of the checklist. Every word of it is decided here. */
+export interface SetupItem {
+  key: string
+  level: SetupLevel
+  title: string
+  role: string
+  state: SetupState
+  /** How it is at present. */
+  now: string
+  why: string
+  fix?: SetupFix
+}
+
+export const setupLevelLabel = (level: SetupLevel) => t.setup.levels[level]
+export const logPathLabel = () => t.setup.logPath
+
+interface Observed {
+  ok: string
+  missing: string
+}
+
+/** What is either there or not, and can be mended when it isn't. */
+function observed(found: boolean, say: Observed, fix: SetupFix) {
+  return found
+    ? { state: 'ok' as const, now: say.ok }
+    : { state: 'missing' as const, now: say.missing, fix }
+}
+
+export function toSetupItems(status: SetupStatus): SetupItem[] {
+  const say = t.setup.items
+  const { clamshell } = status
+  const userConfig = 'git config --global user'
+  return [
+    {
+      key: 'developer-tools',
+      level: 'required',
+      title: 'Xcode Command Line Tools',
+      role: say.developerTools.role,
+      why: say.developerTools.why,
+      ...observed(status.developerTools, say.developerTools, { command: 'xcode-select --install' }),
+    },
+    {
+      key: 'claude',
+      level: 'required',
+      title: say.claude.title,
+      role: say.claude.role,
+      why: say.claude.why,
+      ...observed(status.claudeOnPath, say.claude, {
+        command: "zsh -ilc 'command -v claude'",
+        note: say.claude.note,
+      }),
+    },
+    {
+      key: 'claude-version',
+      level: 'required',
+      title: say.claudeVersion.title,
+      role: say.claudeVersion.role,
+      why: say.claudeVersion.why,
+      ...versionOf(status),
+    },
+    {
+      key: 'claude-login',
+      level: 'required',
+      title: say.claudeLogin.title,
+      role: say.claudeLogin.role,
+      why: say.claudeLogin.why,
+      ...(status.claudeOnPath
+        ? observed(status.claudeLoggedIn, say.claudeLogin, { command: 'claude auth login' })
+        : { state: 'unknown', now: say.noClaude }),
+    },
+    {
+      key: 'notifications',
+      level: 'required',
+      title: say.notifications.title,
+      role: say.notifications.role,
+      why: say.notifications.why,
+      state: 'unknown',
+      now: say.notifications.now,
+      fix: { steps: say.notifications.steps, note: say.notifications.note },
+    },
+    {
+      key: 'git-identity',
+      level: 'recommended',
+      title: say.gitIdentity.title,
+      role: say.gitIdentity.role,
+      why: say.gitIdentity.why,
+      ...observed(status.gitIdentity, say.gitIdentity, {
+        command: `${userConfig}.name "${say.gitIdentity.yourName}" && ${userConfig}.email "you@example.com"`,
+        note: say.gitIdentity.note,
+      }),
+    },
+    {
+      key: 'clamshell',
+      level: 'recommended',
+      title: say.clamshell.title,
+      role: say.clamshell.role,
+      why: say.clamshell.why,
+      ...observed(
+        clamshell.ready,
+        {
+          ok: clamshell.enabled ? say.clamshell.ok : say.clamshell.off,
+          missing: say.clamshell.missing,
+        },
+        { command: clamshell.setupCommand, note: say.clamshell.note },
+      ),
+    },
+    {
+      key: 'gh',
+      level: 'optional',
+      title: 'gh',
+      role: say.gh.role,
+      why: say.gh.why,
+      ...observed(status.ghOnPath, say.gh, {
+        command: 'brew install gh && gh auth login && gh auth setup-git',
+      }),
+    },
+    {
+      key: 'chrome',
+      level: 'optional',
+      title: 'Claude in Chrome',
+      role: say.chrome.role,
+      why: say.chrome.why,
+      state: 'unknown',
+      now: say.chrome.now,
+    },
+    {
+      key: 'accessibility',
+      level: 'optional',
+      title: say.accessibility.title,
+      role: say.accessibility.role,
+      why: say.accessibility.why,
+      ...observed(status.accessibility, say.accessibility, { steps: say.accessibility.steps }),
+    },
+    {
+      key: 'sounds',
+      level: 'optional',
+      title: say.sounds.title,
+      role: say.sounds.role,
+      why: say.sounds.why,
+      // Started from a terminal, it installs them again and shows why that fails.
+      ...observed(status.soundsInstalled, say.sounds, {
+        command: '/Applications/Vantrel.app/Contents/MacOS/Vantrel',
+      }),
+    },
+  ]
+}
+
+function versionOf({
+  claudeVersion,
+  claudeOnPath,
+}: SetupStatus): Pick<SetupItem, 'state' | 'now' | 'fix'> {
+  const { claudeVersion: say, noClaude } = t.setup.items
+  if (claudeVersion === null) {
+    return { state: 'unknown', now: claudeOnPath ? say.unreadable : noClaude }
+  }
+  return observed(
+    !isOlder(claudeVersion, MIN_CLAUDE_VERSION),
+    { ok: say.ok(claudeVersion), missing: say.old(claudeVersion, MIN_CLAUDE_VERSION) },
+    { command: 'claude update' },
+  )
+}
+
+/** Number by number; one that isn't there counts as 0. */
+export function isOlder(version: string, minimum: string): boolean {
+  const [parts, wanted] = [version, minimum].map(text => text.split('.').map(Number))
+  if (!parts || !wanted) return false
+  for (let i = 0; i < Math.max(parts.length, wanted.length); i++) {
+    const difference = (parts[i] ?? 0) - (wanted[i] ?? 0)
+    if (difference !== 0) return difference < 0
+  }
+  return false
+}
+
+/** What can't be seen isn't counted. */
+export function requiredMissing(items: SetupItem[]): number {
+  return items.filter(({ level, state }) => level === 'required' && state === 'missing').length
+}
+
+/** The row that most needs the user. */
+export function initialSetupKey(items: SetupItem[]): string | null {
+  const first =
+    items.find(({ state }) => state === 'missing') ??
+    items.find(({ state }) => state === 'unknown') ??
+    items[0]
+  return first?.key ?? null
+}
