@@ -92,28 +92,17 @@ export class Removal {
   ): Promise<DisposeResult> {
     const { registry, groups } = this.hub
     const { card, record } = session
+    const { groupId } = record
     session.disposed = true
     card.removing = true
     card.trashing = mode === 'trash'
     card.removeFailure = null
-    const release = this.hub.features.remote.release(session)
-    if (release) {
-      registry.publish()
-      await release
-    }
-    const ended = this.stopAll(session)
-    const { groupId } = record
     const wasManager = groupId !== null && groups.managerOf(groupId) === record.id
     if (wasManager) void groups.setManager(groupId, null)
-    registry.publish()
 
-    await Promise.race([ended, pause(PATIENCE_MS, undefined, { ref: false })])
-    if (record.worktreePath !== null) {
-      await this.hub.deps.keepShots?.(record).catch(error => {
-        console.warn(`Could not keep the screenshots of session ${record.id}`, error)
-      })
-    }
-    const discard = () => this.discardWorktree(session, mode)
+    const emptied = this.emptyWorktree(session)
+    const discard = () => emptied.then(() => this.discardWorktree(session, mode))
+    // Queued before the first wait, so that a group keeps its order.
     const discarded = await (bundle ? bundle.serial(discard) : discard())
     if (discarded.removed) {
       await this.letGo(session, mode, discarded, { wasManager, bundle })
@@ -127,6 +116,24 @@ export class Removal {
     card.removeFailure = discarded.reason || t.session.removeFailed
     registry.publish()
     return { removed: false, reason: discarded.reason }
+  }
+
+  /** Settles when nothing works inside the worktree any more, and what is kept of it is copied. */
+  private async emptyWorktree(session: SessionRuntime): Promise<void> {
+    const { registry, features, deps } = this.hub
+    const { record } = session
+    const release = features.remote.release(session)
+    if (release) {
+      registry.publish()
+      await release
+    }
+    const ended = this.stopAll(session)
+    registry.publish()
+    await Promise.race([ended, pause(PATIENCE_MS, undefined, { ref: false })])
+    if (record.worktreePath === null) return
+    await deps.keepShots?.(record).catch(error => {
+      console.warn(`Could not keep the screenshots of session ${record.id}`, error)
+    })
   }
 
   /** Stops all that runs for the session. Settles when nothing of it is left in the worktree. */

@@ -1,0 +1,144 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { setLocale, t } from '../../shared/i18n'
+import { git, write } from '../git/test-repo'
+import type { WorktreeManager } from '../git/worktree-manager'
+import { collectToasts } from '../session/test-kit'
+import { sessionStarts, testWorld, until } from './test-hub'
+
+beforeEach(() => {
+  setLocale('en')
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+  })
+})
+
+const branchesOf = (repo: string) => git(repo, 'branch', '--format=%(refname:short)').split('\n')
+
+/** Stops the manager right after it made a worktree, until told to go on. */
+function heldCreate(worktrees: WorktreeManager) {
+  let goOn = () => {}
+  const released = new Promise<void>(resolve => {
+    goOn = resolve
+  })
+  const create = worktrees.create.bind(worktrees)
+  let reached = false
+  vi.spyOn(worktrees, 'create').mockImplementation(async (...args) => {
+    const made = await create(...args)
+    reached = true
+    await released
+    return made
+  })
+  return { reached: () => reached, goOn }
+}
+
+test('a launched session works in a worktree of its own, and the next start knows it', async () => {
+  const world = testWorld({ turns: [{ steps: [{ say: 'Hi' }] }] })
+  const { hub, launch, ask } = await world.open()
+  const session = await launch({ title: ' Tidy up ' })
+  const { id, name, worktreePath } = session.record
+  await ask(id, 'Hello')
+  expect(session.card).toMatchObject({ title: 'Tidy up', state: 'waiting_input', unseenTurns: 1 })
+  const [start] = sessionStarts(world.its)
+  expect(start).toMatchObject({ cwd: worktreePath, env: { PLAYWRIGHT_MCP_HEADLESS: 'true' } })
+  expect(start!.args.at(-1)).toBe(`${t.prompt.askNote}\n\n${t.prompt.nameVantrel}`)
+  expect(branchesOf(world.repo)).toEqual(['main', `vantrel/${name}`])
+
+  const again = await hub.launching.launchSession({ repoPath: world.repo, name })
+  expect(again).toEqual({ ok: false, reason: t.session.justCreated })
+
+  await world.close(hub)
+  const next = await world.open()
+  const restored = next.hub.registry.get(id)!
+  expect(restored.card).toMatchObject({ state: 'dormant', firstRequest: 'Hello', unseenTurns: 1 })
+  expect(sessionStarts(world.its)).toHaveLength(1)
+})
+
+test('a refused GitHub account leaves nothing of a new session, and all of an old one', async () => {
+  const world = testWorld()
+  const { hub, launch, githubAccounts } = await world.open()
+  const old = await launch()
+  const { worktreePath, name } = old.record
+  write(worktreePath!, { 'mine.txt': 'work' })
+  // Never instructed: there is no conversation, only what the user did in its worktree.
+  await world.close(hub)
+  await githubAccounts.set('acme/app', 'nobody')
+
+  const next = await world.open()
+  const before = [await world.rows(), branchesOf(world.repo), readdirSync(world.root)]
+  const refused = await next.hub.launching.launchSession({ repoPath: world.repo })
+  expect(refused).toMatchObject({ ok: false, reason: expect.stringContaining('nobody') })
+  await next.hub.resuming.resumeSession(old.record.id)
+  expect(next.hub.registry.get(old.record.id)?.card.statusLine).toBe(t.session.resumeFailedLine)
+
+  expect([await world.rows(), branchesOf(world.repo), readdirSync(world.root)]).toEqual(before)
+  expect(branchesOf(world.repo)).toContain(`vantrel/${name}`)
+  expect(existsSync(`${worktreePath}/mine.txt`)).toBe(true)
+  expect(next.hub.registry.all()).toHaveLength(1)
+})
+
+test('a session removed while its worktree is made gets no process and leaves nothing', async () => {
+  const world = testWorld()
+  const { hub } = await world.open()
+  const held = heldCreate(hub.deps.worktrees)
+  const launched = await hub.launching.launchSession({ repoPath: world.repo, background: true })
+  await until(held.reached)
+  const [session] = hub.registry.all()
+  expect(session!.card.state).toBe('starting')
+  expect(await hub.removal.trashSession(session!.record.id)).toEqual({ removed: true })
+  expect(hub.registry.all()).toEqual([])
+  held.goOn()
+  await hub.processes.startSettled(session!)
+  expect(launched).toMatchObject({ ok: true })
+  expect(session!.driver).toBeNull()
+  expect([await world.rows(), branchesOf(world.repo)]).toEqual([[], ['main']])
+  expect(hub.trash.snapshot().items).toEqual([])
+})
+
+test('a start that fails after it was saved takes its worktree back, not the notes of a box', async () => {
+  const world = testWorld()
+  const toasts = collectToasts()
+  const { hub, launch } = await world.open({
+    createDriver: () => {
+      throw new Error('no more processes')
+    },
+  })
+  const refused = await hub.launching.launchSession({ repoPath: world.repo, name: 'one' })
+  expect(refused).toEqual({ ok: false, reason: 'no more processes' })
+  expect(toasts).toContain(t.session.launchFailed('one', 'no more processes'))
+  expect([await world.rows(), hub.registry.all()]).toEqual([[], []])
+
+  const box = await launch({ pending: true })
+  const { id } = box.record
+  await hub.pending.add(id, 'Later')
+  expect(await hub.pending.run(id)).toEqual({ ok: false, reason: 'no more processes' })
+  const kept = { state: 'pending', worktreePath: null, pending: [{ text: 'Later' }] }
+  expect(await world.rows()).toMatchObject([kept])
+  expect(branchesOf(world.repo)).toEqual(['main'])
+})
+
+test('an account without a login blocks a session, not a box', async () => {
+  const world = testWorld({ auth: { loggedIn: false } }, { visible: true })
+  const { hub, launch } = await world.open()
+  await until(() => !hub.deps.accounts.gate(hub.deps.accounts.byId(null)).ok)
+  expect(await hub.launching.launchSession({ repoPath: world.repo })).toEqual({
+    ok: false,
+    reason: t.accounts.ai.notLoggedIn,
+    blockedAccountId: 'default',
+  })
+  const box = await launch({ pending: true })
+  await hub.pending.add(box.record.id, 'Later')
+  expect(await hub.pending.run(box.record.id)).toMatchObject({ ok: false })
+  expect([branchesOf(world.repo), box.card.state]).toEqual([['main'], 'pending'])
+})
+
+test('sessions launched in one second have worktrees of their own', async () => {
+  const world = testWorld()
+  const { hub } = await world.open()
+  const launch = () => hub.launching.launchSession({ repoPath: world.repo, background: true })
+  await Promise.all([launch(), launch(), launch()])
+  await until(() => hub.registry.all().every(({ card }) => card.state === 'waiting_input'))
+  expect(new Set(hub.registry.all().map(({ record }) => record.worktreePath)).size).toBe(3)
+})

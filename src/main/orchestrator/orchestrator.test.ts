@@ -1,0 +1,100 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { setTimeout as pause } from 'node:timers/promises'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { setLocale, t } from '../../shared/i18n'
+import { collectToasts } from '../session/test-kit'
+import { isAlive, sessionStarts, testWorld, until } from './test-hub'
+
+beforeEach(() => {
+  setLocale('en')
+  for (const method of ['warn', 'error', 'log'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {})
+  }
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+  })
+})
+
+test('a damaged list of sessions costs no group, no conversation and nothing in the trash', async () => {
+  const world = testWorld()
+  const { hub, launch } = await world.open()
+  const sessions = [await launch({ name: 'one' }), await launch({ name: 'two' })]
+  await hub.groups.createGroup(
+    'Both',
+    sessions.map(({ record }) => record.id),
+  )
+  const old = await launch({ name: 'old' })
+  await hub.removal.trashSession(old.record.id)
+  await world.close(hub)
+  const read = (file: string) => readFileSync(world.at(file), 'utf8')
+  writeFileSync(
+    world.at('trash.json'),
+    read('trash.json').replace(/"trashedAt": "2\d{3}/, '"trashedAt": "2001'),
+  )
+  const before = [read('groups.json'), read('trash.json')]
+  const sessionsFile = read('sessions.json')
+  writeFileSync(world.at('sessions.json'), sessionsFile.slice(0, -20))
+
+  const toasts = collectToasts()
+  const retention = () => 3 as const
+  const next = await world.open({ trashRetention: retention })
+  await next.hub.trashRetentionChanged()
+  expect(next.hub.registry.all()).toEqual([])
+  expect(toasts).toEqual([t.session.listIncomplete])
+  expect([read('groups.json'), read('trash.json')]).toEqual(before)
+  expect(read('sessions.json.corrupt')).toBe(sessionsFile.slice(0, -20))
+  await world.close(next.hub)
+
+  // The user mends the file.
+  writeFileSync(world.at('sessions.json'), sessionsFile)
+  const mended = await world.open({ trashRetention: retention })
+  expect(mended.hub.registry.list().map(({ groupName }) => groupName)).toEqual(['Both', 'Both'])
+  expect(mended.hub.trash.snapshot().items).toEqual([])
+})
+
+test('the end waits until nothing runs any more, and nothing starts meanwhile', async () => {
+  const world = testWorld({ starts: [{ steps: [{ ignore: 'SIGTERM' }] }] })
+  const { hub, launch } = await world.open()
+  const session = await launch()
+  const { id } = session.record
+  hub.shells.run(id, `echo $$ > ${world.folder}/pid; sleep 100`)
+  const shellPid = () => Number(readFileSync(`${world.folder}/pid`, 'utf8'))
+  await until(() => {
+    try {
+      return shellPid()
+    } catch {
+      return false
+    }
+  })
+  await until(() => sessionStarts(world.its).length)
+  const late = hub.launching.launchSession({ repoPath: world.repo })
+  hub.stopAll()
+  await hub.gone()
+  await late
+  const pids = sessionStarts(world.its).map(({ pid }) => pid)
+  expect(pids).toHaveLength(1)
+  expect([...pids, shellPid()].map(isAlive)).toEqual([false, false])
+  await pause(100)
+  expect(sessionStarts(world.its)).toHaveLength(1)
+  expect(await world.rows()).toMatchObject([{ id }])
+})
+
+test('a process that ends by itself is told, one that the application stopped is not', async () => {
+  const world = testWorld({
+    turns: [{ if: { text: 'crash' }, steps: [{ exit: 1 }] }, { steps: [{ say: 'Hi' }] }],
+  })
+  const { hub, launch, ask, notices } = await world.open()
+  const session = await launch()
+  const { id } = session.record
+  await ask(id, 'Hello')
+  hub.sending.send(id, 'crash')
+  await until(() => session.card.state === 'exited')
+  expect(notices.map(({ body }) => body)).toEqual(['Hi', t.session.exited])
+  expect(session.card.stopReason).toEqual({ kind: 'exited' })
+  const { sent, failed } = await hub.sending.resumeStopped('Go on', ['nobody', id, id])
+  expect(sent).toEqual([id])
+  expect(failed).toEqual([
+    { id: 'nobody', reason: t.session.notFound },
+    { id, reason: t.session.notStopped },
+  ])
+})

@@ -1,0 +1,127 @@
+import { existsSync, mkdirSync } from 'node:fs'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { setLocale, t } from '../../shared/i18n'
+import { commit, git } from '../git/test-repo'
+import { isAlive, sessionStarts, testWorld, until } from './test-hub'
+
+beforeEach(() => {
+  setLocale('en')
+  for (const method of ['warn', 'error', 'log'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {})
+  }
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+  })
+})
+
+const HI = { steps: [{ say: 'Hi' }] }
+
+test('everything in the worktree has ended before it goes, and it comes back from the trash', async () => {
+  const world = testWorld({ starts: [{ steps: [{ ignore: 'SIGTERM' }] }], turns: [HI] })
+  const { hub, launch, ask, textsOf } = await world.open()
+  const session = await launch({ title: 'Tidy' })
+  const { id, worktreePath } = session.record
+  await ask(id, 'Hello')
+  commit(worktreePath!, { 'done.txt': 'work' })
+  hub.shells.run(id, 'while :; do mkdir -p build; date > build/$RANDOM; done')
+  await until(() => existsSync(`${worktreePath}/build`))
+  const discard = vi.spyOn(hub.deps.worktrees, 'discard')
+  const alive: boolean[] = []
+  discard.mockImplementationOnce((...args) => {
+    alive.push(...sessionStarts(world.its).map(({ pid }) => isAlive(pid)))
+    return hub.deps.worktrees.discard(...args)
+  })
+
+  const removed = hub.removal.trashSession(id)
+  expect(session.card).toMatchObject({ removing: true, trashing: true })
+  expect(hub.sending.send(id, 'One more thing')).toBe(false)
+  expect(await hub.removal.trashSession(id)).toEqual({
+    removed: false,
+    reason: t.session.removing,
+  })
+  expect(await removed).toEqual({ removed: true })
+  expect(alive).toEqual([false])
+  expect(existsSync(worktreePath!)).toBe(false)
+  expect(await world.rows()).toEqual([])
+  expect(hub.trash.snapshot().items).toMatchObject([{ sessionId: id, heading: 'Tidy' }])
+
+  expect(await hub.trash.restore(id)).toEqual({ ok: true })
+  await hub.resuming.resumeSession(id)
+  await ask(id, 'Go on')
+  expect(existsSync(`${worktreePath}/done.txt`)).toBe(true)
+  const texts = await textsOf(id)
+  expect(texts.filter(text => ['Hello', 'One more thing', 'Go on'].includes(text))).toEqual([
+    'Hello',
+    'Go on',
+  ])
+})
+
+test('a session that the trash could not write down is there at the next start', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask } = await world.open()
+  const session = await launch()
+  const { id, worktreePath } = session.record
+  await ask(id, 'Hello')
+  commit(worktreePath!, { 'done.txt': 'work' })
+  mkdirSync(world.at('trash.json/full'), { recursive: true })
+  expect(await hub.removal.trashSession(id)).toEqual({ removed: true })
+  expect(existsSync(worktreePath!)).toBe(false)
+  expect(await world.rows()).toMatchObject([{ id }])
+  await world.close(hub)
+
+  const next = await world.open()
+  await next.hub.resuming.resumeSession(id)
+  expect(next.hub.registry.get(id)!.card.state).toBe('waiting_input')
+  expect(existsSync(`${worktreePath}/done.txt`)).toBe(true)
+})
+
+test('a locked worktree keeps its session in the list, and its seat in the team', async () => {
+  const world = testWorld()
+  const { hub, launch } = await world.open()
+  const team = await hub.groups.createTeam('Team')
+  if (!team.ok) throw new Error(team.reason)
+  const { groupId } = team
+  const session = await launch({ groupId, asManager: true })
+  const { id, worktreePath } = session.record
+  git(world.repo, 'worktree', 'lock', worktreePath!)
+  const refused = await hub.removal.trashSession(id)
+  expect(refused).toEqual({ removed: false, reason: expect.stringContaining('locked') })
+  expect(session.disposed).toBe(false)
+  expect(session.card).toMatchObject({
+    state: 'exited',
+    removing: false,
+    removeFailure: expect.stringContaining('locked'),
+  })
+  expect(hub.groups.managerOf(groupId)).toBe(id)
+  await hub.resuming.resumeSession(id)
+  expect(session.card).toMatchObject({ state: 'waiting_input', removeFailure: null })
+})
+
+test('a group goes to the trash as one, without a member that was still starting', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch } = await world.open()
+  const sessions = [await launch({ name: 'one' }), await launch({ name: 'two' })]
+  const ids = sessions.map(({ record }) => record.id)
+  expect(await hub.groups.createGroup('Both', ids)).toEqual({ ok: true })
+  const { groupId } = sessions[0]!.record
+  const late = hub.launching.launchSession({ repoPath: world.repo, groupId: groupId! })
+  await until(() => hub.registry.all().length === 3)
+
+  expect(hub.removal.trashGroup(groupId!)).toEqual({ ok: true })
+  expect(hub.removal.trashGroup(groupId!)).toEqual({ ok: false, reason: t.session.group.notFound })
+  await hub.removal.settled()
+  await late
+  expect(hub.registry.all()).toEqual([])
+  expect(hub.groups.nameOf(groupId)).toBeNull()
+  const [bundle, ...others] = hub.trash.snapshot().items
+  expect(others).toEqual([])
+  expect(bundle).toMatchObject({ name: 'Both', members: [{}, {}] })
+  expect(git(world.repo, 'branch', '--format=%(refname:short)').split('\n')).toEqual([
+    'main',
+    'vantrel/one',
+    'vantrel/two',
+  ])
+  const { bundleId } = bundle as { bundleId: string }
+  expect(await hub.trash.restore(bundleId)).toEqual({ ok: true })
+  expect(hub.groups.membersOf(groupId!).map(({ record }) => record.name)).toEqual(['one', 'two'])
+})

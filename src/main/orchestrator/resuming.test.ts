@@ -1,0 +1,97 @@
+import { rmSync } from 'node:fs'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { setLocale, t } from '../../shared/i18n'
+import { commit, write } from '../git/test-repo'
+import { createDriver, isAlive, sessionStarts, testWorld, until } from './test-hub'
+
+beforeEach(() => {
+  setLocale('en')
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+  })
+})
+
+const HI = { steps: [{ say: 'Hi' }] }
+
+test('another account takes a session over once the old process is gone, with all of its words', async () => {
+  // It needs two seconds to die.
+  const world = testWorld({ starts: [{ steps: [{ ignore: 'SIGTERM' }] }], turns: [HI] })
+  const aliveAtStart: boolean[][] = []
+  const { hub, launch, ask } = await world.open({
+    createDriver: options => {
+      aliveAtStart.push(sessionStarts(world.its).map(({ pid }) => isAlive(pid)))
+      return createDriver(options)
+    },
+  })
+  const session = await launch()
+  const { id } = session.record
+  await ask(id, 'Hello')
+  const { accounts } = hub.deps
+  const added = await accounts.add({ kind: 'login' })
+  if (!added.ok) throw new Error(added.reason)
+  expect(await accounts.setForRepo(world.repo, added.id)).toEqual({ ok: true })
+
+  const restarted = hub.resuming.restartWithAccount(id)
+  expect(session.card.state).toBe('exited')
+  // Pressed again meanwhile.
+  void hub.resuming.resumeSession(id)
+  expect(await hub.resuming.restartWithAccount(id)).toEqual({
+    ok: false,
+    reason: t.session.cannotReaccountNow,
+  })
+  expect(await restarted).toEqual({ ok: true })
+  expect(aliveAtStart).toEqual([[], [false]])
+  await until(() => sessionStarts(world.its).length === 2)
+  const [, second] = sessionStarts(world.its)
+  expect(second!.args).toContain(session.record.claudeSessionId)
+  expect(second!.env.CLAUDE_CONFIG_DIR).toBe(session.record.accountDir)
+  // The old one's end is nobody's business.
+  await until(() => session.driver?.running)
+  expect(session.card).toMatchObject({ state: 'waiting_input', accountId: added.id })
+})
+
+test('a worktree whose folder is gone comes back with its branch before the session goes on', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask } = await world.open()
+  const session = await launch()
+  const { id, worktreePath } = session.record
+  await ask(id, 'Hello')
+  commit(worktreePath!, { 'done.txt': 'work' })
+  session.driver!.stop()
+  await until(() => session.card.state === 'exited')
+  rmSync(worktreePath!, { recursive: true })
+
+  await Promise.all([hub.resuming.resumeSession(id), hub.resuming.resumeSession(id)])
+  expect(session.card).toMatchObject({ state: 'waiting_input', statusLine: '' })
+  expect(await hub.removal.uncommittedFiles(id)).toBe(0)
+  await ask(id, 'Go on')
+  expect(sessionStarts(world.its)).toHaveLength(2)
+  write(worktreePath!, { 'new.txt': '' })
+  expect(await hub.removal.uncommittedFiles(id)).toBe(1)
+})
+
+test('a conversation is begun anew only while the session waits', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask, textsOf } = await world.open()
+  const session = await launch()
+  const { id } = session.record
+  await ask(id, 'Hello')
+  const first = session.record.claudeSessionId
+  const { driver } = session
+
+  const late = hub.resuming.rebuildConversation(session, 'Before: greetings', 90)
+  session.card.state = 'running'
+  expect(await late).toEqual({ ok: false, reason: null })
+  expect(session.driver).toBe(driver)
+
+  session.card.state = 'waiting_input'
+  const turns = session.completedTurns
+  expect(await hub.resuming.rebuildConversation(session, 'Before: greetings', 90)).toEqual({
+    ok: true,
+  })
+  await until(() => session.completedTurns > turns)
+  expect(session.record.claudeSessionId).not.toBe(first)
+  expect(session.card.state).toBe('waiting_input')
+  expect(await textsOf(id)).toEqual(['Hello', 'Hi', 'Before: greetings', 'Hi'])
+})

@@ -1,0 +1,109 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { setLocale, t } from '../../shared/i18n'
+import { commit, write } from '../git/test-repo'
+import { testWorld, until } from './test-hub'
+
+beforeEach(() => {
+  setLocale('en')
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+  })
+})
+
+const HI = { steps: [{ say: 'Hi' }] }
+
+test('only the user’s own words carry the results of "!" commands, and stand as they were typed', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask } = await world.open()
+  const session = await launch()
+  const { id } = session.record
+  hub.shells.run(id, 'echo seen')
+  await until(() => session.snapshot.shellBlocks.length)
+  hub.sending.send(id, 'From the application', { origin: 'host' })
+  await until(() => session.completedTurns === 1)
+  await ask(id, '/review look here')
+  await ask(id, 'Again')
+  const written = world.its
+    .recorded('claude', 'stdin')
+    .map(({ line }) => JSON.parse(line))
+    .filter(({ type }) => type === 'user')
+    .map(({ message }) =>
+      [message.content]
+        .flat()
+        .map(part => part.text ?? part)
+        .join(''),
+    )
+  expect(written[0]).toBe('From the application')
+  expect(written[1]).toMatch(/^\/review\n\n\(Below are commands[\s\S]*seen[\s\S]*\n\nlook here$/)
+  expect(written[2]).toBe('Again')
+  const events = (await hub.views.historyEvents(id)).map(({ event }) => event)
+  expect(events.filter(({ kind }) => kind === 'user_echo')).toEqual([
+    { kind: 'user_echo', text: 'From the application', via: 'host' },
+    { kind: 'user_echo', text: '/review look here' },
+    { kind: 'user_echo', text: 'Again' },
+  ])
+})
+
+test('what can’t be sent is left in the conversation; letters leave no trace', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, textsOf } = await world.open()
+  const box = await launch({ pending: true })
+  const { id } = box.record
+  const letter = { from: id, fromTitle: 'A', role: 'status' as const, text: 'psst' }
+  expect(hub.sending.send('nobody', 'Hello')).toBe(false)
+  expect(hub.sending.send(id, 'Hello')).toBe(false)
+  expect(hub.sending.sendLetters(id, [letter])).toBe(false)
+  box.card.handingOff = true
+  expect(hub.sending.send(id, 'And this')).toBe(false)
+  expect(await textsOf(id)).toEqual([
+    t.session.notSentNotRunning('Hello'),
+    t.session.handoff.notSentWhileHandingOff('And this'),
+  ])
+})
+
+test('the first instruction waits for the setup of the worktree', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, textsOf } = await world.open()
+  await hub.repoSetup.save(world.repo, { files: [], commands: ['sleep 1; touch ready'] })
+  const session = await launch()
+  const { id } = session.record
+  expect(session.card.settingUp).toBe(true)
+  expect(hub.sending.sendFirst(id, 'Begin')).toBe(true)
+  expect(await textsOf(id)).toEqual([])
+  await until(() => session.completedTurns === 1)
+  expect((await textsOf(id)).slice(-2)).toEqual(['Begin', 'Hi'])
+})
+
+test('the window reads the changes of the worktree, never those of the main clone', async () => {
+  const world = testWorld()
+  const { hub, launch } = await world.open()
+  const { views } = hub
+  write(world.repo, { 'a.txt': 'changed in the main clone\n' })
+  const box = await launch({ pending: true })
+  const nothing = { text: '', notice: t.session.noWorktreeYet }
+  expect(await views.diff(box.record.id)).toEqual(nothing)
+  expect(await views.carryout(box.record.id)).toBeNull()
+  await expect(views.diff('nobody')).rejects.toThrow(t.session.notFoundId('nobody'))
+
+  const session = await launch()
+  const { id, worktreePath } = session.record
+  const sha = commit(worktreePath!, { 'b.txt': 'committed\n' })
+  write(worktreePath!, { 'c.txt': 'not yet\n' })
+  expect((await views.diff(id)).text).toMatch(/^diff --git a\/c.txt b\/c.txt\n[\s\S]*\+not yet\n$/)
+  expect(await views.commits(id)).toMatchObject({ commits: [{ sha, pushed: false }] })
+  expect((await views.commitDiff(id, sha)).text).toContain('+committed')
+  expect(await views.carryout(id)).toMatchObject({ uncommitted: 0, commits: 1, unpushed: 1 })
+})
+
+test('the last result of a tool is the one that is shown', async () => {
+  const world = testWorld()
+  const { hub, launch } = await world.open()
+  const session = await launch({ pending: true })
+  const { id } = session.record
+  const result = { kind: 'tool_result', toolUseId: 'x', isError: false } as const
+  session.recordEvent({ ...result, content: 'cut off' })
+  session.recordEvent({ ...result, content: 'whole' })
+  expect(await hub.views.toolResult(id, 'x')).toBe('whole')
+  expect(await hub.views.toolResult(id, 'y')).toBeNull()
+})
