@@ -1,5 +1,5 @@
-import { existsSync } from 'node:fs'
-import { lstat, mkdir, readdir, readFile, rm, rmdir, writeFile } from 'node:fs/promises'
+import { existsSync, readFileSync } from 'node:fs'
+import { lstat, mkdir, readdir, rm, rmdir, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { t } from '../../shared/i18n'
 import {
@@ -79,11 +79,18 @@ async function strangersIn(folder: string, texts: Map<string, string>): Promise<
 
 async function writeChanged(box: string, path: string, text: string | null): Promise<void> {
   if (text === null) return rm(path, { force: true })
-  const current = await readFile(path, 'utf8').catch(error => {
-    if (isMissing(error)) return null
-    throw error
-  })
+  if (currentText(path) === text) return
   // Outside the rules, where a half-written file could be read as one.
   const near = join(box, '.claude', `${MARKER}-${basename(path)}`)
-  if (current !== text) await writeWhole(path, text, { near })
+  await writeWhole(path, text, { near })
+}
+
+/** Every start compares every rule. Waiting for each small file would take longer than reading it. */
+function currentText(path: string): string | null {
+  try {
+    return readFileSync(path, 'utf8')
+  } catch (error) {
+    if (isMissing(error)) return null
+    throw error
+  }
 }

@@ -41,8 +41,6 @@ export interface RepoInstructionsDeps {
  */
 export class RepoInstructionsBook {
   private chain: Promise<unknown> = Promise.resolve()
-  /** Copies that wait for their turn. They serve whoever starts in the same box meanwhile. */
-  private readonly asked = new Map<string, Promise<void>>()
   private readonly warned = new Set<string>()
 
   constructor(private readonly deps: RepoInstructionsDeps) {}
@@ -73,16 +71,7 @@ export class RepoInstructionsBook {
   async sync(repoPath: string, worktreePath: string): Promise<void> {
     const box = boxOf(this.deps.worktreesRoot, worktreePath)
     const key = box && (await this.deps.originKeyOf(repoPath))
-    if (!box || !key) return
-    const mark = `${key}\0${box}`
-    const copy =
-      this.asked.get(mark) ??
-      this.serial(() => {
-        this.asked.delete(mark)
-        return this.mirror(key, box)
-      })
-    this.asked.set(mark, copy)
-    await copy
+    if (box && key) await this.serial(() => this.mirror(key, box))
   }
 
   /** For work that is in the chain already: queued, it would wait for itself. */
