@@ -70,17 +70,15 @@ async function hasSounds(home: string): Promise<boolean> {
 async function hasGitIdentity(home: string): Promise<boolean> {
   const files = [join(home, '.gitconfig'), join(home, '.config/git/config')]
   const texts = await Promise.all(files.map(file => readFile(file, 'utf8').catch(() => '')))
-  const users = texts.map(userSection)
-  return [/^\s*name\s*=\s*\S/m, /^\s*email\s*=\s*\S/m].every(key =>
-    users.some(user => key.test(user)),
-  )
+  const lines = texts.flatMap(userLines)
+  return [/^\s*name\s*=\s*\S/, /^\s*email\s*=\s*\S/].every(key => lines.some(it => key.test(it)))
 }
 
-function userSection(config: string): string {
+function userLines(config: string): string[] {
   const lines = config.split('\n')
   const start = lines.findIndex(line => line.trim() === '[user]')
-  if (start < 0) return ''
+  if (start < 0) return []
   const rest = lines.slice(start + 1)
   const end = rest.findIndex(line => line.trimStart().startsWith('['))
-  return rest.slice(0, end < 0 ? undefined : end).join('\n')
+  return rest.slice(0, end < 0 ? undefined : end)
 }
