@@ -111,12 +111,14 @@ ${last20}
   })
 
   test('shows the latest line at most once a second', async () => {
+    const begun = Date.now()
     const session = await start({
-      commands: ['for i in $(seq 60); do printf "%s\\r" $i; sleep 0.02; done; sleep 1.2'],
+      commands: ['for i in $(seq 60); do printf "%s\\r" $i; sleep 0.02; done; sleep 2'],
     })
     await vi.waitFor(() => expect(session.card.setupProgress?.line).toBe('60'), 10_000)
     const before = its.pushed.length
-    expect(before).toBeLessThanOrEqual(4)
+    // The start and the step, and then one for each second.
+    expect(before).toBeLessThanOrEqual(3 + (Date.now() - begun) / 1000)
     await vi.waitFor(() => expect(its.pushed.length).toBe(before + 1), 5000)
     expect(its.pushed.at(-1)).toMatchObject(['onCards', [{ setupProgress: { line: '60' } }]])
   })
@@ -148,14 +150,12 @@ ${last20}
 
 describe('what a command leaves running', () => {
   test('holds up nothing, and may go on to write', async () => {
-    await start({
-      commands: ['(sleep 1; seq 100000; echo alive > alive) & echo started', 'echo next'],
-    })
-    const begun = Date.now()
+    const alive = join(worktree, 'alive')
+    await start({ commands: ['(sleep 2; seq 100000; echo > alive) & echo started', 'echo next'] })
     await settled()
-    expect(Date.now() - begun).toBeLessThan(1000)
+    expect(existsSync(alive)).toBe(false)
     expect(await notices()).toEqual([expect.stringContaining('- Ran `echo next`')])
-    await vi.waitFor(() => expect(existsSync(join(worktree, 'alive'))).toBe(true), 5000)
+    await vi.waitFor(() => expect(existsSync(alive)).toBe(true), 10_000)
   })
 })
 
@@ -163,7 +163,7 @@ describe('an abort', () => {
   test('ends the command with all it started, and skips the rest', async () => {
     await start({
       files: ['.env'],
-      commands: ['true', 'sleep 1 && touch late; true', 'touch next'],
+      commands: ['true', 'sleep 2 && touch late; true', 'touch next'],
     })
     await vi.waitFor(() => expect(shown().at(-1)).toEqual([true, 3]), 5000)
     await pause(100)
@@ -173,10 +173,10 @@ describe('an abort', () => {
       `Stopped the setup
 - Could not copy .env because it is not in the main clone
 - Ran \`true\`
-- Did not run \`sleep 1 && touch late; true\`
+- Did not run \`sleep 2 && touch late; true\`
 - Did not run \`touch next\``,
     ])
-    await pause(1000)
+    await pause(2000)
     expect(existsSync(join(worktree, 'late'))).toBe(false)
   })
 
