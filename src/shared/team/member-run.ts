@@ -2,7 +2,6 @@ import {
   type ConciergePlan,
   DEFAULT_WORKFLOW,
   isConciergeKind,
-  PLAIN_PLAN,
   readSkills,
 } from '../concierge/workflow'
 import { asList, asName, asNumber, asRecord, asText, asWhole, isOneOf } from '../read'
@@ -82,7 +81,6 @@ export function readRun(value: unknown): MemberRunRecord | null {
 }
 
 function readPlan(value: unknown): ConciergePlan {
-  if (typeof value !== 'object' || value === null) return PLAIN_PLAN
   const { kind, label, skills } = asRecord(value)
   return {
     kind: isConciergeKind(kind) ? kind : 'feature',
