@@ -1,0 +1,30 @@
+import type { ReactNode } from 'react'
+import type { BriefMark } from '../../shared/brief'
+import type { GrowingList } from '../../shared/growing-list'
+import type { ChatItem } from '../../shared/session/chat-item'
+import type { PermissionDecision, QuestionAnswers } from '../../shared/session/permission'
+
+/** A wish to find a text in the conversation. A larger `seq` is a new wish, also for the same text. */
+export interface RevealRequest {
+  text: string
+  seq: number
+}
+
+export interface ChatPaneProps {
+  /** In their order. Each that didn't change is the same object as before. */
+  items: GrowingList<ChatItem>
+  onRespondPermission(requestId: string, decision: PermissionDecision): void
+  onAnswerQuestions(requestId: string, answers: QuestionAnswers): void
+  /** Opens the explainer of a question; without it there is none to open. */
+  onOpenBrief?(requestId: string): void
+  questionBrief?: BriefMark | null
+  /** Takes over a reply into the conversation it branched from. */
+  onQuote?(text: string): void
+  /** The whole of a result that arrived cut; without it the head is all there is. */
+  loadToolResult?(toolUseId: string): Promise<string | null>
+  /** Stands behind the last row. */
+  tail?: ReactNode
+  /** ⌘F and `reveal` search here. */
+  findable?: boolean
+  reveal?: RevealRequest | null
+}
