@@ -1,10 +1,10 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
 import { git, write } from '../git/test-repo'
 import type { WorktreeManager } from '../git/worktree-manager'
 import { collectToasts } from '../session/test-kit'
-import { sessionStarts, testWorld, until } from './test-hub'
+import { sessionStarts, testWorld, until } from './test-world'
 
 beforeEach(() => {
   setLocale('en')
@@ -36,7 +36,7 @@ function heldCreate(worktrees: WorktreeManager) {
 
 test('a launched session works in a worktree of its own, and the next start knows it', async () => {
   const world = testWorld({ turns: [{ steps: [{ say: 'Hi' }] }] })
-  const { hub, launch, ask } = await world.open()
+  const { hub, launch, ask, close } = await world.open()
   const session = await launch({ title: ' Tidy up ' })
   const { id, name, worktreePath } = session.record
   await ask(id, 'Hello')
@@ -49,7 +49,7 @@ test('a launched session works in a worktree of its own, and the next start know
   const again = await hub.launching.launchSession({ repoPath: world.repo, name })
   expect(again).toEqual({ ok: false, reason: t.session.justCreated })
 
-  await world.close(hub)
+  await close()
   const next = await world.open()
   const restored = next.hub.registry.get(id)!
   expect(restored.card).toMatchObject({ state: 'dormant', firstRequest: 'Hello', unseenTurns: 1 })
@@ -58,13 +58,13 @@ test('a launched session works in a worktree of its own, and the next start know
 
 test('a refused GitHub account leaves nothing of a new session, and all of an old one', async () => {
   const world = testWorld()
-  const { hub, launch, githubAccounts } = await world.open()
+  const { launch, close } = await world.open()
   const old = await launch()
   const { worktreePath, name } = old.record
   write(worktreePath!, { 'mine.txt': 'work' })
   // Never instructed: there is no conversation, only what the user did in its worktree.
-  await world.close(hub)
-  await githubAccounts.set('acme/app', 'nobody')
+  await close()
+  writeFileSync(world.at('repo-github.json'), '{ "repos": { "acme/app": "nobody" } }')
 
   const next = await world.open()
   const before = [await world.rows(), branchesOf(world.repo), readdirSync(world.root)]
@@ -120,8 +120,8 @@ test('a start that fails after it was saved takes its worktree back, not the not
 })
 
 test('an account without a login blocks a session, not a box', async () => {
-  const world = testWorld({ auth: { loggedIn: false } }, { visible: true })
-  const { hub, launch } = await world.open()
+  const world = testWorld({ auth: { loggedIn: false } })
+  const { hub, launch } = await world.open({ visible: true })
   await until(() => !hub.deps.accounts.gate(hub.deps.accounts.byId(null)).ok)
   expect(await hub.launching.launchSession({ repoPath: world.repo })).toEqual({
     ok: false,

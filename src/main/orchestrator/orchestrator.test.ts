@@ -3,7 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
 import { collectToasts } from '../session/test-kit'
-import { isAlive, sessionStarts, testWorld, until } from './test-hub'
+import { isAlive, sessionStarts, testWorld, until } from './test-world'
 
 beforeEach(() => {
   setLocale('en')
@@ -17,7 +17,7 @@ beforeEach(() => {
 
 test('a damaged list of sessions costs no group, no conversation and nothing in the trash', async () => {
   const world = testWorld()
-  const { hub, launch } = await world.open()
+  const { hub, launch, config, close } = await world.open()
   const sessions = [await launch({ name: 'one' }), await launch({ name: 'two' })]
   await hub.groups.createGroup(
     'Both',
@@ -25,7 +25,8 @@ test('a damaged list of sessions costs no group, no conversation and nothing in 
   )
   const old = await launch({ name: 'old' })
   await hub.removal.trashSession(old.record.id)
-  await world.close(hub)
+  config.persist(() => ({ trashRetention: 3 }))
+  await close()
   const read = (file: string) => readFileSync(world.at(file), 'utf8')
   writeFileSync(
     world.at('trash.json'),
@@ -36,18 +37,17 @@ test('a damaged list of sessions costs no group, no conversation and nothing in 
   writeFileSync(world.at('sessions.json'), sessionsFile.slice(0, -20))
 
   const toasts = collectToasts()
-  const retention = () => 3 as const
-  const next = await world.open({ trashRetention: retention })
+  const next = await world.open()
   await next.hub.trashRetentionChanged()
   expect(next.hub.registry.all()).toEqual([])
   expect(toasts).toEqual([t.session.listIncomplete])
   expect([read('groups.json'), read('trash.json')]).toEqual(before)
   expect(read('sessions.json.corrupt')).toBe(sessionsFile.slice(0, -20))
-  await world.close(next.hub)
+  await next.close()
 
   // The user mends the file.
   writeFileSync(world.at('sessions.json'), sessionsFile)
-  const mended = await world.open({ trashRetention: retention })
+  const mended = await world.open()
   expect(mended.hub.registry.list().map(({ groupName }) => groupName)).toEqual(['Both', 'Both'])
   expect(mended.hub.trash.snapshot().items).toEqual([])
 })

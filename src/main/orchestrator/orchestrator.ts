@@ -24,7 +24,8 @@ import { TerminalBook } from '../session/terminal-book'
 import { SessionTransitions } from '../session/transitions'
 import { TurnBook } from '../session/turn-book'
 import { RepoSetupBook } from '../setup/repo-setup-book'
-import { reason, toasts } from '../shell/toast-bus'
+import { startStep } from '../shell/start-step'
+import { toasts } from '../shell/toast-bus'
 import { TrashBook } from '../trash/trash-book'
 import { absentBooks } from './absent-books'
 import type { OrchestratorDeps } from './deps'
@@ -213,18 +214,18 @@ export class Orchestrator {
    */
   async init(): Promise<void> {
     const { deps, registry, groups, trash, features } = this
-    await loading('groups.json', () => deps.groups.load())
-    await loading('repo-setup.json', () => deps.repoSetups.load())
-    await loading('repo-loop-merge.json', () => deps.mergeByStore.load())
-    await loading('repo-team-members.json', () => deps.memberLimit.load())
-    await loading('sessions.json', () => this.restore())
-    await loading('groups.json', () => groups.repair(this.complete))
-    await loading('trash.json', async () => {
+    await startStep('groups.json', () => deps.groups.load())
+    await startStep('repo-setup.json', () => deps.repoSetups.load())
+    await startStep('repo-loop-merge.json', () => deps.mergeByStore.load())
+    await startStep('repo-team-members.json', () => deps.memberLimit.load())
+    await startStep('sessions.json', () => this.restore())
+    await startStep('groups.json', () => groups.repair(this.complete))
+    await startStep('trash.json', async () => {
       await trash.load(new Set(registry.all().map(({ record }) => record.id)))
       if (this.complete) await trash.start()
     })
-    await loading('autopilot', () => features.runs.restore())
-    await loading('teams', () => features.teams.restore())
+    await startStep('autopilot', () => features.runs.restore())
+    await startStep('teams', () => features.teams.restore())
     features.teams.rearmLimits()
     registry.publish()
   }
@@ -298,13 +299,5 @@ export class Orchestrator {
   /** The repository and worktree of every session. */
   places(): { repoPath: string; worktreePath: string | null }[] {
     return this.registry.all().map(({ record }) => record)
-  }
-}
-
-async function loading(what: string, step: () => unknown): Promise<void> {
-  try {
-    await step()
-  } catch (error) {
-    toasts.show(t.session.startStepFailed(what, reason(error)), error)
   }
 }

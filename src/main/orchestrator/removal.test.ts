@@ -2,7 +2,7 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
 import { commit, git } from '../git/test-repo'
-import { isAlive, sessionStarts, testWorld, until } from './test-hub'
+import { isAlive, sessionStarts, testWorld, until } from './test-world'
 
 beforeEach(() => {
   setLocale('en')
@@ -58,7 +58,7 @@ test('everything in the worktree has ended before it goes, and it comes back fro
 
 test('a session that the trash could not write down is there at the next start', async () => {
   const world = testWorld({ turns: [HI] })
-  const { hub, launch, ask } = await world.open()
+  const { hub, launch, ask, close } = await world.open()
   const session = await launch()
   const { id, worktreePath } = session.record
   await ask(id, 'Hello')
@@ -67,7 +67,7 @@ test('a session that the trash could not write down is there at the next start',
   expect(await hub.removal.trashSession(id)).toEqual({ removed: true })
   expect(existsSync(worktreePath!)).toBe(false)
   expect(await world.rows()).toMatchObject([{ id }])
-  await world.close(hub)
+  await close()
 
   const next = await world.open()
   await next.hub.resuming.resumeSession(id)

@@ -100,7 +100,9 @@ export class Removal {
     const wasManager = groupId !== null && groups.managerOf(groupId) === record.id
     if (wasManager) void groups.setManager(groupId, null)
 
-    const emptied = this.emptyWorktree(session)
+    const emptied = this.emptyWorktree(session).catch(error => {
+      console.error(`Not everything of session ${record.id} could be stopped`, error)
+    })
     const discard = () => emptied.then(() => this.discardWorktree(session, mode))
     // Queued before the first wait, so that a group keeps its order.
     const discarded = await (bundle ? bundle.serial(discard) : discard())

@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
 import { commit, write } from '../git/test-repo'
-import { createDriver, isAlive, sessionStarts, testWorld, until } from './test-hub'
+import { isAlive, sessionStarts, testWorld, until } from './test-world'
 
 beforeEach(() => {
   setLocale('en')
@@ -17,13 +17,13 @@ const HI = { steps: [{ say: 'Hi' }] }
 test('another account takes a session over once the old process is gone, with all of its words', async () => {
   // It needs two seconds to die.
   const world = testWorld({ starts: [{ steps: [{ ignore: 'SIGTERM' }] }], turns: [HI] })
+  const { hub, launch, ask } = await world.open()
   const aliveAtStart: boolean[][] = []
-  const { hub, launch, ask } = await world.open({
-    createDriver: options => {
-      aliveAtStart.push(sessionStarts(world.its).map(({ pid }) => isAlive(pid)))
-      return createDriver(options)
-    },
-  })
+  const { createDriver } = hub.deps
+  hub.deps.createDriver = options => {
+    aliveAtStart.push(sessionStarts(world.its).map(({ pid }) => isAlive(pid)))
+    return createDriver(options)
+  }
   const session = await launch()
   const { id } = session.record
   await ask(id, 'Hello')

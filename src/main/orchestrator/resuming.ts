@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Account } from '../../shared/accounts/accounts'
 import { reaccountBlock } from '../../shared/accounts/labels'
 import { branchOf } from '../../shared/git/branches'
@@ -93,7 +94,7 @@ export class Resuming {
   async bringBackTree({ record }: SessionRuntime): Promise<ActionResult> {
     const { worktrees } = this.hub.deps
     const { repoPath, name, worktreePath, keptBranch } = record
-    if (worktreePath === null || existsSync(worktreePath)) return { ok: true }
+    if (worktreePath === null || existsSync(join(worktreePath, '.git'))) return { ok: true }
     const branch = keptBranch ?? (await worktrees.ownBranch(repoPath, name)) ?? branchOf(name)
     const restored = await worktrees.restore(repoPath, name, worktreePath, branch)
     if (!restored.ok) return restored

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
 import { commit, write } from '../git/test-repo'
-import { testWorld, until } from './test-hub'
+import { testWorld, until } from './test-world'
 
 beforeEach(() => {
   setLocale('en')

@@ -1,0 +1,158 @@
+import { existsSync } from 'node:fs'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { PLAIN_PLAN } from '../../shared/concierge/workflow'
+import { setLocale, t } from '../../shared/i18n'
+import { commit, git } from '../git/test-repo'
+import { routeConcierge } from './concierge-route'
+import { applyDigestUpdate } from './events'
+import { testWorld, until } from './test-world'
+
+beforeEach(() => {
+  setLocale('en')
+  for (const method of ['warn', 'log'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {})
+  }
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+  })
+})
+
+const HI = { steps: [{ say: 'Hi' }] }
+
+test('features hear of a turn in their order, and the last one that holds takes its notice', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask, notices } = await world.open()
+  const { features } = hub
+  const heard: string[] = []
+  const listen = (name: string) => ({
+    onTurnStarted: () => heard.push(`${name} starts`),
+    onTurnEnded: () => heard.push(`${name} ends`),
+    holdTurn: () => () => heard.push(`${name} is told`),
+  })
+  Object.assign(features.ciWatch, listen('ci'))
+  Object.assign(features.teams, listen('teams'))
+  features.teams.team = {
+    ...listen('team'),
+    envFor: vi.fn(),
+    noteStarted() {},
+    noteMemberStall() {},
+  }
+  for (const name of ['runs', 'concierge', 'overlap', 'rebuild', 'workStatus'] as const) {
+    Object.assign(features[name], { onTurnEnded: () => heard.push(`${name} ends`) })
+  }
+  Object.assign(features.digest, { runCardSummary: () => heard.push('summary') })
+  const session = await launch()
+  await ask(session.record.id, 'Hello')
+  expect(heard).toEqual([
+    ...['ci starts', 'teams starts', 'team is told', 'runs ends', 'concierge ends', 'team ends'],
+    ...['overlap ends', 'summary', 'rebuild ends', 'workStatus ends'],
+  ])
+  expect(notices).toEqual([])
+})
+
+test('a summary never writes over why a session stopped', async () => {
+  const { card } = await testWorld()
+    .open()
+    .then(({ launch }) => launch({ pending: true }))
+  const line = (statusLine: string) => {
+    applyDigestUpdate(card, { statusLine, formatting: false })
+    return card.statusLine
+  }
+  expect([line(t.digest.formatting), line('')]).toEqual([t.digest.formatting, ''])
+  card.statusLine = t.session.resumeFailedLine
+  expect(line(t.digest.formatting)).toBe(t.session.resumeFailedLine)
+})
+
+test('a request is routed among the skills of the session', async () => {
+  const world = testWorld()
+  const { hub, launch } = await world.open()
+  const session = await launch()
+  await expect(routeConcierge(hub, session, 'Do it')).rejects.toThrow(t.concierge.badPlan)
+  const command = { name: 'review', description: 'Reviews', argumentHint: '' }
+  session.slashCommands = [command, { ...command, name: 'clear' }]
+  session.skillNames = new Set(['review'])
+  const ask = vi.spyOn(hub.features.router, 'ask')
+  vi.spyOn(hub.features.router, 'readPlan').mockReturnValue(PLAIN_PLAN)
+  expect(await routeConcierge(hub, session, 'Do it')).toBe(PLAIN_PLAN)
+  const choices = [{ name: 'review', description: 'Reviews', userOnly: false }]
+  expect(ask).toHaveBeenCalledWith('Do it', choices, undefined)
+})
+
+test('a pull request finds its session, also under another branch and in the trash', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask } = await world.open()
+  const { prLookups } = hub
+  const sameRepo = async (repoPath: string) => repoPath === world.repo
+  const scratch = `${world.folder}/scratch`
+  const fork = (head: string) => prLookups.prForkSource(sameRepo, head, scratch)
+  const session = await launch({ name: 'one' })
+  const { id, worktreePath } = session.record
+  expect(await fork('vantrel/one')).toBeNull()
+  await ask(id, 'Hello')
+  git(worktreePath!, 'switch', '--quiet', '--create', 'other')
+  commit(worktreePath!, { 'done.txt': 'work' })
+
+  expect(await prLookups.prWorktree(sameRepo, 'other')).toBe(worktreePath)
+  expect(await prLookups.prWorktree(sameRepo, 'vantrel/one')).toBeNull()
+  expect(await prLookups.prWorktree(async () => false, 'other')).toBeNull()
+  expect(await fork('vantrel/one-2')).toMatchObject({ kind: 'session', cwd: worktreePath })
+
+  await hub.removal.trashSession(id)
+  const material = await prLookups.prSession(sameRepo, 'other')
+  expect(material?.session.events).toContainEqual({ kind: 'user_echo', text: 'Hello' })
+  const source = await fork('other')
+  expect(source).toMatchObject({ kind: 'trash', cwd: scratch, inFlight: null })
+  const driver = source!.createDriver()
+  const texts: string[] = []
+  driver.start(
+    { cwd: scratch, resumeSessionId: source!.claudeSessionId, fork: true, safeMode: true },
+    { onEvent: event => event.kind === 'assistant_text' && texts.push(event.text), onExit() {} },
+  )
+  driver.send('Why?')
+  await until(() => texts.length)
+  driver.stop()
+  await driver.gone()
+  await source!.discard!()
+  expect(existsSync(scratch)).toBe(false)
+})
+
+test('who approved is asked of the branch’s newest open pull request', async () => {
+  const world = testWorld()
+  const { hub, launch } = await world.open()
+  const session = await launch({ name: 'one' })
+  const { gh } = hub.deps
+  const row = { isDraft: false, baseRefName: 'main' }
+  vi.spyOn(gh, 'listPrs').mockResolvedValue([{ ...row, number: 4, state: 'OPEN' }])
+  const reviews = vi.spyOn(gh, 'prReviews').mockResolvedValue({
+    ...{ headOid: '', botReviews: [], openThreads: [] },
+    approvals: { humans: ['ann'], bots: [] },
+  })
+  const line = t.prompt.team.approvals(['ann'], [])
+  expect(await hub.prLookups.approvalsOf(session, null)).toBe(line)
+  expect(reviews).toHaveBeenCalledWith(world.repo, 4)
+  reviews.mockRejectedValue(new Error('HTTP 502'))
+  expect(await hub.prLookups.approvalsOf(session, 4)).toBeNull()
+})
+
+test('a repository keeps only what is not usual', async () => {
+  const world = testWorld()
+  const { hub, close } = await world.open()
+  const { settings } = hub
+  const { repo } = world
+  expect([settings.teamMaxMembers(repo), settings.mergeBy(repo)]).toEqual([10, 'human'])
+  for (const limit of [0, 21, 2.5]) {
+    const reason = t.settings.repo.teamMaxMembersRange(1, 20)
+    expect(await settings.setTeamMaxMembers(repo, limit)).toEqual({ ok: false, reason })
+  }
+  await settings.setTeamMaxMembers(repo, 12)
+  await settings.setMergeBy(repo, 'host')
+  await close()
+
+  const next = await world.open()
+  const again = next.hub.settings
+  expect([again.teamMaxMembers(repo), again.mergeBy(repo)]).toEqual([12, 'host'])
+  await again.setTeamMaxMembers(repo, 10)
+  await again.setMergeBy(repo, 'human')
+  expect(next.hub.deps.memberLimit.entries()).toEqual({})
+  expect(next.hub.deps.mergeByStore.entries()).toEqual({})
+})
