@@ -7,6 +7,7 @@ import { latestPendingReset, stoppedWhy } from '../../shared/session/stop-reason
 import type { ClamshellStatus } from '../../shared/shell/clamshell'
 import { useNotices } from '../notices/use-notices'
 import { useResetTick } from '../usage/use-reset-tick'
+import { ResumeStoppedModal } from './ResumeStoppedModal'
 import { UpdateNotice } from './UpdateNotice'
 
 /** What there is to say about the application as a whole, whatever the list is filtered by. */
@@ -36,6 +37,8 @@ export function LimitHeldNotice({ cards }: { cards: CardData[] }) {
 }
 
 export function StoppedNotice({ cards }: { cards: CardData[] }) {
+  /** Those that stood there when the dialog was opened; it stays open when they run on. */
+  const [targets, setTargets] = useState<CardData[] | null>(null)
   const reasons = cards.flatMap(card => card.stopReason ?? [])
   const until = latestPendingReset(reasons, Date.now())
   useResetTick(until)
@@ -43,11 +46,19 @@ export function StoppedNotice({ cards }: { cards: CardData[] }) {
   const count = texts.count(cards.length, stoppedWhy(reasons))
   const text = until === null ? count : count + texts.resetsAt(fmtClock(until))
   return (
-    cards.length > 0 && (
-      <span className="tone-waiting clip figures" title={text} data-stopped="">
-        {text}
-      </span>
-    )
+    <>
+      {cards.length > 0 && (
+        <>
+          <span className="tone-waiting clip figures" title={text} data-stopped="">
+            {text}
+          </span>
+          <button type="button" className="btn small" onClick={() => setTargets(cards)}>
+            {texts.resumeAll}
+          </button>
+        </>
+      )}
+      {targets && <ResumeStoppedModal cards={targets} onClose={() => setTargets(null)} />}
+    </>
   )
 }
 

@@ -1,11 +1,15 @@
+import { useState } from 'react'
 import { t } from '../../shared/i18n'
 import { Icon } from '../icons/Icon'
 import { useDispatch } from '../store/use-store'
+import { GroupNameModal } from './GroupNameModal'
+import { GroupTrashButton } from './GroupTrashButton'
 import type { OverviewFolder } from './overview-rows'
 
 /** Stands over an open group, in place of the repository tabs. */
 export function FolderHead({ folder }: { folder: OverviewFolder }) {
-  const { name, cards } = folder
+  const { key, name, cards, team } = folder
+  const [renaming, setRenaming] = useState(false)
   const dispatch = useDispatch()
   return (
     <div className="folder-head" data-folder-open={name}>
@@ -17,11 +21,26 @@ export function FolderHead({ folder }: { folder: OverviewFolder }) {
         {t.overview.backToAll}
       </button>
       <Icon name="folder" />
-      <button type="button" className="folder-rename" title={t.overview.renameGroupHint}>
+      <button
+        type="button"
+        className="folder-rename"
+        title={t.overview.renameGroupHint}
+        onClick={() => setRenaming(true)}
+      >
         <b className="clip">{name}</b>
         <Icon name="pencil" size={12} />
       </button>
       <span className="muted figures">{t.overview.sessions(cards.length)}</span>
+      <GroupTrashButton groupId={key} name={name} cards={cards} team={team} />
+      {renaming && (
+        <GroupNameModal
+          title={t.overview.groupNameRename}
+          submitLabel={t.overview.groupRename}
+          initialName={name}
+          onSubmit={to => window.quorl.renameGroup(key, to)}
+          onClose={() => setRenaming(false)}
+        />
+      )}
     </div>
   )
 }

@@ -3,6 +3,7 @@ import { useMemo, useRef } from 'react'
 import { t } from '../../shared/i18n'
 import { useRepoAccounts } from '../accounts/use-repo-accounts'
 import { Spinner } from '../motion/marks'
+import { RepoPicker } from '../new-session/RepoPicker'
 import { useDispatch, useStore } from '../store/use-store'
 import { accountOfRepo, nextResetAt, pressedRepoMeters } from '../usage/account-usage'
 import { useResetTick } from '../usage/use-reset-tick'
@@ -22,6 +23,7 @@ import { useVisibleList } from './use-visible-list'
 export function OverviewPage(openers: BandOpeners) {
   const cards = useStore(state => state.cards)
   const accounts = useStore(state => state.accounts)
+  const picking = useStore(state => state.picking)
   const dispatch = useDispatch()
   const list = useVisibleList()
   const { rows, openFolder, repo } = list
@@ -75,6 +77,13 @@ export function OverviewPage(openers: BandOpeners) {
         )}
       </main>
       {account && <RepoUsage account={account} />}
+      {picking && (
+        <RepoPicker
+          initialQuery={openFolder?.repo ?? repo}
+          group={openFolder && { id: openFolder.key, name: openFolder.name }}
+          onClose={() => dispatch({ type: 'picking', open: false })}
+        />
+      )}
     </div>
   )
 }

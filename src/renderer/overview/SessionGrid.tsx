@@ -1,7 +1,10 @@
 import { type RefObject, useCallback, useMemo, useState } from 'react'
+import { t } from '../../shared/i18n'
 import { useNavigation } from '../navigation/use-navigation'
+import { useCardRun } from '../pending/use-card-run'
 import { useDispatch } from '../store/use-store'
 import { FolderCard } from './FolderCard'
+import { GroupNameModal } from './GroupNameModal'
 import type { OverviewRow } from './overview-rows'
 import { SessionCard } from './SessionCard'
 import { Sliding } from './Sliding'
@@ -22,8 +25,9 @@ export function SessionGrid({ list, grid }: SessionGridProps) {
   const { rows, openFolder, repo } = list
   const { open } = useNavigation()
   const dispatch = useDispatch()
-  const [_named, setNamed] = useState<[string, string] | null>(null)
+  const [named, setNamed] = useState<[string, string] | null>(null)
   const { grouping, error } = useGrouping(setNamed)
+  const cardRun = useCardRun()
   const onOpenFolder = useCallback(
     (key: string) => dispatch({ type: 'openFolder', key }),
     [dispatch],
@@ -34,6 +38,11 @@ export function SessionGrid({ list, grid }: SessionGridProps) {
 
   return (
     <>
+      {cardRun.error && (
+        <p className="failure" role="alert" data-pending="error">
+          {t.overview.pendingReadFailed} {cardRun.error}
+        </p>
+      )}
       {error && (
         <p className="failure" role="alert" data-group-error="">
           {error}
@@ -59,7 +68,7 @@ export function SessionGrid({ list, grid }: SessionGridProps) {
                 key={row.card.sessionId}
                 card={row.card}
                 grouping={grouping}
-                onRunPending={() => {}}
+                onRunPending={cardRun.ask}
                 showRepo={showRepo}
                 canLeave={openFolder !== null && !row.card.teamRole}
                 lead={team !== null && index === 0}
@@ -79,6 +88,16 @@ export function SessionGrid({ list, grid }: SessionGridProps) {
       </Sliding>
       {team && <TeamMemos memos={team.manager.memos ?? []} />}
       {team && <DoneAssignments rows={team.tree.done} onOpen={open} />}
+      {cardRun.dialog}
+      {named && (
+        <GroupNameModal
+          title={t.overview.groupNameCreate}
+          submitLabel={t.overview.groupCreate}
+          initialName=""
+          onSubmit={name => window.quorl.createGroup(name, named)}
+          onClose={() => setNamed(null)}
+        />
+      )}
     </>
   )
 }

@@ -1,0 +1,195 @@
+import './new-session.css'
+import { type KeyboardEvent, useId, useRef, useState } from 'react'
+import { t } from '../../shared/i18n'
+import type { RepoEntry } from '../../shared/repos'
+import type { ActionResult } from '../../shared/result'
+import type { LaunchResult, TeamLaunchOptions } from '../../shared/session/launch'
+import { RepoAccountField } from '../accounts/RepoAccountField'
+import { isNextUi } from '../appearance/appearance'
+import { ConciergeSwitch } from '../concierge/ConciergeSwitch'
+import { isComposing } from '../keys/is-composing'
+import { Modal } from '../modal/Modal'
+import { useOneShot } from '../modal/use-one-shot'
+import { Spinner } from '../motion/marks'
+import { PendingSwitch } from '../pending/PendingSwitch'
+import { BranchField } from '../pick/BranchField'
+import { RepoField } from '../pick/RepoField'
+import { launchOptions, teamLaunchOptions } from './launch-options'
+
+export interface RepoPickerProps {
+  onClose(): void
+  /** Of the repository field, which opens with it. */
+  initialQuery?: string
+  /** The new session is born in it. */
+  group?: { id: string; name: string } | null
+  /** Opens the settings of the account that a repository runs on. */
+  onOpenSettings?(repoPath: string): void
+  /** Starts a team instead of a session. */
+  team?: {
+    onStart(repoPath: string, options: TeamLaunchOptions): Promise<LaunchResult>
+    startLabel?: string
+  }
+}
+
+/** What a field has confirmed with the very key press that launches: it isn't in the state yet. */
+type JustPicked = { repo?: RepoEntry; baseBranch?: string | null }
+
+/** Starts a session, or a team. */
+export function RepoPicker(props: RepoPickerProps) {
+  const { onClose, initialQuery, group = null, onOpenSettings, team } = props
+  const [repo, setRepo] = useState<RepoEntry | null>(null)
+  const [baseBranch, setBaseBranch] = useState<string | null>(null)
+  const [title, setTitle] = useState('')
+  const [pending, setPending] = useState(false)
+  const [concierge, setConcierge] = useState(false)
+  const [blocked, setBlocked] = useState(false)
+  const accountSaving = useRef<Promise<ActionResult> | null>(null)
+  const firstField = useRef<HTMLInputElement>(null)
+  const titleId = useId()
+  const texts = t.overview.picker
+  const { busy, error, reject, run } = useOneShot(onClose, texts.startFailed)
+
+  const choose = (chosen: RepoEntry) => {
+    if (chosen.path !== repo?.path) {
+      setBaseBranch(null)
+      accountSaving.current = null
+    }
+    setRepo(chosen)
+  }
+
+  const launch = (picked: JustPicked = {}) => {
+    const target = picked.repo ?? repo
+    if (!target) return reject(t.common.pickRepo)
+    // A branch chosen for another repository means nothing in this one.
+    const kept = target.path === repo?.path ? baseBranch : null
+    const branch = picked.baseBranch === undefined ? kept : picked.baseBranch
+    const groupId = group?.id ?? null
+    const form = { title, baseBranch: branch, groupId, pending, concierge }
+    setBlocked(false)
+    run(async () => {
+      // The session must not start on the account that was there before. The field says why not.
+      const saved = await accountSaving.current
+      if (saved && !saved.ok) return { ok: false }
+      const result = team
+        ? await team.onStart(target.path, teamLaunchOptions(form))
+        : await window.quorl.launch(target.path, launchOptions(form))
+      setBlocked(!result.ok && result.blockedAccountId !== undefined)
+      return result
+    })
+  }
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
+    if (isComposing(event.nativeEvent) || event.defaultPrevented) return
+    event.preventDefault()
+    launch()
+  }
+
+  return (
+    <Modal
+      title={titleOf(team !== undefined)}
+      name={team ? 'team-picker' : 'repo-picker'}
+      closable={!busy}
+      onClose={onClose}
+      initialFocus={firstField}
+    >
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the fields inside */}
+      <div className="new-session" onKeyDown={onKeyDown}>
+        <div className="new-session-form">
+          {group && !team && (
+            <>
+              <span>{texts.group}</span>
+              <b data-picker-group="">{group.name}</b>
+            </>
+          )}
+          <span>{t.common.repo}</span>
+          <RepoField
+            value={repo}
+            onChange={choose}
+            onSubmit={chosen => launch({ repo: chosen })}
+            disabled={busy}
+            initialQuery={initialQuery}
+            inputRef={firstField}
+          />
+          <span>{t.common.baseBranch}</span>
+          <BranchField
+            repoPath={repo?.path ?? null}
+            value={baseBranch}
+            onChange={setBaseBranch}
+            onSubmit={chosen => launch({ baseBranch: chosen })}
+            disabled={busy}
+          />
+          <label htmlFor={titleId}>{texts.heading}</label>
+          <input
+            id={titleId}
+            className="field"
+            value={title}
+            disabled={busy}
+            onChange={event => setTitle(event.target.value)}
+          />
+          <span>{t.accountUi.ai}</span>
+          <RepoAccountField
+            repoPath={repo?.path ?? ''}
+            disabled={busy}
+            onSaving={saved => {
+              accountSaving.current = saved
+              saved.then(() => {
+                if (accountSaving.current === saved) accountSaving.current = null
+              })
+            }}
+          />
+        </div>
+        <div className="new-session-news">
+          {busy && (
+            <p className="tone-running" role="status">
+              <Spinner /> {pending && !team ? texts.preparingBox : texts.preparingWorktree}
+            </p>
+          )}
+          {error && (
+            <p className="failure" role="alert" data-picker-error="">
+              {error}{' '}
+              {blocked && onOpenSettings && repo && (
+                <button
+                  type="button"
+                  className="link"
+                  data-picker-settings=""
+                  onClick={() => {
+                    onClose()
+                    onOpenSettings(repo.path)
+                  }}
+                >
+                  {texts.openAccountSettings}
+                </button>
+              )}
+            </p>
+          )}
+        </div>
+        <div className="modal-actions">
+          {!team && (
+            <div className="start new-session-switches">
+              <PendingSwitch on={pending} onChange={setPending} disabled={busy} />
+              <ConciergeSwitch on={concierge} onChange={setConcierge} disabled={busy} />
+            </div>
+          )}
+          <button
+            type="button"
+            className="btn primary"
+            disabled={busy}
+            data-picker-start=""
+            onClick={() => launch()}
+          >
+            {pending && !team ? texts.placePending : (team?.startLabel ?? texts.start)}
+          </button>
+          <button type="button" className="btn" disabled={busy} onClick={onClose}>
+            {t.common.cancel}
+          </button>
+        </div>
+      </div>
+    </Modal>
+  )
+}
+
+function titleOf(team: boolean): string {
+  if (team) return t.overview.team.title
+  return isNextUi(document.documentElement) ? t.nextSessions.newSession : t.overview.picker.title
+}

@@ -1,0 +1,62 @@
+import './pending.css'
+import { t } from '../../shared/i18n'
+import type { ActionResult } from '../../shared/result'
+import type { PendingNote } from '../../shared/session/card'
+import { joinPending } from '../../shared/session/pending-notes'
+import { Modal } from '../modal/Modal'
+import { useOneShot } from '../modal/use-one-shot'
+import { Spinner } from '../motion/marks'
+
+export interface RunPendingModalProps {
+  notes: PendingNote[]
+  /** The session has never been started. */
+  firstRun: boolean
+  /** Why it can't run now. */
+  blocked: string | null
+  onRun(): Promise<ActionResult>
+  onClose(): void
+}
+
+/** Shows the very text that will be sent, before anything is. */
+export function RunPendingModal(props: RunPendingModalProps) {
+  const { notes, firstRun, blocked, onRun, onClose } = props
+  const texts = t.pending
+  const { busy, error, run } = useOneShot(onClose, texts.runFailed)
+  return (
+    <Modal title={texts.runTitle} name="run-pending" closable={!busy} onClose={onClose}>
+      <p>{notes.length === 0 ? texts.runEmpty : texts.runSome(notes.length)}</p>
+      {notes.length > 0 && (
+        <div className="pending-preview" data-pending="preview">
+          {joinPending(notes)}
+        </div>
+      )}
+      {firstRun && <p className="note">{texts.runFirst}</p>}
+      {blocked !== null && <p className="muted">{blocked}</p>}
+      {error !== null && (
+        <p className="failure" role="alert" data-pending="error">
+          {error}
+        </p>
+      )}
+      <div className="modal-actions">
+        <button
+          type="button"
+          className="btn primary"
+          data-pending="confirm"
+          disabled={busy || blocked !== null}
+          onClick={() => run(onRun)}
+        >
+          {busy ? (
+            <>
+              <Spinner /> {texts.running}
+            </>
+          ) : (
+            texts.run
+          )}
+        </button>
+        <button type="button" className="btn" disabled={busy} onClick={onClose}>
+          {t.common.cancel}
+        </button>
+      </div>
+    </Modal>
+  )
+}

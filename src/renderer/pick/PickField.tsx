@@ -1,0 +1,250 @@
+import './pick.css'
+import {
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { Icon } from '../icons/Icon'
+import { isComposing } from '../keys/is-composing'
+import { ESCAPE_OWN } from '../modal/open-dialogs'
+import { Spinner } from '../motion/marks'
+import { hasCaret } from './has-caret'
+
+export interface PickFieldProps<Row> {
+  /** The field's lasting handle, written as `data-<name>`. */
+  name: string
+  label: string
+  /** What is chosen; empty when nothing is. */
+  value: ReactNode
+  placeholder: string
+  initialOpen?: boolean
+  /** Of the first opening only. */
+  initialQuery?: string
+  candidates(query: string): Row[]
+  keyOf(row: Row): string
+  renderRow(row: Row): ReactNode
+  selectedKey: string | null
+  onOpen?(): void
+  onPick(row: Row): void
+  /** Picked with ⌘⏎: the surrounding form goes on at once. */
+  onSubmit?(row: Row): void
+  loading?: boolean
+  loadingText?: string
+  /** Stands under the list. */
+  note?: ReactNode
+  emptyText?(query: string): string
+  disabled?: boolean
+  inputRef?: Ref<HTMLInputElement>
+}
+
+/** Chooses one out of a list: a button that turns, in its place, into a field to type in. */
+export function PickField<Row>(props: PickFieldProps<Row>) {
+  const { name, label, value, placeholder, initialOpen = false, disabled = false, onOpen } = props
+  const [open, setOpen] = useState(initialOpen)
+  const [query, setQuery] = useState(props.initialQuery ?? '')
+  const button = useRef<HTMLButtonElement>(null)
+  const wantsFocus = useRef(false)
+
+  const close = (keepFocus: boolean) => {
+    wantsFocus.current = keepFocus
+    setOpen(false)
+    setQuery('')
+  }
+  const closeDisabled = useEffectEvent(() => close(true))
+  useLayoutEffect(() => {
+    if (disabled && open) closeDisabled()
+  }, [disabled, open])
+
+  // The button exists, and takes the focus, only now.
+  useLayoutEffect(() => {
+    if (open || disabled || !wantsFocus.current) return
+    wantsFocus.current = false
+    button.current?.focus()
+  }, [open, disabled])
+
+  const openedAtFirst = useEffectEvent(() => {
+    if (initialOpen) onOpen?.()
+  })
+  useEffect(() => openedAtFirst(), [])
+
+  if (open) return <OpenField field={props} firstQuery={query} onClose={close} />
+  return (
+    <button
+      ref={button}
+      type="button"
+      className="field pick"
+      aria-label={label}
+      aria-haspopup="listbox"
+      disabled={disabled}
+      onClick={() => {
+        setOpen(true)
+        onOpen?.()
+      }}
+      {...{ [`data-${name}`]: 'open' }}
+    >
+      <span className="pick-value">
+        {isEmpty(value) ? <span className="faint">{placeholder || '\u00a0'}</span> : value}
+      </span>
+      <Icon name="down" size={12} />
+    </button>
+  )
+}
+
+function isEmpty(value: ReactNode): boolean {
+  return value === '' || value === null || value === undefined || value === false
+}
+
+interface OpenFieldProps<Row> {
+  field: PickFieldProps<Row>
+  firstQuery: string
+  /** `keepFocus`: the hands stay on the field. */
+  onClose(keepFocus: boolean): void
+}
+
+function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
+  const { name, label, value, placeholder, keyOf, renderRow, selectedKey, inputRef } = field
+  const { onPick, onSubmit, loading, loadingText, note, emptyText, disabled } = field
+  const [query, setQuery] = useState(firstQuery)
+  /** Where the user moved the highlight to; null until then. */
+  const [cursor, setCursor] = useState<number | null>(null)
+  const input = useRef<HTMLInputElement>(null)
+  const list = useRef<HTMLDivElement>(null)
+  useImperativeHandle(inputRef, () => input.current as HTMLInputElement)
+
+  const rows = field.candidates(query)
+  const chosen = rows.findIndex(row => keyOf(row) === selectedKey)
+  // Worked out at every drawing, so that the highlight and the rows never belong to different ones.
+  const at = Math.min(cursor ?? Math.max(chosen, 0), rows.length - 1)
+  const highlighted = rows[at]
+  const idOf = (index: number) => `${name}-option-${index}`
+  const handle = (part: string) => ({ [`data-${name}`]: part })
+
+  useLayoutEffect(() => {
+    input.current?.focus()
+    // Whoever types looks for something else.
+    input.current?.select()
+  }, [])
+  useKeptPresses()
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another query shows other rows
+  useLayoutEffect(() => {
+    list.current?.children[at]?.scrollIntoView({ block: 'nearest' })
+  }, [at, query])
+
+  const pick = (row: Row) => {
+    onPick(row)
+    onClose(true)
+  }
+
+  const onKeyDown = (event: React.KeyboardEvent) => {
+    if (isComposing(event.nativeEvent)) return
+    const submits = event.metaKey || event.ctrlKey
+    switch (event.key) {
+      case 'Escape':
+        // With nothing chosen there is nothing to go back to, and the dialog closes.
+        if (isEmpty(value)) return
+        onClose(true)
+        break
+      case 'ArrowDown':
+      case 'ArrowUp':
+        if (rows.length === 0) return
+        setCursor((at + (event.key === 'ArrowDown' ? 1 : -1) + rows.length) % rows.length)
+        break
+      case 'Enter':
+        if (!highlighted && submits) return
+        if (highlighted) pick(highlighted)
+        if (highlighted && submits) onSubmit?.(highlighted)
+        break
+      default:
+        return
+    }
+    event.preventDefault()
+  }
+
+  return (
+    <div className="pick-open" {...(isEmpty(value) ? {} : { [ESCAPE_OWN]: '' })}>
+      <input
+        ref={input}
+        className="field"
+        role="combobox"
+        aria-label={label}
+        aria-expanded
+        aria-autocomplete="list"
+        aria-controls={`${name}-listbox`}
+        aria-activedescendant={highlighted && idOf(at)}
+        autoComplete="off"
+        spellCheck={false}
+        value={query}
+        placeholder={placeholder}
+        disabled={disabled}
+        onChange={event => {
+          setQuery(event.target.value)
+          setCursor(null)
+        }}
+        onKeyDown={onKeyDown}
+        // In another window the hands are still on this field: it has them again on the way back.
+        onBlur={event => onClose(document.activeElement === event.target)}
+        {...handle('input')}
+      />
+      {loading && (
+        <p className="note">
+          <Spinner /> {loadingText}
+        </p>
+      )}
+      {rows.length > 0 && (
+        <div
+          ref={list}
+          className="pick-list"
+          role="listbox"
+          tabIndex={-1}
+          id={`${name}-listbox`}
+          aria-label={label}
+          {...handle('list')}
+        >
+          {rows.map((row, index) => (
+            <button
+              key={keyOf(row)}
+              type="button"
+              className="pick-row"
+              role="option"
+              tabIndex={-1}
+              id={idOf(index)}
+              aria-selected={index === chosen}
+              data-active={index === at || undefined}
+              onMouseMove={() => setCursor(index)}
+              onClick={() => pick(row)}
+              {...handle('option')}
+            >
+              {renderRow(row)}
+            </button>
+          ))}
+        </div>
+      )}
+      {!loading && rows.length === 0 && emptyText && (
+        <p className="note" {...handle('empty')}>
+          {emptyText(query)}
+        </p>
+      )}
+      {note}
+    </div>
+  )
+}
+
+/**
+ * A press beside the open list must not take the focus: the list would close, all below it would
+ * move up, and the click would land on something else.
+ */
+function useKeptPresses(): void {
+  useEffect(() => {
+    const onPress = (event: MouseEvent) => {
+      if (event.target instanceof Element && !hasCaret(event.target)) event.preventDefault()
+    }
+    window.addEventListener('mousedown', onPress, true)
+    return () => window.removeEventListener('mousedown', onPress, true)
+  }, [])
+}
