@@ -6,8 +6,11 @@ const SIZE = 512
  */
 export class GrowingList<T> implements Iterable<T> {
   private constructor(
-    /** All full but the last. */
-    private readonly parts: readonly (readonly T[])[],
+    /**
+     * The items in arrays that are all full but the last. One in which nothing changed is the same
+     * array in the next list: whoever computes something of all items keeps it by part.
+     */
+    readonly parts: readonly (readonly T[])[],
     readonly length: number,
   ) {}
 

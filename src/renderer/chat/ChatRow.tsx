@@ -1,0 +1,102 @@
+import { memo, useContext, useState } from 'react'
+import { t } from '../../shared/i18n'
+import type { ChatItem, ChatItemOf } from '../../shared/session/chat-item'
+import { Markdown } from '../markdown/Markdown'
+import { RowScope } from './row-memory'
+import { RowServices } from './row-services'
+import { HandoffRow, RebuildRow } from './rows/FoldedRow'
+import { InstructionRow } from './rows/InstructionRow'
+import { PermissionCard } from './rows/PermissionCard'
+import { QuestionCard } from './rows/QuestionCard'
+import { ShellRow } from './rows/ShellRow'
+import { InstructionsRow, MailSendRow, PremiseRow, TeamLetterRow, TeamRow } from './rows/SideRows'
+import { ToolRow } from './rows/ToolRow'
+
+interface ChatRowProps {
+  item: ChatItem
+  /** Counts the instructions of the conversation from 1; of no use to any other row. */
+  number: number
+  /** It was there before, and only comes into view. */
+  still: boolean
+}
+
+export const ChatRow = memo(
+  function ChatRow({ item, number, still }: ChatRowProps) {
+    // Whatever it was when it was drawn first: a row that arrives must not stop half way.
+    const [wasThere] = useState(still)
+    return (
+      <div
+        className="chat-row"
+        data-vrow={item.id}
+        data-find-item={item.id}
+        data-still={wasThere ? '' : undefined}
+      >
+        <RowScope value={item.id}>{drawItem(item, number)}</RowScope>
+      </div>
+    )
+  },
+  (before, now) => before.item === now.item && before.number === now.number,
+)
+
+function drawItem(item: ChatItem, number: number) {
+  switch (item.kind) {
+    case 'user':
+      return <InstructionRow item={item} number={number} />
+    case 'assistant':
+      return <ReplyRow item={item} />
+    case 'tool':
+      return <ToolRow item={item} />
+    case 'shell':
+      return <ShellRow item={item} />
+    case 'permission':
+      return <PermissionCard item={item} />
+    case 'question':
+      return <QuestionCard item={item} />
+    case 'handoff':
+      return <HandoffRow item={item} />
+    case 'rebuild':
+      return <RebuildRow item={item} />
+    case 'team':
+      return <TeamRow item={item} />
+    case 'team-letter':
+      return <TeamLetterRow item={item} />
+    case 'premise':
+      return <PremiseRow item={item} />
+    case 'instructions':
+      return <InstructionsRow item={item} />
+    case 'mailSend':
+      return <MailSendRow item={item} />
+    case 'mail':
+      return (
+        <p className="notice" data-chat="mail">
+          {item.text}
+        </p>
+      )
+    case 'notice':
+      return (
+        <div className="notice" data-chat="notice">
+          {item.markdown ? <Markdown text={item.text} /> : <p>{item.text}</p>}
+        </div>
+      )
+  }
+}
+
+function ReplyRow({ item }: { item: ChatItemOf<'assistant'> }) {
+  const { onQuote } = useContext(RowServices)
+  return (
+    <div className="reply" data-chat="assistant">
+      <Markdown text={item.text} refs />
+      {onQuote && (
+        <button
+          type="button"
+          className="btn small reply-quote"
+          data-sub="quote"
+          data-find-skip=""
+          onClick={() => onQuote(item.text)}
+        >
+          {t.chat.toMain}
+        </button>
+      )}
+    </div>
+  )
+}

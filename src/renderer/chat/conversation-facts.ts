@@ -1,0 +1,56 @@
+import type { GrowingList } from '../../shared/growing-list'
+import type { ChatItem } from '../../shared/session/chat-item'
+
+// What has to be known of all rows, though only a few are drawn. It is kept by part of the list: one
+// more row in a conversation of 100,000 has only the last part read again.
+
+interface Facts {
+  instructions: number
+  /** Places within the part. */
+  open: number[]
+}
+
+const known = new WeakMap<readonly ChatItem[], Facts>()
+
+function factsOf(part: readonly ChatItem[]): Facts {
+  let facts = known.get(part)
+  if (!facts) {
+    facts = { instructions: 0, open: [] }
+    for (const [at, item] of part.entries()) {
+      if (item.kind === 'user') facts.instructions += 1
+      if (isPinned(item)) facts.open.push(at)
+    }
+    known.set(part, facts)
+  }
+  return facts
+}
+
+/** It waits for an answer, and may hold a half-written one or text that is being composed. */
+export function isPinned(item: ChatItem): boolean {
+  if (item.kind === 'mailSend') return item.status === 'open'
+  return (item.kind === 'permission' || item.kind === 'question') && item.resolution === null
+}
+
+/** The places of the rows that stay drawn wherever the reader is. */
+export function pinnedRows(items: GrowingList<ChatItem>): number[] {
+  let first = 0
+  return items.parts.flatMap(part => {
+    const places = factsOf(part).open.map(at => first + at)
+    first += part.length
+    return places
+  })
+}
+
+/** How many instructions stand before a place. */
+export function instructionsBefore(items: GrowingList<ChatItem>, place: number): number {
+  let count = 0
+  let first = 0
+  for (const part of items.parts) {
+    if (first + part.length > place) {
+      return count + part.slice(0, place - first).filter(item => item.kind === 'user').length
+    }
+    count += factsOf(part).instructions
+    first += part.length
+  }
+  return count
+}

@@ -1,0 +1,92 @@
+import type { KeyboardEvent } from 'react'
+import { HIT_LIMIT } from '../../../shared/chat-search'
+import { t } from '../../../shared/i18n'
+import { groupDigits } from '../../../shared/numbers'
+import { Icon } from '../../icons/Icon'
+import { isComposing } from '../../keys/is-composing'
+import { ESCAPE_OWN } from '../../modal/open-dialogs'
+import type { ChatFind } from './use-chat-find'
+
+/** Floats over the conversation, so that no row moves for it. */
+export function ChatSearch({ find }: { find: ChatFind }) {
+  const texts = t.chat.find
+  const none = find.hits.length === 0
+  const onKey = (event: KeyboardEvent) => {
+    if (isComposing(event.nativeEvent)) return
+    if (event.key === 'Escape') {
+      event.preventDefault()
+      find.close()
+    } else if (event.key === 'Enter' && event.target === find.field.current) {
+      event.preventDefault()
+      if (event.shiftKey) find.prev()
+      else find.next()
+    }
+  }
+  return (
+    <div className="chat-search-band">
+      <search
+        className="chat-search float"
+        data-chat-search=""
+        aria-label={texts.label}
+        {...{ [ESCAPE_OWN]: '' }}
+        onKeyDown={onKey}
+      >
+        <Icon name="search" />
+        <input
+          ref={find.field}
+          placeholder={texts.placeholder}
+          aria-label={texts.placeholder}
+          spellCheck={false}
+          value={find.text}
+          onChange={({ target, nativeEvent }) =>
+            find.onText(target.value, (nativeEvent as InputEvent).isComposing)
+          }
+          onCompositionEnd={event => find.onCommit(event.currentTarget.value)}
+        />
+        {find.hit?.reveal === 'clipped' && <span className="note">{texts.clipped}</span>}
+        <span className="figures muted" data-chat-search-count="" aria-live="polite">
+          {countText(find)}
+        </span>
+        <button
+          type="button"
+          className="btn quiet icon small"
+          data-chat-search="prev"
+          aria-label={texts.prev}
+          title={texts.prev}
+          disabled={none}
+          onClick={find.prev}
+        >
+          <Icon name="up" />
+        </button>
+        <button
+          type="button"
+          className="btn quiet icon small"
+          data-chat-search="next"
+          aria-label={texts.next}
+          title={texts.next}
+          disabled={none}
+          onClick={find.next}
+        >
+          <Icon name="down" />
+        </button>
+        <button
+          type="button"
+          className="btn quiet icon small"
+          data-chat-search="close"
+          aria-label={texts.close}
+          title={texts.close}
+          onClick={find.close}
+        >
+          <Icon name="close" />
+        </button>
+      </search>
+    </div>
+  )
+}
+
+function countText({ text, hits, capped, current }: ChatFind): string {
+  if (text.trim() === '') return ''
+  if (hits.length === 0) return t.chat.find.none
+  const total = capped ? t.chat.find.capped(groupDigits(HIT_LIMIT)) : groupDigits(hits.length)
+  return t.chat.find.count(current + 1, total)
+}

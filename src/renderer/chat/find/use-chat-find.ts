@@ -1,0 +1,261 @@
+import {
+  type RefObject,
+  useDeferredValue,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useReducer,
+  useRef,
+  useState,
+} from 'react'
+import { type ChatHit, ChatSearchIndex, type SearchResult } from '../../../shared/chat-search'
+import type { GrowingList } from '../../../shared/growing-list'
+import { matchBinding } from '../../../shared/keymap'
+import type { ChatItem } from '../../../shared/session/chat-item'
+import { isComposing } from '../../keys/is-composing'
+import { markdownText } from '../../markdown/markdown-text'
+import { isModalOpen } from '../../modal/open-dialogs'
+import type { RevealRequest } from '../chat-pane-props'
+import type { VirtualRows } from '../use-virtual-rows'
+import { rowAt } from '../virtual-rows'
+import { hitFrom, lastSaid, sameHit } from './choose-hit'
+import { paint, rangesIn, unpaint } from './find-dom'
+import { scrollToHit } from './scroll-to-hit'
+
+interface Options {
+  /** ⌘F and wishes to find a text are meant for this conversation. */
+  enabled: boolean
+  items: GrowingList<ChatItem>
+  rows: VirtualRows
+  reveal: RevealRequest | null
+}
+
+export interface ChatFind {
+  open: boolean
+  text: string
+  hits: ChatHit[]
+  capped: boolean
+  /** Its place among the hits. */
+  current: number
+  hit: ChatHit | null
+  field: RefObject<HTMLInputElement | null>
+  onText(value: string, composing: boolean): void
+  onCommit(value: string): void
+  next(): void
+  prev(): void
+  close(): void
+}
+
+const NOTHING: SearchResult = { hits: [], capped: false }
+const WARM_SLICE_MS = 8
+/** Each move may draw rows that are higher than expected, and the hit moves with them. */
+const MAX_TRIES = 12
+
+/** Search in a conversation: counts in the data, and paints what is drawn of it. */
+export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind {
+  const [open, setOpen] = useState(false)
+  const [text, setText] = useState('')
+  const [query, setQuery] = useState('')
+  const [current, setCurrent] = useState(0)
+  const [index] = useState(() => new ChatSearchIndex(markdownText))
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const field = useRef<HTMLInputElement>(null)
+  const opener = useRef<Element | null>(null)
+
+  // Typing never waits for the search, which follows one draw later.
+  const searched = useDeferredValue(query)
+  const { hits, capped } = useMemo(
+    () => (open ? index.search(items, searched) : NOTHING),
+    [open, index, items, searched],
+  )
+  const hit = hits[current] ?? null
+
+  const wished = useRef<string | null>(null)
+  const chosen = useRef<{ query: string; hit: ChatHit } | null>(null)
+  const aligning = useRef<{ hit: ChatHit; tries: number; smooth: boolean } | null>(null)
+  const outlined = useRef<Element | null>(null)
+
+  const elementOf = (itemId: string): Element | null =>
+    rows.column.current?.querySelector(`[data-find-item="${CSS.escape(itemId)}"]`) ?? null
+
+  /** One jump: on a long smooth way every row that is measured would move the aim. */
+  const jumpNear = (to: ChatHit) => {
+    const box = rows.box.current
+    if (!box) return
+    box.scrollTop = Math.max(0, rows.offsets[to.at]! - box.clientHeight / 3)
+    rows.syncView()
+  }
+
+  const goTo = (place: number, among = hits) => {
+    const to = among[place]
+    if (!to) return
+    rows.startJump()
+    const drawn = elementOf(to.itemId) !== null
+    aligning.current = { hit: to, tries: 0, smooth: drawn }
+    if (!drawn) jumpNear(to)
+    chosen.current = { query: searched, hit: to }
+    setCurrent(place)
+    redraw()
+  }
+
+  const step = (by: number) => {
+    if (hits.length > 0) goTo((current + by + hits.length) % hits.length)
+  }
+
+  const close = () => {
+    setOpen(false)
+    rows.endJump()
+    aligning.current = null
+    if (opener.current?.isConnected) (opener.current as HTMLElement).focus?.()
+  }
+
+  const openByKey = useEffectEvent((event: KeyboardEvent) => {
+    if (isModalOpen() || event.defaultPrevented || isComposing(event)) return
+    if (matchBinding(event, 'inside')?.command !== 'findInChat') return
+    // What lies over the page has its own text.
+    if (event.target instanceof Element && event.target.closest('aside, [data-sub="drawer"]'))
+      return
+    event.preventDefault()
+    if (document.activeElement !== field.current) opener.current = document.activeElement
+    setOpen(true)
+    requestAnimationFrame(() => {
+      field.current?.focus()
+      field.current?.select()
+    })
+  })
+  useEffect(() => {
+    if (!enabled) return
+    window.addEventListener('keydown', openByKey)
+    return () => window.removeEventListener('keydown', openByKey)
+  }, [enabled])
+
+  const takeWish = useEffectEvent(() => {
+    if (!enabled || !reveal) return
+    wished.current = reveal.text
+    setOpen(true)
+    setText(reveal.text)
+    setQuery(reveal.text)
+  })
+  const wish = reveal?.seq
+  useEffect(() => {
+    if (wish !== undefined) takeWish()
+  }, [wish])
+
+  // Folding a long conversation takes several frames: the first letter shouldn't wait for that.
+  useEffect(() => {
+    if (!open) return
+    let at = 0
+    return inIdleSlices(() => {
+      at = index.warm(items, at, WARM_SLICE_MS)
+      return at < items.length
+    })
+  }, [open, index, items])
+
+  const chooseHit = useEffectEvent((hits: ChatHit[]) => {
+    if (wished.current !== null) {
+      if (searched !== wished.current) return
+      wished.current = null
+      if (hits.length > 0) goTo(lastSaid(hits, items))
+    } else if (hits.length > 0) {
+      const before = chosen.current
+      if (before?.query === searched) {
+        const place = sameHit(hits, before.hit, current)
+        chosen.current = { query: searched, hit: hits[place]! }
+        setCurrent(place)
+      } else {
+        goTo(hitFrom(hits, rowAt(rows.offsets, rows.box.current?.scrollTop ?? 0)))
+      }
+      return
+    }
+    if (hits.length === 0) {
+      chosen.current = null
+      setCurrent(0)
+    }
+  })
+  useLayoutEffect(() => {
+    if (open) chooseHit(hits)
+  }, [open, hits])
+
+  // After every draw: other rows may stand there.
+  useLayoutEffect(() => {
+    outlined.current?.removeAttribute('data-find-row')
+    outlined.current = null
+    if (!open || searched.trim() === '') {
+      unpaint()
+      return
+    }
+    const all: Range[] = []
+    let range: Range | null = null
+    for (const element of rows.column.current?.querySelectorAll('[data-find-item]') ?? []) {
+      const found = rangesIn(element, searched)
+      for (const one of found) all.push(one)
+      if (hit && element.getAttribute('data-find-item') === hit.itemId) {
+        if (hit.reveal !== 'clipped') range = found[hit.nth] ?? null
+        if (!range && hit.reveal !== 'open') outlined.current = element.firstElementChild
+      }
+    }
+    outlined.current?.setAttribute('data-find-row', '')
+    for (
+      let box = range?.startContainer.parentElement?.closest('details:not([open])');
+      box;
+      box = box.closest('details:not([open])')
+    ) {
+      box.setAttribute('open', '')
+    }
+    paint(all, range)
+    align(range ?? outlined.current)
+  })
+
+  const align = (target: Range | Element | null) => {
+    const state = aligning.current
+    if (!state || !hit || state.hit !== hit) return
+    state.tries += 1
+    if (state.tries > MAX_TRIES) {
+      aligning.current = null
+    } else if (!target) {
+      if (!elementOf(hit.itemId)) jumpNear(hit)
+    } else if (scrollToHit(rows.box.current!, target, state.smooth)) {
+      aligning.current = null
+    } else {
+      requestAnimationFrame(redraw)
+    }
+  }
+
+  useEffect(() => unpaint, [])
+
+  return {
+    open,
+    text,
+    hits,
+    capped,
+    current,
+    hit,
+    field,
+    onText(value, composing) {
+      setText(value)
+      if (!composing) setQuery(value)
+    },
+    onCommit(value) {
+      setText(value)
+      setQuery(value)
+    },
+    next: () => step(1),
+    prev: () => step(-1),
+    close,
+  }
+}
+
+/** Works while the window has nothing else to do, until `work` answers that it is done. */
+function inIdleSlices(work: () => boolean): () => void {
+  let stopped = false
+  const later = (run: () => void) =>
+    'requestIdleCallback' in window ? window.requestIdleCallback(run) : setTimeout(run)
+  const run = () => {
+    if (!stopped && work()) later(run)
+  }
+  later(run)
+  return () => {
+    stopped = true
+  }
+}

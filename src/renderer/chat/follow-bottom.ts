@@ -1,0 +1,70 @@
+/** Further from the end than this, the reader has left it. */
+const FOLLOW_THRESHOLD_PX = 80
+
+/** Where a scroll box stands: `below` is what is left under the view. */
+export interface Spot {
+  top: number
+  below: number
+}
+
+/**
+ * Whether the end is followed after a scroll notice. Only coming closer to it, and moving down for
+ * that, is a return: rows that are measured again move the top and the total together.
+ */
+export function keepFollowing(following: boolean, before: Spot | null, now: Spot): boolean {
+  if (now.below > FOLLOW_THRESHOLD_PX) return false
+  return following || !before || (now.top > before.top && now.below < before.below)
+}
+
+/**
+ * Keeps a scroll box at its end while the content grows, until the reader leaves. Only gestures and
+ * scroll notices end it: what grows moves the end away from the view without anybody leaving.
+ */
+export class BottomFollower {
+  following = true
+  /** As the last scroll notice found it. */
+  #spot: Spot | null = null
+  #total = 0
+  #jumping = false
+
+  /** The reader turned upwards. */
+  leave(): void {
+    this.following = false
+  }
+
+  /** It is about to be moved, though that may take until the next frame. */
+  startJump(): void {
+    this.following = false
+    this.#jumping = true
+  }
+
+  endJump(): void {
+    this.#jumping = false
+  }
+
+  /** For a moment at which more or other content stands in the box. */
+  contentChanged(box: HTMLElement): void {
+    // Keys pressed on the page reach every conversation, also one that didn't move by them.
+    const untouched = !this.#spot || (this.#spot.below <= 1 && box.scrollTop === this.#spot.top)
+    if (untouched && !this.#jumping) this.following = true
+    this.stick(box)
+  }
+
+  stick(box: HTMLElement): void {
+    if (this.following) box.scrollTop = box.scrollHeight
+    this.#total = box.scrollHeight
+  }
+
+  scrolled(box: HTMLElement): void {
+    // The notice may be of an earlier move, and the content have grown since.
+    const grown = box.scrollHeight > this.#total && box.scrollTop >= (this.#spot?.top ?? 0)
+    if (grown) this.stick(box)
+    const now = {
+      top: box.scrollTop,
+      below: box.scrollHeight - box.scrollTop - box.clientHeight,
+    }
+    this.following = keepFollowing(this.following, this.#spot, now)
+    this.#spot = now
+    this.#jumping = false
+  }
+}

@@ -1,0 +1,37 @@
+import { createContext, useCallback, useContext, useState } from 'react'
+
+type Memory = Map<string, unknown>
+
+/**
+ * What was opened, picked or typed in a conversation's rows. A row that scrolls away is taken off the
+ * page, and made anew when it comes back.
+ */
+export const RowMemory = createContext<Memory | null>(null)
+
+/** The id of the row that something is drawn in; null outside of conversations. */
+export const RowScope = createContext<string | null>(null)
+
+/** Like `useState`, but a row finds its value again. Outside of a conversation it is just that. */
+export function useRowState<T>(
+  key: string,
+  initial: T,
+): [T, (next: T | ((before: T) => T)) => void] {
+  const shared = useContext(RowMemory)
+  const [own] = useState<Memory>(() => new Map())
+  const memory = shared ?? own
+  const [first] = useState(initial)
+  const [value, setValue] = useState(() => recall(memory, key, initial))
+  const set = useCallback(
+    (next: T | ((before: T) => T)) => {
+      const changed = next instanceof Function ? next(recall(memory, key, first)) : next
+      memory.set(key, changed)
+      setValue(() => changed)
+    },
+    [memory, key, first],
+  )
+  return [value, set]
+}
+
+function recall<T>(memory: Memory, key: string, initial: T): T {
+  return memory.has(key) ? (memory.get(key) as T) : initial
+}

@@ -1,0 +1,41 @@
+import { createContext, useLayoutEffect, useMemo, useRef } from 'react'
+import type { BriefMark } from '../../shared/brief'
+import type { ChatPaneProps } from './chat-pane-props'
+
+/** What rows can ask of the place in which their conversation is drawn. */
+export type RowServices = Pick<
+  ChatPaneProps,
+  'onRespondPermission' | 'onAnswerQuestions' | 'onOpenBrief' | 'onQuote' | 'loadToolResult'
+>
+
+export const RowServices = createContext<RowServices>({
+  onRespondPermission: () => {},
+  onAnswerQuestions: () => {},
+})
+
+export const QuestionBrief = createContext<BriefMark | null>(null)
+
+/** The same object from draw to draw, so that no row is drawn again because its pane was. */
+export function useRowServices(props: RowServices): RowServices {
+  const onRespondPermission = useSteady(props.onRespondPermission)!
+  const onAnswerQuestions = useSteady(props.onAnswerQuestions)!
+  const onOpenBrief = useSteady(props.onOpenBrief)
+  const onQuote = useSteady(props.onQuote)
+  const loadToolResult = useSteady(props.loadToolResult)
+  return useMemo(
+    () => ({ onRespondPermission, onAnswerQuestions, onOpenBrief, onQuote, loadToolResult }),
+    [onRespondPermission, onAnswerQuestions, onOpenBrief, onQuote, loadToolResult],
+  )
+}
+
+/** A function that calls the latest one given; none as long as none is. */
+function useSteady<Args extends unknown[], Result>(
+  given: ((...args: Args) => Result) | undefined,
+): ((...args: Args) => Result) | undefined {
+  const latest = useRef(given)
+  useLayoutEffect(() => {
+    latest.current = given
+  })
+  const exists = given !== undefined
+  return useMemo(() => (exists ? (...args: Args) => latest.current!(...args) : undefined), [exists])
+}

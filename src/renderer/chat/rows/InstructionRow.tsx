@@ -1,0 +1,24 @@
+import { splitAttachments } from '../../../shared/attachments'
+import { t } from '../../../shared/i18n'
+import type { ChatItemOf } from '../../../shared/session/chat-item'
+import { HistoryAttachments } from '../attachments/HistoryAttachments'
+import { LongText } from './LongText'
+
+/** What the user asked for. `number` counts the instructions of the conversation from 1. */
+export function InstructionRow({ item, number }: { item: ChatItemOf<'user'>; number: number }) {
+  const { body, paths } = splitAttachments(item.text)
+  return (
+    <section className="instruction" data-chat="user">
+      <p className="instruction-caption" data-find-skip="">
+        {t.chat.you} <span className="figures">{String(number).padStart(2, '0')}</span>
+        {item.via === 'remote' && <span>{t.chat.viaRemote}</span>}
+      </p>
+      {body !== '' && <LongText id={item.id} text={body} className="instruction-text" />}
+      {paths.length > 0 && (
+        <div data-find-skip="">
+          <HistoryAttachments paths={paths} />
+        </div>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,46 @@
+import { useContext, useEffect } from 'react'
+import type { ChatItemOf } from '../../../shared/session/chat-item'
+import { useFindReveal } from '../find/find-reveal'
+import { useRowState } from '../row-memory'
+import { RowServices } from '../row-services'
+import { FoldHead, Outcome } from './Fold'
+
+export function ToolRow({ item }: { item: ChatItemOf<'tool'> }) {
+  const [open, setOpen] = useRowState(`${item.id}:open`, false)
+  const full = useFullResult(item, open)
+  useFindReveal(item.id, setOpen)
+  return (
+    <div className="call" data-chat="tool">
+      <FoldHead
+        open={open}
+        onToggle={() => setOpen(!open)}
+        end={<Outcome done={item.done} isError={item.isError} />}
+      >
+        <span className="mono">{item.label}</span>
+      </FoldHead>
+      {open && <pre className="call-body">{full ?? item.detail}</pre>}
+    </div>
+  )
+}
+
+/** Long results arrive as their head; the rest is fetched by whoever opens the row. */
+function useFullResult({ id, cut }: ChatItemOf<'tool'>, open: boolean): string | null {
+  const { loadToolResult } = useContext(RowServices)
+  const [full, setFull] = useRowState<string | null>(`${id}:full`, null)
+  const missing = open && full === null ? cut?.toolUseId : undefined
+  useEffect(() => {
+    if (missing === undefined || !loadToolResult) return
+    let shown = true
+    loadToolResult(missing).then(
+      text => {
+        if (shown && text !== null) setFull(text)
+      },
+      // The head stays, and opening the row again asks again.
+      () => {},
+    )
+    return () => {
+      shown = false
+    }
+  }, [missing, loadToolResult, setFull])
+  return full
+}

@@ -1,0 +1,37 @@
+import type { QuestionAnswers } from '../../../shared/session/permission'
+import type { Question } from '../../../shared/session/questions'
+
+/** The labels chosen for each question, in the order of choosing. Keys are the questions' texts. */
+export type Picked = ReadonlyMap<string, readonly string[]>
+/** The free text typed for each question. */
+export type Written = ReadonlyMap<string, string>
+
+export function choose(picked: Picked, { question, multiSelect }: Question, label: string): Picked {
+  const chosen = picked.get(question) ?? []
+  const next = !multiSelect
+    ? [label]
+    : chosen.includes(label)
+      ? chosen.filter(other => other !== label)
+      : [...chosen, label]
+  return new Map(picked).set(question, next)
+}
+
+/** A press on an option is the whole answer where there is nothing else to say. */
+export function answersAtOnce(questions: Question[]): boolean {
+  return questions.length === 1 && !questions[0]?.multiSelect
+}
+
+/** What was written wins over what was picked. Null as long as a question has no answer. */
+export function answersOf(
+  questions: Question[],
+  picked: Picked,
+  written: Written,
+): QuestionAnswers | null {
+  const answers = new Map<string, string>()
+  for (const { question } of questions) {
+    const answer = written.get(question)?.trim() || (picked.get(question) ?? []).join(', ')
+    if (answer === '') return null
+    answers.set(question, answer)
+  }
+  return Object.fromEntries(answers)
+}

@@ -1,0 +1,164 @@
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { isComposing } from '../keys/is-composing'
+import { isModalOpen } from '../modal/open-dialogs'
+import { BottomFollower } from './follow-bottom'
+import { type Part, partsOf, RowHeights, rangeAround, rangeOf, type View } from './virtual-rows'
+
+export interface VirtualRows {
+  box: RefObject<HTMLDivElement | null>
+  column: RefObject<HTMLDivElement | null>
+  /** What the column holds, in this order and before anything else. */
+  parts: Part[]
+  offsets: Float64Array
+  /** Draws the rows at which the box stands by now. */
+  syncView(): void
+  /** Before the box is moved to another place than its end. */
+  startJump(): void
+  /** Nobody looks for another place any more. */
+  endJump(): void
+}
+
+/**
+ * Draws only the rows near the view of a scroll box, and keeps the box at its end until the reader
+ * leaves it. `list` is another object whenever a row is new or changed.
+ */
+export function useVirtualRows(list: { length: number }, pinned: readonly number[]): VirtualRows {
+  const box = useRef<HTMLDivElement>(null)
+  const column = useRef<HTMLDivElement>(null)
+  const [heights] = useState(() => new RowHeights())
+  const [bottom] = useState(() => new BottomFollower())
+  const [view, setView] = useState<View>({ top: 0, height: 0 })
+  const nextDraw = useRef(0)
+
+  const offsets = heights.offsets(list.length)
+  const range = rangeAround(offsets, view, bottom.following)
+  const parts = partsOf(range, pinned, list.length)
+
+  /** Says whether any row has another height than was known. */
+  const measure = (): boolean => {
+    let news = false
+    let child = column.current?.firstElementChild
+    for (const { kind, from, to } of parts) {
+      if (kind === 'gap') {
+        child = child?.nextElementSibling
+        continue
+      }
+      for (let at = from; at < to; at++) {
+        if (child && heights.measured(at, child.getBoundingClientRect().height)) news = true
+        child = child?.nextElementSibling
+      }
+    }
+    return news
+  }
+
+  const syncView = (force = false): void => {
+    if (!box.current) return
+    const now = viewOf(box.current)
+    const wanted = rangeAround(heights.offsets(list.length), now, bottom.following)
+    const same = wanted.start === range.start && wanted.end === range.end
+    if (force || !same || now.height !== view.height) setView(now)
+  }
+
+  const isCovered = (): boolean => {
+    const now = viewOf(box.current!)
+    const seen = rangeOf(heights.offsets(list.length), {
+      ...now,
+      overscan: 0,
+      follow: bottom.following,
+    })
+    return now.height === 0 || (seen.start >= range.start && seen.end <= range.end)
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each new list
+  useLayoutEffect(() => {
+    if (box.current) bottom.contentChanged(box.current)
+  }, [bottom, list])
+
+  useLayoutEffect(() => {
+    const news = measure()
+    bottom.stick(box.current!)
+    // Low rows leave a hole where higher ones were expected: it is filled before anyone sees it.
+    if (!isCovered()) syncView(true)
+    else if (news && nextDraw.current === 0) nextDraw.current = requestAnimationFrame(drawAgain)
+    else syncHeight()
+  })
+
+  const syncHeight = () => {
+    const height = box.current?.clientHeight ?? 0
+    if (height !== 0 && height !== view.height) syncView()
+  }
+
+  const drawAgain = useEffectEvent(() => {
+    nextDraw.current = 0
+    syncView(true)
+  })
+
+  const onResize = useEffectEvent(() => {
+    const news = measure()
+    syncView(news)
+    if (box.current) bottom.contentChanged(box.current)
+  })
+
+  const onScroll = useEffectEvent(() => {
+    bottom.scrolled(box.current!)
+    // Before this frame is painted: a jump would show an empty one.
+    flushSync(() => syncView())
+  })
+
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    if (isModalOpen() || event.defaultPrevented || isComposing(event)) return
+    if (readsUpwards(event) && concerns(event.target, box.current!)) bottom.leave()
+  })
+
+  useEffect(() => {
+    const element = box.current!
+    const sizes = new ResizeObserver(() => onResize())
+    sizes.observe(element)
+    sizes.observe(column.current!)
+    const onWheel = (event: WheelEvent) => {
+      if (event.deltaY < 0) bottom.leave()
+    }
+    const onPointer = (event: PointerEvent) => {
+      const onScrollBar = event.target === element && event.offsetX >= element.clientWidth
+      if (onScrollBar) bottom.leave()
+    }
+    element.addEventListener('scroll', onScroll)
+    element.addEventListener('wheel', onWheel, { passive: true })
+    element.addEventListener('pointerdown', onPointer)
+    window.addEventListener('keydown', onKey)
+    return () => {
+      sizes.disconnect()
+      cancelAnimationFrame(nextDraw.current)
+      element.removeEventListener('scroll', onScroll)
+      element.removeEventListener('wheel', onWheel)
+      element.removeEventListener('pointerdown', onPointer)
+      window.removeEventListener('keydown', onKey)
+    }
+  }, [bottom])
+
+  return {
+    box,
+    column,
+    parts,
+    offsets,
+    syncView,
+    startJump: () => bottom.startJump(),
+    endJump: () => bottom.endJump(),
+  }
+}
+
+function viewOf(box: HTMLElement): View {
+  return { top: box.scrollTop, height: box.clientHeight }
+}
+
+function readsUpwards({ key, shiftKey }: KeyboardEvent): boolean {
+  return key === 'ArrowUp' || key === 'PageUp' || key === 'Home' || (key === ' ' && shiftKey)
+}
+
+/** A key pressed on the page itself moves whatever the platform takes for meant. */
+function concerns(target: EventTarget | null, box: HTMLElement): boolean {
+  if (target === document.body) return true
+  if (!(target instanceof HTMLElement) || !box.contains(target)) return false
+  return !target.isContentEditable && !target.closest('input, textarea, select')
+}

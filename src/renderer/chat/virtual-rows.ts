@@ -1,0 +1,122 @@
+/** The height of a row that nobody has measured. Fixed: an average would move what is drawn. */
+export const ROW_ESTIMATE = 96
+/** As many heights of the view are drawn above and below it. */
+const OVERSCAN = 1
+/** Until the scroll box has a height. */
+const VIEW_FALLBACK = 900
+
+export interface View {
+  top: number
+  height: number
+}
+
+/** Places of rows, without the last. */
+export interface Range {
+  start: number
+  end: number
+}
+
+/** Rows that are drawn, or the empty space of those that aren't. */
+export interface Part {
+  kind: 'rows' | 'gap'
+  from: number
+  to: number
+}
+
+/** Where each row begins, and behind them where the last one ends. */
+export function offsetsOf(heights: ArrayLike<number>): Float64Array {
+  const offsets = new Float64Array(heights.length + 1)
+  let total = 0
+  for (let at = 0; at < heights.length; at++) {
+    total += heights[at]!
+    offsets[at + 1] = total
+  }
+  return offsets
+}
+
+interface Wanted extends View {
+  overscan: number
+  /** The view stands at the end, whatever its top says: new rows have just arrived. */
+  follow: boolean
+}
+
+export function rangeOf(offsets: ArrayLike<number>, view: Wanted): Range {
+  const count = offsets.length - 1
+  if (count <= 0) return { start: 0, end: 0 }
+  const top = view.follow ? Math.max(0, offsets[count]! - view.height) : view.top
+  const start = rowAt(offsets, top - view.overscan)
+  const bottom = top + view.height + view.overscan
+  const end = firstIndex(count, at => offsets[at]! >= bottom)
+  return { start, end: Math.min(count, Math.max(start + 1, end)) }
+}
+
+/** The rows to draw around a view. */
+export function rangeAround(offsets: ArrayLike<number>, view: View, follow: boolean): Range {
+  const height = view.height || VIEW_FALLBACK
+  return rangeOf(offsets, { top: view.top, height, overscan: height * OVERSCAN, follow })
+}
+
+/** The first row that reaches below a line; the number of rows when none does. */
+export function rowAt(offsets: ArrayLike<number>, line: number): number {
+  return firstIndex(offsets.length - 1, at => offsets[at + 1]! > line)
+}
+
+/** By halving: `test` stays true from the first index on. Answers `count` when it never is. */
+function firstIndex(count: number, test: (index: number) => boolean): number {
+  let low = 0
+  let high = count
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (test(middle)) high = middle
+    else low = middle + 1
+  }
+  return low
+}
+
+/** All rows in their order: those in the range and the pinned ones drawn, the others as space. */
+export function partsOf({ start, end }: Range, pinned: readonly number[], count: number): Part[] {
+  const drawn = pinned
+    .filter(at => at >= 0 && at < count)
+    .map(at => ({ start: at, end: at + 1 }))
+    .concat(end > start ? [{ start, end }] : [])
+    .sort((a, b) => a.start - b.start)
+  const parts: Part[] = []
+  let done = 0
+  for (const span of drawn) {
+    const last = parts.at(-1)
+    if (last && span.start <= done) {
+      last.to = Math.max(last.to, span.end)
+    } else {
+      if (span.start > done) parts.push({ kind: 'gap', from: done, to: span.start })
+      parts.push({ kind: 'rows', from: span.start, to: span.end })
+    }
+    done = parts.at(-1)!.to
+  }
+  if (done < count) parts.push({ kind: 'gap', from: done, to: count })
+  return parts
+}
+
+/** The measured heights of a list that only grows. */
+export class RowHeights {
+  #heights = new Float64Array(0)
+  #offsets: Float64Array | null = null
+
+  offsets(count: number): Float64Array {
+    if (this.#offsets?.length === count + 1) return this.#offsets
+    if (this.#heights.length < count) {
+      const grown = new Float64Array(count * 2).fill(ROW_ESTIMATE)
+      grown.set(this.#heights)
+      this.#heights = grown
+    }
+    this.#offsets = offsetsOf(this.#heights.subarray(0, count))
+    return this.#offsets
+  }
+
+  /** Says whether that is news. */
+  measured(at: number, height: number): boolean {
+    if (height <= 0 || Math.abs(this.#heights[at]! - height) < 1) return false
+    this.#heights[at] = height
+    this.#offsets = null
+    return true
+  }
+}

@@ -1,0 +1,175 @@
+import './markdown.css'
+import { memo, useContext, useMemo } from 'react'
+import { RowScope, useRowState } from '../chat/row-memory'
+import { type CodeToken, toTokens } from './code-tokens'
+import type { MarkdownBlock, MarkdownInline } from './markdown'
+import { toBlocks } from './to-blocks'
+
+/** Colours are for reading: nobody reads so much code here, and each token is an element. */
+const MAX_TOKENS = 5000
+
+/** `refs`: "#12" leads to that issue or pull request of the session's repository. */
+export const Markdown = memo(function Markdown({ text, refs }: { text: string; refs?: boolean }) {
+  return <MarkdownBlocks blocks={toBlocks(text, { refs })} />
+})
+
+interface BlocksProps {
+  blocks: MarkdownBlock[]
+  /** Headings that stay below the title of what they are a comment to. */
+  compact?: boolean
+  /** Where these blocks stand within the outer ones. */
+  path?: string
+}
+
+// Blocks have no identity but their place, and a text that changes is another text.
+export function MarkdownBlocks({ blocks, compact = false, path = '' }: BlocksProps) {
+  return (
+    <div className={compact ? 'markdown compact' : 'markdown'}>
+      {blocks.map((block, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: see above
+        <Block key={at} block={block} compact={compact} path={`${path}${at}`} />
+      ))}
+    </div>
+  )
+}
+
+interface BlockProps<Kind extends MarkdownBlock['kind']> {
+  block: Extract<MarkdownBlock, { kind: Kind }>
+  compact: boolean
+  path: string
+}
+
+function Block({ block, compact, path }: BlockProps<MarkdownBlock['kind']>) {
+  switch (block.kind) {
+    case 'heading': {
+      const Heading = `h${block.level}` as const
+      return (
+        <Heading data-md="heading">
+          <Inlines inlines={block.inlines} />
+        </Heading>
+      )
+    }
+    case 'code':
+      return <Code lang={block.lang} text={block.text} />
+    case 'table':
+      return <Table header={block.header} rows={block.rows} />
+    case 'quote':
+      return (
+        <blockquote>
+          <Inlines inlines={block.inlines} />
+        </blockquote>
+      )
+    case 'details':
+      return <DetailsBlock block={block} compact={compact} path={path} />
+    case 'list': {
+      const List = block.ordered ? 'ol' : 'ul'
+      return (
+        <List>
+          {block.items.map((item, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: see above
+            <li key={at}>
+              <Inlines inlines={item} />
+            </li>
+          ))}
+        </List>
+      )
+    }
+    default:
+      return (
+        <p>
+          <Inlines inlines={block.inlines} />
+        </p>
+      )
+  }
+}
+
+function Code({ lang, text }: { lang: string; text: string }) {
+  const tokens = useMemo(() => toTokens(lang, text, MAX_TOKENS), [lang, text])
+  return (
+    <pre>
+      <code>{tokens.map(drawToken)}</code>
+    </pre>
+  )
+}
+
+function drawToken({ kind, text }: CodeToken, at: number) {
+  if (kind === 'plain') return text
+  return (
+    <span key={at} className={`code-${kind}`}>
+      {text}
+    </span>
+  )
+}
+
+function Table({ header, rows }: { header: MarkdownInline[][]; rows: MarkdownInline[][][] }) {
+  return (
+    <div className="markdown-table">
+      <table>
+        <thead>
+          <tr>
+            {header.map((cell, at) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: see above
+              <th key={at}>
+                <Inlines inlines={cell} />
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map((row, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: see above
+            <tr key={at}>
+              {header.map((_, column) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: see above
+                <td key={column}>
+                  <Inlines inlines={row[column] ?? []} />
+                </td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  )
+}
+
+/** Comes back as it was left when its row scrolls away; elsewhere it starts closed. */
+export function DetailsBlock({ block, compact, path }: BlockProps<'details'>) {
+  const scope = useContext(RowScope)
+  const [open, setOpen] = useRowState(`${scope}:details:${path}`, false)
+  return (
+    <details open={open} onToggle={event => setOpen(event.currentTarget.open)}>
+      <summary>
+        <Inlines inlines={block.summary} />
+      </summary>
+      <MarkdownBlocks blocks={block.blocks} compact={compact} path={`${path}/`} />
+    </details>
+  )
+}
+
+export function Inlines({ inlines }: { inlines: MarkdownInline[] }) {
+  return inlines.map(drawInline)
+}
+
+function drawInline(part: MarkdownInline, at: number) {
+  switch (part.kind) {
+    case 'text':
+      return part.text
+    case 'bold':
+      return <b key={at}>{part.text}</b>
+    case 'code':
+      return <code key={at}>{part.text}</code>
+    case 'link':
+      return (
+        <a key={at} href={part.href} target="_blank" rel="noreferrer">
+          {part.text}
+        </a>
+      )
+    case 'ref':
+      return (
+        <a key={at} href={`#${part.number}`} data-gh-ref={part.number}>
+          #{part.number}
+        </a>
+      )
+  }
+}
