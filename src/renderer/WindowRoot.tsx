@@ -1,5 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { connectBridge } from './bridge/ipc-bridge'
+import { Draft } from './chat/composer/draft'
+import { MainDraftContext } from './focus/main-draft'
 import { Upkeep } from './focus/Upkeep'
 import { makePrefetch } from './history/make-prefetch'
 import { usePrefetchIntent } from './history/use-prefetch-intent'
@@ -17,11 +19,11 @@ function makeRoot() {
   const store = new Store()
   const prefetch = makePrefetch()
   const navigation = new Navigation({ store, takeHistory: id => prefetch.take(id) })
-  return { store, prefetch, navigation }
+  return { store, prefetch, navigation, draft: new Draft() }
 }
 
 export function WindowRoot({ children }: { children: ReactNode }) {
-  const [{ store, prefetch, navigation }] = useState(makeRoot)
+  const [{ store, prefetch, navigation, draft }] = useState(makeRoot)
   const notify = useToast()
 
   useEffect(() => {
@@ -44,7 +46,9 @@ export function WindowRoot({ children }: { children: ReactNode }) {
   return (
     <StoreContext value={store}>
       <NavigationContext value={navigation}>
-        <Links>{children}</Links>
+        <MainDraftContext value={draft}>
+          <Links>{children}</Links>
+        </MainDraftContext>
         <Upkeep />
       </NavigationContext>
     </StoreContext>

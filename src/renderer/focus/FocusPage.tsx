@@ -1,66 +1,134 @@
 import './focus.css'
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { useRef } from 'react'
 import { t } from '../../shared/i18n'
-import { matchBinding } from '../../shared/keymap'
-import { isComposing } from '../keys/is-composing'
-import { isModalOpen } from '../modal/open-dialogs'
+import type { CardData } from '../../shared/session/card'
+import { topLine } from '../../shared/session/card-rules'
+import { TABS } from '../../shared/session/tabs'
+import type { ComposerHandle } from '../chat/composer/Composer'
+import { ConciergeSwitch } from '../concierge/ConciergeSwitch'
+import { useLinkOpening } from '../links/Links'
+import { Spinner, TopLineOf } from '../motion/marks'
+import { useStalled } from '../motion/use-elapsed'
 import { useNavigation } from '../navigation/use-navigation'
-import { stateColor, stateLabel } from '../overview/card-face'
-import { RemoveButton } from '../session-remove/RemoveButton'
-import { removeKindOf } from '../session-remove/remove-words'
-import { useSessionActions } from './session-actions'
+import { PendingSwitch } from '../pending/PendingSwitch'
+import { useConversation } from './conversation'
+import { SessionFoot } from './SessionFoot'
+import { SessionOverlays } from './SessionOverlays'
+import { hasPane, SessionTabBody } from './SessionTabBody'
+import { hasComposer, shownActivity } from './screen-rules'
+import { TabRail } from './TabRail'
 import { TitleField } from './TitleField'
-import { useShownCard } from './use-focused'
+import { useSessionView, useShownCard } from './use-focused'
+import { usePageDrop } from './use-page-drop'
+import { type SessionControls, useSessionControls } from './use-session-controls'
+import { useSessionKeys } from './use-session-keys'
 
-/** The screen of one session. */
+/** The screen of one session. It stays the same for the next one; its store knows what changes. */
 export function FocusPage() {
   const card = useShownCard()
-  const { back } = useNavigation()
-  const actions = useSessionActions(card?.sessionId ?? '')
+  return card && <Page card={card} />
+}
+
+function Page({ card }: { card: CardData }) {
+  const id = card.sessionId
+  const controls = useSessionControls(card)
+  const { actions, isPending, selectTab } = controls
+  const { items, activity: told } = useConversation(id)
+  const eventCount = useSessionView(id, view => view.events.length)
+  const changeCount = useSessionView(id, view => view.diff?.length ?? 0)
+  const activity = shownActivity(card, told)
+  const stalled = useStalled(id, activity, eventCount)
+  const linkOpening = useLinkOpening()
+
+  const composer = useRef<ComposerHandle>(null)
   const remove = useRef<{ ask(): void }>(null)
-  useRemoveKey(() => remove.current?.ask())
-  if (!card) return null
+  const open = hasComposer(card) && !controls.composerBusy
+  const { dropping, handlers } = usePageDrop(open, files => composer.current?.attachFiles(files))
+  useSessionKeys({
+    selectTab(place) {
+      const tab = TABS[place]
+      if (!isPending && tab && hasPane(tab)) selectTab(tab)
+    },
+    interrupt() {
+      if (card.state === 'running') actions.interrupt()
+    },
+    focusComposer: () => composer.current?.focus(),
+    remove: () => remove.current?.ask(),
+  })
+
   return (
-    <main className="session-page">
-      <header className="session-head">
-        <button type="button" className="btn quiet small" onClick={back}>
-          {t.overview.backToAll}
-        </button>
-        <h1>
-          <TitleField
-            key={card.sessionId}
-            title={card.title}
-            firstRequest={card.firstRequest}
-            locked={!!card.teamRole}
-            onChange={title => {
-              actions.rename(title).catch(() => {})
-            }}
-          />
-        </h1>
-        <span className="caption" style={{ color: `var(${stateColor(card)})` }}>
-          {stateLabel(card)}
-        </span>
-        <RemoveButton
-          key={`remove ${card.sessionId}`}
-          ref={remove}
-          kind={removeKindOf(card.state)}
-          onRemove={actions.remove}
-          countUncommitted={actions.uncommittedFiles}
+    <main className={stalled ? 'session-page stalled' : 'session-page'} {...handlers}>
+      <SessionHead card={card} controls={controls} />
+      <div className="session-line">
+        <TopLineOf line={topLine(card)} />
+      </div>
+      <div className="session-middle">
+        <TabRail
+          card={card}
+          tab={controls.tab}
+          changeCount={changeCount}
+          onSelect={selectTab}
+          actions={actions}
+          removeRef={remove}
         />
-      </header>
+        <section className="session-body">
+          <SessionTabBody card={card} controls={controls} items={items} />
+          {linkOpening && (
+            <p className="session-veil" role="status" data-link-opening="">
+              <Spinner /> {t.focus.openingBrowser}
+            </p>
+          )}
+        </section>
+      </div>
+      <SessionFoot
+        card={card}
+        controls={controls}
+        activity={activity}
+        stalled={stalled}
+        composer={composer}
+      />
+      {dropping && (
+        <div className="session-dropzone" data-attach="dropzone" aria-hidden="true">
+          {t.focus.dropHere}
+        </div>
+      )}
+      <SessionOverlays card={card} controls={controls} />
     </main>
   )
 }
 
-function useRemoveKey(ask: () => void): void {
-  const onKey = useEffectEvent((event: KeyboardEvent) => {
-    if (isModalOpen() || event.defaultPrevented || isComposing(event)) return
-    if (matchBinding(event, 'focus')?.command !== 'remove') return
-    event.preventDefault()
-    ask()
-  })
-  useEffect(() => {
-    window.addEventListener('keydown', onKey)
-    return () => window.removeEventListener('keydown', onKey)
-  }, [])
+function SessionHead({ card, controls }: { card: CardData; controls: SessionControls }) {
+  const { back } = useNavigation()
+  const { actions, pendingOn, togglePending } = controls
+  return (
+    <header className="session-head">
+      <button type="button" className="btn quiet small" onClick={back}>
+        {t.focus.back}
+      </button>
+      <span className="clip small muted">{card.repo}</span>
+      <h1>
+        <TitleField
+          key={card.sessionId}
+          title={card.title}
+          firstRequest={card.firstRequest}
+          locked={!!card.teamRole}
+          onChange={title => {
+            actions.rename(title).catch(() => {})
+          }}
+        />
+      </h1>
+      {card.model && <span className="badge">{card.model}</span>}
+      <span className="session-switches">
+        {!card.teamRole && (
+          <ConciergeSwitch
+            on={card.concierge}
+            onChange={on => {
+              actions.setConcierge(on).catch(() => {})
+            }}
+          />
+        )}
+        <PendingSwitch on={pendingOn} onChange={togglePending} />
+      </span>
+    </header>
+  )
 }

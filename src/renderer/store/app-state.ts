@@ -12,6 +12,7 @@ import type { SetupStatus } from '../../shared/shell/setup-status'
 import type { UpdateStatus } from '../../shared/shell/update'
 import type { Drawer } from './drawers'
 import type { RepoSettings } from './repo-settings'
+import { noScreen, type SessionScreen } from './session-screen'
 
 /** Everything the window knows. It is never changed in place: whatever is new is a new object. */
 export interface AppState {
@@ -21,6 +22,8 @@ export interface AppState {
   focusedId: string | null
   /** The session last opened on purpose, not only looked at in passing. */
   openedId: string | null
+  /** What is chosen on the screen of the session. */
+  screen: SessionScreen
   /** The label of the chosen repository tab; empty for all. */
   repo: string
   /** The user's own order of the repository tabs; null until read, and none can be moved before. */
@@ -105,6 +108,7 @@ export const initialState: AppState = {
   cards: null,
   focusedId: null,
   openedId: null,
+  screen: noScreen,
   repo: '',
   repoTabOrder: null,
   openFolder: null,

@@ -7,6 +7,7 @@ import { drawerChanges } from './drawers'
 import { focusChanges } from './focus'
 import { repoSettingsChanges } from './repo-settings'
 import { repoTabChanges } from './repo-tabs'
+import { sessionScreenChanges, settleScreen } from './session-screen'
 import { sessionChanges } from './sessions'
 import { subSessionChanges } from './sub-session'
 
@@ -15,6 +16,7 @@ const CHANGES = {
   ...cardChanges,
   ...repoTabChanges,
   ...focusChanges,
+  ...sessionScreenChanges,
   ...sessionChanges,
   ...changesTabChanges,
   ...subSessionChanges,
@@ -38,7 +40,8 @@ export type Dispatch = (action: StoreAction) => void
 /** Answers the very state it was given when nothing changes. */
 export function reducer(state: AppState, action: StoreAction): AppState {
   const change = CHANGES[action.type] as (state: AppState, fields: StoreAction) => AppState
-  return change(state, action)
+  const next = change(state, action)
+  return next === state ? state : settleScreen(next)
 }
 
 /** Holds the window's one state and tells whoever listens that it is another. */

@@ -4,6 +4,8 @@ export const pending: Dictionary['pending'] = {
   name: 'Pending',
   count: n => `Pending ${n}`,
   withdraw: 'Withdraw this instruction',
+  holdFailed: 'Could not hold the instruction. It is back in the input box',
+  withdrawFailed: 'Could not withdraw the instruction',
   switchOn: '⌘⏎ holds it (nothing is sent)',
   switchOff: '⌘⏎ sends it',
   runTitle: 'Run now?',

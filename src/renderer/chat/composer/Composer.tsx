@@ -1,0 +1,289 @@
+import './composer.css'
+import {
+  type KeyboardEvent,
+  memo,
+  type Ref,
+  useId,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useSyncExternalStore,
+} from 'react'
+import { foldAttachments } from '../../../shared/attachments'
+import { t } from '../../../shared/i18n'
+import type { AppliedSettings } from '../../../shared/session/models'
+import {
+  type ComposerCommand,
+  composeMessage,
+  lineAt,
+} from '../../../shared/session/slash-commands'
+import { Icon } from '../../icons/Icon'
+import { PendingMark } from '../../icons/PendingMark'
+import { isComposing } from '../../keys/is-composing'
+import { ESCAPE_OWN, isModalOpen } from '../../modal/open-dialogs'
+import { NameTag } from '../../name-tag/NameTag'
+import { useToast } from '../../toast/Toasts'
+import { Attachments } from '../attachments/Attachments'
+import type { AttachApi } from '../attachments/attach-api'
+import { CommandChips, ShellChip } from './Chips'
+import { ArgMenu, optionId, SlashMenu } from './ComposerMenu'
+import { composerKey } from './composer-key'
+import {
+  argOwner,
+  type Draft,
+  type DraftState,
+  enteredShell,
+  openMenu,
+  pickedCommand,
+  pickedValue,
+  sent,
+  typed,
+} from './draft'
+import { useAttaching } from './use-attaching'
+import { useCurrentValue } from './use-current-value'
+
+export interface ComposerHandle {
+  /** With the caret behind the last character. */
+  focus(): void
+  attachFiles(files: File[]): void
+}
+
+export interface ComposerProps {
+  draft: Draft
+  onSend(text: string): void
+  /** Without it there is no shell mode. */
+  onShell?(command: string): void
+  /** The session can't take anything now. */
+  busy: boolean
+  commands: ComposerCommand[]
+  placeholder?: string
+  /** Without it nothing can be attached. */
+  attach?: AttachApi
+  /** What is sent is held. */
+  pending?: boolean
+  /** Tells which values are in force now. */
+  loadApplied?(): Promise<AppliedSettings>
+  ref?: Ref<ComposerHandle>
+}
+
+/** The box in which the user writes what goes to a session. */
+export const Composer = memo(function Composer(props: ComposerProps) {
+  const {
+    draft,
+    onSend,
+    onShell,
+    busy,
+    commands,
+    attach,
+    pending = false,
+    loadApplied,
+    ref,
+  } = props
+  const state = useSyncExternalStore(draft.subscribe, draft.get)
+  const notify = useToast()
+  const menuId = useId()
+  const field = useRef<HTMLTextAreaElement>(null)
+  const composedFrom = useRef('')
+
+  const { text, chips, attached } = state
+  const shellAllowed = !!onShell && !pending && chips.length === 0 && attached.length === 0
+  const shell = state.shell && shellAllowed
+  const files = useAttaching({ draft, attach, busy, shell })
+  const message = composeMessage(chips, text)
+  const hasContent = message !== '' || attached.length > 0
+
+  const menu = shell ? null : openMenu(state, commands)
+  const active = Math.min(state.active, (menu?.rows.length ?? 0) - 1)
+  const current = useCurrentValue(argOwner(chips), loadApplied)
+
+  const change = (more: Partial<DraftState>) => draft.change(now => ({ ...now, ...more }))
+
+  useImperativeHandle(ref, () => ({
+    focus() {
+      field.current?.focus()
+      field.current?.setSelectionRange(text.length, text.length)
+    },
+    attachFiles: files.take,
+  }))
+
+  // Pending mode was switched on meanwhile: off again, it must not bring the shell mode back.
+  useLayoutEffect(() => {
+    if (state.shell && !shellAllowed) draft.change(now => ({ ...now, shell: false }))
+  }, [state.shell, shellAllowed, draft])
+
+  const { caretTo } = state
+  useLayoutEffect(() => {
+    // A box that is closed can't take the focus: it does as soon as it opens.
+    if (caretTo === null || busy || !field.current) return
+    if (!isModalOpen()) field.current.focus()
+    field.current.setSelectionRange(caretTo, caretTo)
+    draft.change(now => ({ ...now, caret: caretTo, caretTo: null }))
+  }, [caretTo, busy, draft])
+
+  const send = () => {
+    if (!hasContent || busy) return
+    if (shell) onShell?.(text.trim())
+    else
+      onSend(
+        foldAttachments(
+          message,
+          attached.map(({ path }) => path),
+        ),
+      )
+    files.release()
+    draft.change(sent)
+  }
+
+  const pickCommand = (command: ComposerCommand) => {
+    const picked = pickedCommand(draft.get(), command)
+    draft.change(() => picked.state)
+    if (picked.notice) notify('error', picked.notice)
+  }
+  const pickValue = (value: string) => draft.change(now => pickedValue(now, value))
+  const onHover = (index: number) => change({ active: index })
+
+  const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (isComposing(event.nativeEvent)) return
+    const { selectionStart, selectionEnd } = event.currentTarget
+    const action = composerKey(event, {
+      menu: menu?.kind ?? null,
+      shell,
+      hasChips: chips.length > 0,
+      atStart: selectionStart === 0 && selectionEnd === 0,
+    })
+    if (!action) return
+    event.preventDefault()
+    const rows = menu?.rows.length ?? 0
+    switch (action) {
+      case 'send':
+        return send()
+      case 'leaveShell':
+        return change({ shell: false })
+      case 'dropChip':
+        return change({ chips: chips.slice(0, -1) })
+      case 'next':
+        return change({ active: (active + 1) % rows })
+      case 'previous':
+        return change({ active: (active - 1 + rows) % rows })
+      case 'closeMenu':
+        return change({ dismissedAt: lineAt(text, state.caret).start })
+      case 'pick':
+        if (menu?.kind === 'slash') pickCommand(menu.rows[active]!)
+        if (menu?.kind === 'arg') pickValue(menu.rows[active]!)
+    }
+  }
+
+  const sendName = pending ? t.chat.addPending : shell ? t.chat.shell.run : t.chat.send
+  const list = { id: menuId, activeIndex: active, onHover }
+  return (
+    <div className="composer-block">
+      {menu?.kind === 'slash' && (
+        <SlashMenu {...list} candidates={menu.rows} onPick={pickCommand} />
+      )}
+      {menu?.kind === 'arg' && (
+        <ArgMenu {...list} choices={menu.rows} current={current} onPick={pickValue} />
+      )}
+      <div
+        className={composerClass({ pending, busy, dragging: files.dragging })}
+        data-composer={shell ? 'shell' : ''}
+        // Escape closes the menu, and not what lies beside the page.
+        {...(menu && { [ESCAPE_OWN]: '' })}
+      >
+        {shell && <ShellChip onLeave={() => change({ shell: false, caretTo: state.caret })} />}
+        {!shell && chips.length > 0 && (
+          <CommandChips
+            chips={chips}
+            onRemove={name =>
+              change({ chips: chips.filter(chip => chip.name !== name), caretTo: state.caret })
+            }
+          />
+        )}
+        <textarea
+          ref={field}
+          value={text}
+          disabled={busy}
+          spellCheck={!shell}
+          placeholder={placeholderOf(props, shell, chips)}
+          aria-controls={menu ? menuId : undefined}
+          aria-activedescendant={menu ? optionId(menuId, active) : undefined}
+          onChange={({ target, nativeEvent }) => {
+            const composing = (nativeEvent as InputEvent).isComposing
+            draft.change(
+              now =>
+                (shellAllowed && !composing && enteredShell(now, now.text, target.value)) ||
+                typed(now, target.value, target.selectionStart),
+            )
+          }}
+          onSelect={({ currentTarget }) => {
+            const caret = currentTarget.selectionStart
+            draft.change(now => (now.caret === caret ? now : { ...now, caret }))
+          }}
+          onCompositionStart={() => {
+            composedFrom.current = draft.get().text
+          }}
+          onCompositionEnd={({ currentTarget }) => {
+            if (!shellAllowed) return
+            const { value } = currentTarget
+            draft.change(now => enteredShell(now, composedFrom.current, value) ?? now)
+          }}
+          onKeyDown={onKeyDown}
+          {...files.handlers}
+        />
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: keeps the focus in the box */}
+        <div className="composer-buttons" onMouseDown={event => event.preventDefault()}>
+          {attach && (
+            <NameTag
+              button={
+                <button
+                  type="button"
+                  className="btn quiet icon"
+                  data-attach="pick"
+                  aria-label={t.chat.attach}
+                  disabled={busy || shell}
+                  onClick={files.pick}
+                >
+                  <Icon name="clip" />
+                </button>
+              }
+            >
+              {t.chat.attach}
+            </NameTag>
+          )}
+          <NameTag
+            shortcut="⌘⏎"
+            button={
+              <button
+                type="button"
+                className="btn primary icon"
+                data-send=""
+                aria-label={sendName}
+                disabled={busy || !hasContent}
+                onClick={send}
+              >
+                {pending ? <PendingMark /> : <Icon name={shell ? 'terminal' : 'send'} size={15} />}
+              </button>
+            }
+          >
+            {sendName}
+          </NameTag>
+        </div>
+      </div>
+      <Attachments items={attached} onRemove={files.remove} />
+    </div>
+  )
+})
+
+function composerClass(is: { pending: boolean; busy: boolean; dragging: boolean }): string {
+  const marks = Object.entries(is).flatMap(([name, holds]) => (holds ? [name] : []))
+  return ['composer', ...marks].join(' ')
+}
+
+function placeholderOf(props: ComposerProps, shell: boolean, chips: ComposerCommand[]): string {
+  const { busy, pending, placeholder } = props
+  if (busy) return t.chat.busy
+  if (shell) return t.chat.shell.placeholder
+  if (pending) return t.chat.pendingPlaceholder
+  const last = chips.at(-1)
+  if (last) return t.chat.chipPlaceholder(last.argumentHint || t.chat.chipDefault)
+  return placeholder ?? t.chat.placeholder
+}

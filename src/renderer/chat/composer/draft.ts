@@ -1,0 +1,145 @@
+import { argChoices, interceptedCommand } from '../../../shared/session/command-args'
+import { shellEntry } from '../../../shared/session/shell-blocks'
+import {
+  type ComposerCommand,
+  lineAt,
+  matchSlashCommands,
+  pickChip,
+  removeLine,
+} from '../../../shared/session/slash-commands'
+import type { AttachmentItem } from '../attachments/Attachments'
+
+/** What the user is writing. The parts become one text only when it is sent. */
+export interface DraftState {
+  text: string
+  caret: number
+  /** Where the caret has to go as soon as the box can take it. */
+  caretTo: number | null
+  /** Commands that go first in the message. */
+  chips: ComposerCommand[]
+  /** The text is a command for the session's shell. */
+  shell: boolean
+  attached: AttachmentItem[]
+  /** The highlighted row of the open menu. */
+  active: number
+  /** The beginning of the line on which the user closed the menus. */
+  dismissedAt: number | null
+  /** Counts the messages sent: a file that was still being copied belongs to none of the next. */
+  epoch: number
+  nextId: number
+}
+
+const EMPTY: DraftState = {
+  text: '',
+  caret: 0,
+  caretTo: null,
+  chips: [],
+  shell: false,
+  attached: [],
+  active: 0,
+  dismissedAt: null,
+  epoch: 0,
+  nextId: 1,
+}
+
+/**
+ * What stands in a composer, kept apart from it: a process that ends, or a look at the list, takes
+ * the box off the screen and must not take the text along. Typing tells nobody but the box.
+ */
+export class Draft {
+  #state = EMPTY
+  #listeners = new Set<() => void>()
+
+  readonly get = (): DraftState => this.#state
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => {
+      this.#listeners.delete(listener)
+    }
+  }
+
+  change(next: (state: DraftState) => DraftState): void {
+    const state = next(this.#state)
+    if (state === this.#state) return
+    this.#state = state
+    for (const listener of [...this.#listeners]) listener()
+  }
+
+  /** Adds a text behind what is written, as an instruction. */
+  insert(text: string): void {
+    this.change(state => {
+      const whole = state.text === '' ? text : `${state.text}\n\n${text}`
+      return { ...withText(state, whole), shell: false }
+    })
+  }
+}
+
+/** The text changes by something else than typing, so the caret has to be told. */
+function withText(state: DraftState, text: string, caret = text.length): DraftState {
+  return { ...state, text, caret, caretTo: caret, active: 0, dismissedAt: null }
+}
+
+export function typed(state: DraftState, text: string, caret: number): DraftState {
+  return { ...state, text, caret, active: 0, dismissedAt: null }
+}
+
+/** `before`: the text that the change began with. Null when it doesn't open the shell mode. */
+export function enteredShell(state: DraftState, before: string, text: string): DraftState | null {
+  const command = state.shell ? null : shellEntry(before, text)
+  return command === null ? null : { ...withText(state, command), shell: true }
+}
+
+export function withFiles(state: DraftState, files: Omit<AttachmentItem, 'id'>[]): DraftState {
+  const added = files.map((file, index) => ({ ...file, id: state.nextId + index }))
+  return {
+    ...state,
+    attached: [...state.attached, ...added],
+    nextId: state.nextId + added.length,
+  }
+}
+
+export function sent({ epoch, nextId }: DraftState): DraftState {
+  return { ...EMPTY, epoch: epoch + 1, nextId }
+}
+
+export type Menu = { kind: 'slash'; rows: ComposerCommand[] } | { kind: 'arg'; rows: string[] }
+
+/** The list above the box: commands for a line that begins one, or values for the one command. */
+export function openMenu(
+  { text, caret, chips, dismissedAt }: DraftState,
+  commands: ComposerCommand[],
+): Menu | null {
+  const line = lineAt(text, caret)
+  if (dismissedAt === line.start) return null
+  const candidates = matchSlashCommands(line.text, commands)
+  if (candidates.length > 0) return { kind: 'slash', rows: candidates }
+  // With a blank in it the value is finished, or an instruction has begun.
+  if (/\s/.test(text)) return null
+  const values = argChoices(argOwner(chips)?.argumentHint ?? '')
+  const rows = values.filter(value => value.startsWith(text))
+  return rows.length > 0 ? { kind: 'arg', rows } : null
+}
+
+/** The command whose argument the text is. Behind several, that is up to `claude`. */
+export function argOwner(chips: ComposerCommand[]): ComposerCommand | null {
+  const [chip, another] = chips
+  return chip && !another && !interceptedCommand(`/${chip.name}`) ? chip : null
+}
+
+/** The line that named the command goes; the command stands before the text. */
+export function pickedCommand(
+  state: DraftState,
+  command: ComposerCommand,
+): { state: DraftState; notice: string | null } {
+  const { chips, taken, notice } = pickChip(state.chips, command)
+  if (!taken) return { state: { ...state, active: 0 }, notice }
+  const line = lineAt(state.text, state.caret)
+  const text = removeLine(state.text, line)
+  return { state: { ...withText(state, text, Math.min(line.start, text.length)), chips }, notice }
+}
+
+export function pickedValue(state: DraftState, value: string): DraftState {
+  // Closed, or a longer value with the same beginning would go on being offered.
+  return { ...withText(state, value), dismissedAt: 0 }
+}

@@ -1,0 +1,152 @@
+import { type Ref, useState } from 'react'
+import { t } from '../../shared/i18n'
+import type { CardData } from '../../shared/session/card'
+import {
+  isAsked,
+  isAutopilotDriven,
+  oldestBackgroundStartedAt,
+} from '../../shared/session/card-rules'
+import type { Activity } from '../../shared/session/snapshot'
+import { Composer, type ComposerHandle } from '../chat/composer/Composer'
+import { ActivityStrip } from '../motion/ActivityStrip'
+import { Beat, Halo, Spinner } from '../motion/marks'
+import { PendingList } from '../pending/PendingList'
+import { useStore } from '../store/use-store'
+import { useToast } from '../toast/Toasts'
+import { ContextMeter, LimitMeter } from '../usage/UsageMeter'
+import { HandoffWait } from './HandoffWait'
+import type { SessionActions } from './session-actions'
+import { useSessionView } from './use-focused'
+import type { SessionControls } from './use-session-controls'
+
+interface FootProps {
+  card: CardData
+  controls: SessionControls
+  activity: Activity | null
+  stalled: boolean
+  composer: Ref<ComposerHandle>
+}
+
+/** What stays in sight under every tab: what the session does, and where the user speaks to it. */
+export function SessionFoot(props: FootProps) {
+  const { card, controls } = props
+  const { tab, notes, actions, selectTab } = controls
+  const notify = useToast()
+  return (
+    <footer className="session-foot">
+      {isAsked(card) && tab !== 'chat' && (
+        <button type="button" className="your-turn" onClick={() => selectTab('chat')}>
+          <Halo />
+          <b className="clip">
+            {t.focus.waitingYou}
+            {card.question && `: ${card.question}`}
+          </b>
+          <u>{t.focus.answerInChat}</u>
+        </button>
+      )}
+      <ActivityRow {...props} />
+      <PendingList
+        notes={notes}
+        onRemove={id => {
+          actions.removePending(id).catch(() => notify('error', t.pending.withdrawFailed))
+        }}
+      />
+      <Speech {...props} />
+      {card.formatting && (
+        <p className="tone-aside small session-line-of-text">
+          <Beat small /> {t.focus.makingCatchup}
+        </p>
+      )}
+    </footer>
+  )
+}
+
+function ActivityRow({ card, controls, activity, stalled }: FootProps) {
+  const limits = useStore(state => state.accounts).find(
+    account => account.id === (card.accountId ?? 'default'),
+  )?.limits
+  const stoppable = card.state === 'running' || card.settingUp
+  return (
+    <div className="activity-row" data-activity-row="">
+      <ActivityStrip
+        sessionId={card.sessionId}
+        activity={activity}
+        stalled={stalled}
+        since={oldestBackgroundStartedAt(card)}
+        onCancel={stoppable ? controls.actions.interrupt : undefined}
+      />
+      {!controls.isPending && (
+        <span className="activity-facts">
+          {card.accountLabel && (
+            <span
+              className="badge"
+              data-account-chip="session"
+              title={t.focus.runningOn(card.accountLabel)}
+            >
+              {card.accountLabel}
+            </span>
+          )}
+          <ContextMeter context={card.context} />
+          <LimitMeter limits={limits ?? null} />
+        </span>
+      )}
+    </div>
+  )
+}
+
+/** The composer, or what stands in its place. */
+function Speech({ card, controls, composer }: FootProps) {
+  const { actions, pendingOn, isPending } = controls
+  const commands = useSessionView(card.sessionId, view => view.commands)
+  if (card.handingOff) return <HandoffWait name="handing-off" text={t.focus.handingOff} />
+  if (card.preparing) return <HandoffWait name="preparing" text={t.focus.preparingHandoff} />
+  if (card.state === 'exited') return <ResumeButton key={card.sessionId} actions={actions} />
+  return (
+    <>
+      {card.autopilot && isAutopilotDriven(card) && (
+        <p className="note" data-autopilot-driving="">
+          {t.autopilot.driving(card.autopilot.issue)}
+        </p>
+      )}
+      {pendingOn && (
+        <p className="note">{isPending ? t.focus.pendingRunHint : t.focus.pendingHoldHint}</p>
+      )}
+      <Composer
+        ref={composer}
+        draft={controls.draft}
+        onSend={controls.handleSend}
+        onShell={controls.runShell}
+        busy={controls.composerBusy}
+        commands={commands}
+        attach={controls.attachApi}
+        pending={pendingOn}
+        loadApplied={actions.appliedSettings}
+      />
+    </>
+  )
+}
+
+function ResumeButton({ actions }: { actions: SessionActions }) {
+  const [resuming, setResuming] = useState(false)
+  return (
+    <button
+      type="button"
+      className="btn primary session-resume"
+      disabled={resuming}
+      onClick={() => {
+        setResuming(true)
+        // The main process says by itself why it didn't work.
+        const end = () => setResuming(false)
+        actions.resume().then(end, end)
+      }}
+    >
+      {resuming ? (
+        <>
+          <Spinner /> {t.focus.resuming}
+        </>
+      ) : (
+        t.focus.resume
+      )}
+    </button>
+  )
+}

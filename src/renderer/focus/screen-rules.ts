@@ -1,0 +1,28 @@
+import { backgroundActivity } from '../../shared/session/activity'
+import type { CardData } from '../../shared/session/card'
+import type { Activity } from '../../shared/session/snapshot'
+
+/** Otherwise something else stands in the composer's place. */
+export function hasComposer(card: CardData): boolean {
+  return !card.preparing && !card.handingOff && card.state !== 'exited'
+}
+
+/** What is held can be written at any time. */
+export function isComposerBusy(card: CardData, holds: boolean): boolean {
+  if (holds) return false
+  return card.state === 'running' || card.state === 'starting' || card.settingUp || card.routing
+}
+
+/** The events alone don't tell of a start, or of what runs without a turn. */
+export function shownActivity(card: CardData, told: Activity | null): Activity | null {
+  switch (card.state) {
+    case 'starting':
+      return { kind: 'starting' }
+    case 'running':
+      return told ?? { kind: 'thinking' }
+    case 'background':
+      return backgroundActivity(card.backgroundTasks)
+  }
+  if (card.settingUp) return { kind: 'setup', progress: card.setupProgress }
+  return card.routing ? { kind: 'routing' } : null
+}

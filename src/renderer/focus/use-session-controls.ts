@@ -1,0 +1,110 @@
+import { useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import { t } from '../../shared/i18n'
+import type { CardData, PendingNote } from '../../shared/session/card'
+import type { TabKey } from '../../shared/session/tabs'
+import { attachApi } from '../chat/attachments/attach-api'
+import { useDispatch, useStore } from '../store/use-store'
+import { useToast } from '../toast/Toasts'
+import { useMainDraft } from './main-draft'
+import { isComposerBusy } from './screen-rules'
+import { useSessionActions } from './session-actions'
+import { useSessionView } from './use-focused'
+
+const NO_NOTES: PendingNote[] = []
+
+export type SessionControls = ReturnType<typeof useSessionControls>
+
+/** What the screen of a session decides, whatever it looks like. */
+export function useSessionControls(card: CardData) {
+  const { sessionId: id, concierge } = card
+  const dispatch = useDispatch()
+  const notify = useToast()
+  const actions = useSessionActions(id)
+  const draft = useMainDraft()
+  const screen = useStore(state => state.screen)
+  const notes = useSessionView(id, view => view.pending) ?? NO_NOTES
+  const isPending = card.state === 'pending'
+  /** What is written is held. A session that was never started can do nothing else. */
+  const pendingOn = isPending || screen.holding
+
+  const selectTab = useCallback(
+    (tab: TabKey) => {
+      if (tab === 'changes') {
+        // Files changed from the terminal end no turn: nothing else would ask for them.
+        actions.refreshDiff()
+        actions.refreshCarryout()
+      }
+      dispatch({ type: 'tab', tab })
+    },
+    [actions, dispatch],
+  )
+
+  const togglePending = (on: boolean) => {
+    if (on) dispatch({ type: 'holding', id, on })
+    // The question would show notes that are no longer held, or too few: they are being read.
+    else if (notes.length !== card.pendingCount) return
+    else if (isPending || notes.length > 0) dispatch({ type: 'askRun', open: true })
+    else dispatch({ type: 'holding', id, on })
+  }
+
+  const handleSend = useCallback(
+    (text: string) => {
+      if (pendingOn) {
+        actions.addPending(text).catch(() => {
+          draft.insert(text)
+          notify('error', t.pending.holdFailed)
+        })
+      } else if (concierge) actions.sendConcierge(text)
+      else actions.send(text)
+    },
+    [pendingOn, concierge, actions, draft, notify],
+  )
+
+  const runShell = useCallback(
+    (command: string) => {
+      actions.runShell(command)
+      selectTab('chat')
+    },
+    [actions, selectTab],
+  )
+
+  useFreshChanges(card, screen.tab, actions)
+
+  return {
+    ...screen,
+    actions,
+    draft,
+    notes,
+    isPending,
+    pendingOn,
+    composerBusy: isComposerBusy(card, pendingOn),
+    /** Copies of pasted images are kept with the session. */
+    attachApi: useMemo(() => attachApi(id), [id]),
+    selectTab,
+    togglePending,
+    handleSend,
+    runShell,
+  }
+}
+
+/** Asks again for what a session that comes onto the screen, or into being, has changed. */
+function useFreshChanges(
+  { sessionId: id, state }: CardData,
+  tab: TabKey,
+  actions: Pick<SessionControls['actions'], 'refreshDiff' | 'refreshCarryout'>,
+): void {
+  const onShown = useEffectEvent((_id: string) => {
+    // Opening a session asks for its diff, but knows nothing of the tab that stays open.
+    if (tab === 'changes') actions.refreshCarryout()
+  })
+  useEffect(() => onShown(id), [id])
+
+  const starting = state === 'starting'
+  const before = useRef({ id, starting })
+  useEffect(() => {
+    const started = before.current.id === id && before.current.starting && !starting
+    before.current = { id, starting }
+    // Until now there was no worktree to ask about.
+    if (started) actions.refreshDiff()
+  }, [id, starting, actions])
+}

@@ -1,0 +1,25 @@
+import { useEffect, useEffectEvent } from 'react'
+import { type Command, matchBinding } from '../../shared/keymap'
+import { isComposing } from '../keys/is-composing'
+import { isModalOpen } from '../modal/open-dialogs'
+
+/** The keys of one session's screen. `place`: which of the command's keys it was. */
+export function useSessionKeys(
+  commands: {
+    [Name in Command]?: (place: number) => void
+  },
+): void {
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    if (isModalOpen() || event.defaultPrevented || isComposing(event)) return
+    const binding = matchBinding(event, 'focus')
+    const run = binding?.owner === 'window' ? commands[binding.command] : undefined
+    if (!binding || !run) return
+    // ⌘⌫ would also delete the line it is pressed in.
+    event.preventDefault()
+    run(binding.keys.indexOf(event.key))
+  })
+  useEffect(() => {
+    window.addEventListener('keydown', onKey)
+    return () => window.removeEventListener('keydown', onKey)
+  }, [])
+}
