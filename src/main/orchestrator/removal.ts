@@ -31,7 +31,7 @@ const PATIENCE_MS = 10_000
  * worktree goes, and the session leaves the list only after it went.
  */
 export class Removal {
-  private readonly underWay = new Set<Promise<unknown>>()
+  private readonly underWay = new Map<string, Promise<unknown>>()
 
   constructor(private readonly hub: Orchestrator) {}
 
@@ -75,14 +75,14 @@ export class Removal {
       return Promise.resolve({ removed: false, reason: t.session.notFound })
     }
     if (session.disposed) return Promise.resolve({ removed: false, reason: t.session.removing })
-    const run = this.takeAway(session, mode, bundle).finally(() => this.underWay.delete(run))
-    this.underWay.add(run)
+    const run = this.takeAway(session, mode, bundle).finally(() => this.underWay.delete(sessionId))
+    this.underWay.set(sessionId, run)
     return run
   }
 
   /** Settles when no removal is under way. */
   async settled(): Promise<void> {
-    await Promise.allSettled([...this.underWay])
+    await Promise.allSettled([...this.underWay.values()])
   }
 
   private async takeAway(
@@ -219,6 +219,17 @@ export class Removal {
     }
     features.digest.discard(id)
     if (groupId !== null) await groups.dropIfEmpty(groupId)
+  }
+
+  /** Its row can be in the trash a moment before the session has left the list. */
+  async restoreTrash(rowId: string): Promise<ActionResult> {
+    await this.underWay.get(rowId)
+    return this.hub.trash.restore(rowId)
+  }
+
+  async purgeTrash(rowId: string): Promise<ActionResult> {
+    await this.underWay.get(rowId)
+    return this.hub.trash.purge(rowId)
   }
 
   /** What the trash doesn't keep. Null when nobody can tell. */

@@ -68,8 +68,8 @@ export function sessionHandlers(hub: Orchestrator) {
 
     listTrash: () => trash.snapshot(),
     trashConversation: id => trash.conversation(id),
-    restoreTrash: id => trash.restore(id),
-    purgeTrash: id => trash.purge(id),
+    restoreTrash: id => removal.restoreTrash(id),
+    purgeTrash: id => removal.purgeTrash(id),
     emptyTrash: () => trash.empty(),
 
     ...setupHandlers(repoSetup),

@@ -50,9 +50,11 @@ export class LifecycleBook {
   }
 
   exited(session: SessionRuntime, code: number | null): void {
-    if (code !== 0) console.warn(`claude ended with ${code} (session ${session.record.id})`)
     const text = t.session.exited
     const selfStopped = session.driver?.stopRequested ?? false
+    if (code !== 0 && !selfStopped) {
+      console.warn(`claude ended with ${code} (session ${session.record.id})`)
+    }
     session.card.statusLine = text
     session.expirePermissions()
     forgetProcess(session)

@@ -1,0 +1,112 @@
+import { existsSync, realpathSync } from 'node:fs'
+import { setTimeout as pause } from 'node:timers/promises'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { setLocale } from '../../shared/i18n'
+import { git, write } from '../git/test-repo'
+import { isAlive, sessionStarts, testWorld, until } from './test-world'
+
+// More of them find what is rarer: `RACES=50 npx vitest …`.
+const RACES = Number(process.env.RACES ?? 2)
+const STEPS = 40
+
+/** The same sequence for the same seed. */
+function randomOf(seed: number): (below: number) => number {
+  let state = seed * 2_654_435_761
+  return below => {
+    state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) | 0
+    return (state >>> 8) % below
+  }
+}
+
+test.each(Array.from({ length: RACES }, (_, index) => index + 1))(
+  'whatever is pressed at once, each session keeps one process, one worktree and its work (%i)',
+  async seed => {
+    setLocale('en')
+    for (const method of ['warn', 'error', 'log'] as const) {
+      vi.spyOn(console, method).mockImplementation(() => {})
+    }
+    onTestFinished(() => {
+      vi.restoreAllMocks()
+    })
+    const random = randomOf(seed)
+    const world = testWorld({
+      starts: [{ if: { mode: 'session' }, times: 3, steps: [{ ignore: 'SIGTERM' }] }],
+      turns: [{ steps: [{ say: 'Hi' }] }],
+    })
+    const { hub, launch } = await world.open()
+    const { registry, launching, resuming, removal, sending, pending, trash } = hub
+    const works = new Map<string, string>()
+    for (const name of ['one', 'two', 'three']) {
+      const { record } = await launch({ name })
+      write(record.worktreePath!, { [`${name}.txt`]: name })
+      git(record.worktreePath!, 'add', '.')
+      git(record.worktreePath!, 'commit', '--quiet', '--message', name)
+      works.set(record.id, git(record.worktreePath!, 'rev-parse', 'HEAD'))
+    }
+
+    const anyOf = <T>(list: T[]): T | undefined => list[random(list.length || 1)]
+    const running: Promise<unknown>[] = []
+    const said: string[] = []
+    for (let step = 0; step < STEPS; step++) {
+      const id = anyOf(registry.all())?.record.id ?? ''
+      const gone = anyOf(trash.sessionIds()) ?? ''
+      const [what, act] = anyOf<[string, () => unknown]>([
+        ['launch', () => launching.launchSession({ repoPath: world.repo, background: true })],
+        [
+          'box',
+          () => launching.launchSession({ repoPath: world.repo, pending: true, name: `b${step}` }),
+        ],
+        ['note', async () => (await pending.add(id, 'Note')) && pending.run(id)],
+        ['resume', () => resuming.resumeSession(id)],
+        ['restart', () => resuming.restartWithAccount(id)],
+        ['restart', () => resuming.restartWithAccount(id)],
+        ['stop', () => registry.get(id)?.driver?.stop()],
+        ['send', () => sending.send(id, `Step ${step}`)],
+        ['send', () => sending.send(id, `Step ${step}`)],
+        ['trash', () => removal.trashSession(id)],
+        ['restore', () => removal.restoreTrash(gone)],
+        ['restore', () => removal.restoreTrash(gone)],
+      ])!
+      said.push(`${what} ${id.slice(0, 4)}`)
+      running.push(Promise.resolve(act()))
+      if (random(3) === 0) await pause(random(300))
+    }
+    await Promise.all(running)
+    await removal.settled()
+    await Promise.all(registry.all().map(session => hub.processes.startSettled(session)))
+    await until(() => registry.all().every(({ starting }) => !starting))
+
+    const story = said.join(', ')
+    // One process for each session that runs, and none for the others.
+    const drivers = registry.all().filter(({ driver }) => driver?.running)
+    await until(
+      () => sessionStarts(world.its).filter(({ pid }) => isAlive(pid)).length === drivers.length,
+    ).catch(() => {
+      throw new Error(`Other processes than those of ${drivers.length} sessions run: ${story}`)
+    })
+    for (const { record, card, driver } of registry.all()) {
+      const { worktreePath, state } = record
+      expect(card.removing, story).toBe(false)
+      expect(driver?.running === true, `${state}: ${story}`).toBe(
+        !['pending', 'dormant', 'exited'].includes(state),
+      )
+      if (worktreePath) expect(existsSync(`${worktreePath}/.git`), story).toBe(true)
+      else expect(['pending', 'exited'], story).toContain(state)
+    }
+    // Both ledgers say what is on the screen, and no worktree is left without a session.
+    const ids = registry.all().map(({ record }) => record.id)
+    expect((await world.rows()).map(({ id }) => id).sort(), story).toEqual(ids.sort())
+    expect(
+      trash.sessionIds().filter(id => registry.has(id)),
+      story,
+    ).toEqual([])
+    const trees = git(world.repo, 'worktree', 'list', '--porcelain').match(/(?<=^worktree ).+/gm)!
+    const places = registry.all().flatMap(({ record }) => record.worktreePath ?? [])
+    expect(trees.slice(1).sort(), story).toEqual(places.map(path => realpathSync(path)).sort())
+    for (const [id, sha] of works) {
+      const branches = git(world.repo, 'branch', '--contains', sha, '--format=%(refname)')
+      expect(branches, `${id}: ${story}`).not.toBe('')
+    }
+  },
+  120_000,
+)
