@@ -1,0 +1,291 @@
+import type { Page } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
+import { openGallery } from '../../../test/window/run/for-tests'
+import type { ChannelName } from '../../shared/api-spec'
+
+const SHOP = '/home/sample/code/acme/shop'
+const BILLING = '/home/sample/code/acme/billing'
+
+const gallery = openGallery()
+let page: Page
+
+declare global {
+  interface Window {
+    /** Answers the call that waits, oldest first. */
+    settle: ((answer: unknown) => void)[]
+  }
+}
+
+beforeEach(async () => {
+  page = await gallery.show('dialogs/list')
+  await page.locator('.card').first().waitFor()
+})
+
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key)
+}
+const calls = (name: ChannelName) =>
+  page.evaluate(name => window.fake.calls.filter(call => call.name === name), name)
+const launched = async () => (await calls('launch')).map(call => call.args)
+const focused = () =>
+  page.evaluate(() => {
+    const element = document.activeElement as HTMLElement
+    return element.ariaLabel ?? element.textContent
+  })
+/** From now on a call waits until `settle` answers it. */
+const hold = (name: 'launch' | 'defaultBranch' | 'repoAccount' | 'setRepoAccount') =>
+  page.evaluate(name => {
+    window.settle = []
+    window.fake.answer({ [name]: () => new Promise(done => window.settle.push(done)) })
+  }, name)
+const settle = (answer: unknown) => page.evaluate(answer => window.settle.shift()?.(answer), answer)
+const rows = (field: string) => page.locator(`[data-${field}=option]`)
+const dialog = () => page.locator('[data-modal=repo-picker]')
+const openDialog = async () => {
+  await press('Meta+n')
+  await rows('repo').first().waitFor()
+}
+const choose = async (repo: string) => {
+  await openDialog()
+  await page.keyboard.type(repo)
+  await press('Enter')
+  await page.locator('[data-repo-account=current]').waitFor()
+}
+
+test('two keys start a session in the repository on the screen', async () => {
+  await page.getByRole('tab', { name: 'acme/mobile-app' }).click()
+  await openDialog()
+  await press('Meta+Enter')
+  await dialog().waitFor({ state: 'detached' })
+  expect(await launched()).toEqual([['/home/sample/code/acme/mobile-app', {}]])
+  expect(await focused()).toContain('acme/mobile-app')
+})
+
+test('everything by keyboard: only what was chosen is sent', async () => {
+  await choose('shop')
+  expect(await focused()).toBe('Repository')
+  await press('Tab', 'Enter')
+  await rows('branch').nth(1).waitFor()
+  // From the first row up to the last, and past it.
+  await press('ArrowUp', 'ArrowUp', 'Enter', 'Tab')
+  await page.keyboard.type('  Prices ')
+  await press('Enter', 'Tab', 'Tab', 'Space', 'Tab', 'Space')
+  await page.getByRole('button', { name: 'Hold as pending' }).waitFor()
+  expect(await launched()).toEqual([])
+  await press('Control+Enter')
+  await dialog().waitFor({ state: 'detached' })
+  const options = { title: 'Prices', baseBranch: 'release/2026-12', pending: true, concierge: true }
+  expect(await launched()).toEqual([[SHOP, options]])
+})
+
+test('⌘⏎ in a list launches with the row under it, and never with what it replaces', async () => {
+  await hold('launch')
+  await choose('shop')
+  const refuse = async () => {
+    await settle({ ok: false, reason: 'No' })
+    await page.locator('[data-picker-error]').waitFor()
+  }
+  await page.click('[data-branch=open]')
+  await rows('branch').getByText('dev').hover()
+  await press('Meta+Enter')
+  await refuse()
+  // The other repository has no such branch, or another one of that name.
+  await page.click('[data-repo=open]')
+  await page.keyboard.type('billing')
+  await press('Meta+Enter')
+  await refuse()
+  await page.click('[data-branch=open]')
+  await press('Meta+Enter')
+  expect(await launched()).toEqual([
+    [SHOP, { baseBranch: 'dev' }],
+    [BILLING, {}],
+    [BILLING, {}],
+  ])
+})
+
+test('keys that write Japanese neither choose, close nor launch', async () => {
+  const input = await page.context().newCDPSession(page)
+  const compose = (text: string) =>
+    input.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    })
+  await openDialog()
+  await compose('shop')
+  await press('ArrowDown', 'Enter', 'Meta+Enter', 'Escape')
+  expect(await page.locator('[data-repo=option][data-active]').textContent()).toBe('acme/shop')
+  await input.send('Input.insertText', { text: 'shop' })
+  await press('Enter')
+  await page.getByLabel('Title').focus()
+  await compose('ねだん')
+  await press('Meta+Enter', 'Escape')
+  await input.send('Input.insertText', { text: '値段' })
+  expect(await launched()).toEqual([])
+  await press('Meta+Enter')
+  await dialog().waitFor({ state: 'detached' })
+  expect(await launched()).toEqual([[SHOP, { title: '値段' }]])
+})
+
+test('Escape leaves a list that has a choice to go back to, and else the dialog', async () => {
+  await openDialog()
+  await press('Escape')
+  expect(await dialog().count()).toBe(0)
+  await choose('shop')
+  await press('Enter', 'Escape')
+  expect(await focused()).toBe('Repository')
+  await press('Escape')
+  expect(await dialog().count()).toBe(0)
+})
+
+test('a press beside an open list does what it aimed at, and the list stays', async () => {
+  await openDialog()
+  await page.click('[data-pending=switch]')
+  expect(await rows('repo').count()).toBeGreaterThan(0)
+  expect(await page.locator('[data-pending=switch]').getAttribute('aria-pressed')).toBe('true')
+  await page.getByLabel('Title').click()
+  expect(await rows('repo').count()).toBe(0)
+  expect(await focused()).toBe('')
+  // Nothing was chosen yet.
+  await page.click('[data-picker-start]')
+  await page.getByText('Choose a repository').waitFor()
+  expect(await launched()).toEqual([])
+})
+
+test('one launch at a time, and a refusal gives everything back as it was', async () => {
+  await hold('launch')
+  await choose('shop')
+  await page.getByLabel('Title').fill('Prices')
+  await page.evaluate(() => {
+    const start = document.querySelector<HTMLElement>('[data-picker-start]')
+    start?.focus()
+    start?.click()
+    start?.click()
+  })
+  await page.getByText('Preparing the workspace').waitFor()
+  await press('Escape', 'Meta+Enter')
+  await page.mouse.click(5, 5)
+  expect(await dialog().locator('button:enabled, input:enabled').count()).toBe(0)
+  await settle({ ok: false, reason: 'The disk is full' })
+  await page.getByText('The disk is full').waitFor()
+  expect(await focused()).toBe('Start')
+  expect(await page.getByLabel('Title').inputValue()).toBe('Prices')
+  await press('Enter')
+  await settle({ ok: true, sessionId: 'new' })
+  await dialog().waitFor({ state: 'detached' })
+  expect(await launched()).toHaveLength(2)
+})
+
+test('only a refusing account offers its settings', async () => {
+  page = await gallery.show('dialogs/new-session')
+  await rows('repo').first().waitFor()
+  const refuseWith = (answer: object) =>
+    page.evaluate(answer => {
+      window.fake.answer({ launch: { ok: false, reason: 'Not logged in', ...answer } })
+    }, answer)
+  await refuseWith({ blockedAccountId: 'work' })
+  await press('Meta+Enter')
+  await page.locator('[data-picker-settings]').waitFor()
+  await refuseWith({ reason: 'The AI account is fine, the disk is full' })
+  await press('Meta+Enter')
+  await page.getByText('the disk is full').waitFor()
+  expect(await page.locator('[data-picker-settings]').count()).toBe(0)
+})
+
+test('a notification closes the dialog for good; how its launch went is still said', async () => {
+  await hold('launch')
+  await choose('shop')
+  await press('Meta+Enter')
+  await page.evaluate(() => window.fake.push('onOpenSession', 'stopped'))
+  await dialog().waitFor({ state: 'detached' })
+  await press('Meta+[')
+  await page.locator('.card').first().waitFor()
+  expect(await dialog().count()).toBe(0)
+  await settle({ ok: false, reason: 'The disk is full' })
+  await page.locator('[data-toast=error]', { hasText: 'The disk is full' }).waitFor()
+  // A success must not close the dialog that was opened since.
+  await choose('shop')
+  await press('Meta+Enter')
+  await page.evaluate(() => window.fake.push('onOpenSession', 'stopped'))
+  await press('Meta+n')
+  await settle({ ok: true, sessionId: 'new' })
+  await rows('repo').first().waitFor()
+  expect(await dialog().count()).toBe(1)
+})
+
+test('answers for the repository before change nothing', async () => {
+  await hold('defaultBranch')
+  await choose('shop')
+  await page.click('[data-repo=open]')
+  await page.keyboard.type('billing')
+  await press('Enter')
+  await expect.poll(() => calls('defaultBranch')).toHaveLength(2)
+  await settle('master of the shop')
+  await settle('trunk')
+  await page.getByRole('button', { name: 'Base branch' }).getByText('trunk').waitFor()
+  // Asked when the list opens, and once.
+  expect(await calls('listBranches')).toEqual([])
+  await page.click('[data-branch=open]')
+  await press('Escape', 'Enter')
+  expect(await calls('listBranches')).toHaveLength(1)
+})
+
+const account = () => page.locator('[data-repo-account=current]').textContent()
+const pickAccount = async (label: string) => {
+  await page.click('[data-account=open]')
+  await rows('account').getByText(label).click()
+}
+
+test('an account is saved when picked; a refusal shows the one that holds', async () => {
+  await choose('shop')
+  expect(await account()).toBe('Acme Inc.')
+  await pickAccount('taro')
+  await hold('setRepoAccount')
+  await pickAccount('Bedrock')
+  await pickAccount('開発部')
+  expect(await account()).toBe('開発部')
+  await settle({ ok: false, reason: 'Bedrock was refused' })
+  await page.locator('[data-toast=error]', { hasText: 'Bedrock was refused' }).waitFor()
+  expect(await account()).toBe('開発部')
+  await settle({ ok: false, reason: 'Refused too' })
+  await page.locator('[data-repo-account=error]', { hasText: 'Refused too' }).waitFor()
+  expect(await account()).toBe('taro')
+  // Of a repository that is no longer chosen.
+  await pickAccount('開発部')
+  await page.click('[data-repo=open]')
+  await page.keyboard.type('billing')
+  await press('Enter')
+  await settle({ ok: false, reason: 'Refused for the shop' })
+  await page.locator('[data-toast=error]', { hasText: 'Refused for the shop' }).waitFor()
+  expect(await page.locator('[data-repo-account=error]').count()).toBe(0)
+})
+
+test('a session never starts on the account that was just replaced', async () => {
+  await hold('setRepoAccount')
+  await choose('shop')
+  await page.click('[data-account=open]')
+  await press('ArrowUp', 'Meta+Enter')
+  expect(await launched()).toEqual([])
+  await press('Meta+Enter')
+  await page.getByText('Preparing the workspace').waitFor()
+  expect(await launched()).toEqual([])
+  await settle({ ok: false, reason: 'The file is read-only' })
+  await page.locator('[data-repo-account=error]').waitFor()
+  expect(await launched()).toEqual([])
+  await pickAccount('taro')
+  await press('Meta+Enter')
+  await settle({ ok: true })
+  await dialog().waitFor({ state: 'detached' })
+  expect(await launched()).toEqual([[SHOP, {}]])
+})
+
+test('a team is started with a title and a branch at most', async () => {
+  page = await gallery.show('dialogs/new-team')
+  await rows('repo').first().waitFor()
+  await page.keyboard.type('/volumes/far ')
+  expect(await page.locator('.switch, [data-picker-group]').count()).toBe(0)
+  await press('Enter')
+  await page.getByLabel('Title').fill('Shop')
+  await page.getByRole('button', { name: 'Start a team' }).click()
+  await page.getByText('/volumes/far {"title":"Shop"}').waitFor()
+})
