@@ -1,0 +1,181 @@
+import type { Page } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
+import { makeCard } from '../../../test/window/cards'
+import { openGallery } from '../../../test/window/run/for-tests'
+import type { ChannelName } from '../../shared/api-spec'
+import type { CardData } from '../../shared/session/card'
+
+const gallery = openGallery()
+let page: Page
+
+beforeEach(async () => {
+  page = await gallery.show('dialogs/list')
+  await page.locator('.card').first().waitFor()
+})
+
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key)
+}
+const calls = async (name: ChannelName) =>
+  (await page.evaluate(name => window.fake.calls.filter(call => call.name === name), name)).map(
+    call => call.args,
+  )
+const pushCards = (...cards: Partial<CardData>[]) =>
+  page.evaluate(cards => window.fake.push('onCards', cards), cards.map(makeCard))
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const dialog = (name: string) => page.locator(`[data-modal=${name}]`)
+const closed = (name: string) => dialog(name).waitFor({ state: 'detached' })
+const textsOf = (selector: string) => page.locator(selector).allTextContents()
+
+test('two sessions put together become a group once it has a name', async () => {
+  await pushCards({ sessionId: 'a', title: 'Cart' }, { sessionId: 'b', title: 'Payment' })
+  await page.evaluate(() => {
+    window.fake.answer({ createGroup: { ok: false, reason: 'It is already in a group' } })
+  })
+  await page.dragAndDrop('[data-session-id=a]', '[data-session-id=b]')
+  await dialog('group-name').waitFor()
+  await press('Space', 'Enter')
+  expect(await button('Group').isDisabled()).toBe(true)
+
+  const input = await page.context().newCDPSession(page)
+  const text = 'かいけい'
+  await input.send('Input.imeSetComposition', { text, selectionStart: 4, selectionEnd: 4 })
+  await press('Enter')
+  await input.send('Input.insertText', { text: '会計' })
+  expect(await calls('createGroup')).toEqual([])
+  await press('Enter')
+  await page.locator('[data-modal] [data-group-error]').waitFor()
+
+  // The hands are still on the name.
+  await page.evaluate(() => window.fake.answer({ createGroup: { ok: true } }))
+  await press('End')
+  await page.keyboard.type('2 ')
+  await press('Enter')
+  await closed('group-name')
+  expect(await calls('createGroup')).toEqual([
+    ['会計', ['a', 'b']],
+    ['会計2', ['a', 'b']],
+  ])
+})
+
+test('a group is renamed from its head, by typing over the old name', async () => {
+  await page.click('.folder')
+  await page.evaluate(() => window.fake.answer({ renameGroup: { ok: true } }))
+  await page.click('.folder-rename')
+  await page.keyboard.type('Paying')
+  await press('Enter')
+  await closed('group-name')
+  expect(await calls('renameGroup')).toEqual([['g', 'Paying']])
+})
+
+test('before a group goes to the trash its losses are counted, for this very question', async () => {
+  const group = { groupId: 'g', groupName: 'Checkout' }
+  await pushCards(
+    { ...group, sessionId: 'a' },
+    { ...group, sessionId: 'b', state: 'running' },
+    { ...group, sessionId: 'c', state: 'starting' },
+    { ...group, sessionId: 'd', removing: true },
+  )
+  await page.click('.folder')
+  await page.evaluate(() => {
+    const late: ((count: number) => void)[] = []
+    Object.assign(window, { late })
+    window.fake.answer({
+      uncommittedFiles: () => new Promise(done => late.push(done)),
+      trashGroup: { ok: false, reason: 'Group not found' },
+    })
+  })
+  const answer = (count: number) =>
+    page.evaluate(count => {
+      const { late } = window as unknown as { late: ((count: number) => void)[] }
+      late.shift()?.(count)
+    }, count)
+  await page.click('[data-group=trash]')
+  await press('Escape')
+  await page.click('[data-group=trash]')
+  expect(await calls('uncommittedFiles')).toEqual([['a'], ['b'], ['a'], ['b']])
+  await answer(50)
+  await answer(50)
+  expect(await page.locator('[data-group-trash=uncommitted]').count()).toBe(0)
+  await answer(1)
+  await answer(2)
+  await page.locator('[data-group-trash=uncommitted]').waitFor()
+  expect(await textsOf('p[data-group-trash]')).toEqual([
+    expect.stringContaining('2 sessions will move'),
+    expect.stringContaining('1 running session will stop'),
+    expect.stringContaining('3 files with uncommitted changes'),
+  ])
+  // Enter alone answers with No.
+  await press('Enter')
+  expect(await calls('trashGroup')).toEqual([])
+  await page.click('[data-group=trash]')
+  await page.click('[data-group-trash=run]')
+  await page.locator('[data-toast=error]', { hasText: 'Group not found' }).waitFor()
+  expect(await dialog('group-trash').count()).toBe(0)
+})
+
+test('resuming goes on with those that were not reached, whatever the list says by then', async () => {
+  const stopped = (sessionId: string, card: Partial<CardData> = {}) =>
+    ({ sessionId, stopReason: { kind: 'exited' }, title: sessionId, ...card }) as const
+  await pushCards(stopped('a'), stopped('b'), stopped('c', { title: null }))
+  await page.evaluate(() => {
+    window.fake.answer({
+      resumeStopped: (_text, ids) => ({
+        sent: [],
+        failed: ids.length > 1 ? [{ id: 'c', reason: 'Being deleted' }] : [],
+      }),
+    })
+  })
+  await button('Resume all').click()
+  expect(await textsOf('[data-resume-target] > .clip')).toEqual(['a', 'b', 'acme/shop'])
+  await page.keyboard.type('Go on')
+  await press('Enter')
+  await page.keyboard.type('please')
+  await pushCards({ sessionId: 'a', state: 'running' })
+  await press('Control+Enter')
+  await page.locator('[data-resume-error]', { hasText: '(Being deleted)' }).waitFor()
+  expect(await textsOf('[data-resume-target] > .clip')).toEqual(['acme/shop'])
+  await button('Resume 1').waitFor()
+  await press('Meta+Enter')
+  await closed('resume-stopped')
+  expect(await calls('resumeStopped')).toEqual([
+    ['Go on\nplease', ['a', 'b', 'c']],
+    ['Go on\nplease', ['c']],
+  ])
+})
+
+test('held instructions are read in full before they run', async () => {
+  const box = { sessionId: 'a', state: 'pending', pendingCount: 1 } as const
+  await pushCards(box)
+  await page.evaluate(() => {
+    const note = { id: '1', createdAt: '2026-12-30T09:00:00.000Z' }
+    let asked = 0
+    window.fake.answer({
+      getPending() {
+        if (asked++ === 0) throw new Error('No such file')
+        return [
+          { ...note, text: 'Copy the files' },
+          { ...note, id: '2', text: 'Tell me' },
+        ]
+      },
+      runPending: { ok: false, reason: '' },
+    })
+  })
+  await page.click('[data-pending=run]')
+  await page.getByText('Could not read the held instructions: No such file').waitFor()
+  await page.click('[data-pending=run]')
+  expect(await textsOf('[data-pending=preview]')).toEqual(['1. Copy the files\n\n2. Tell me'])
+  expect(await page.locator('[data-pending=error]').count()).toBe(0)
+
+  // The card goes on living behind the dialog.
+  await pushCards({ ...box, state: 'running' })
+  await page.getByText('Wait until the turn finishes').waitFor()
+  expect(await button('Run').last().isDisabled()).toBe(true)
+  await pushCards(box)
+  await page.click('[data-pending=confirm]')
+  await page.getByText('Could not run').waitFor()
+  await page.evaluate(() => window.fake.answer({ runPending: { ok: true } }))
+  await press('Enter')
+  await closed('run-pending')
+  expect(await calls('runPending')).toEqual([['a'], ['a']])
+})
