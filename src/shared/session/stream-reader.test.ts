@@ -49,6 +49,12 @@ test.each([
   expect(read(line)).toEqual({ kind: 'unknown', raw: line })
 })
 
+test('a result that is nested without end is kept as it came', () => {
+  const content = `${'['.repeat(50_000)}${']'.repeat(50_000)}`
+  const line = `{"type":"user","message":{"content":[{"type":"tool_result","content":${content}}]}}`
+  expect(parseEventLine(line)).toEqual({ kind: 'unknown', raw: line })
+})
+
 describe('what claude says', () => {
   const text = (...texts: string[]) => texts.map(said => ({ type: 'text', text: said }))
   const call = { type: 'tool_use', id: 'c', name: 'Read', input: null }

@@ -18,7 +18,12 @@ export function parseEventLine(line: string): SessionEvent | null {
   } catch {
     return null
   }
-  return readEvent(asRecord(raw)) ?? { kind: 'unknown', raw }
+  try {
+    return readEvent(asRecord(raw)) ?? { kind: 'unknown', raw }
+  } catch {
+    // A result can be nested so deeply that it can be read but not written as text again.
+    return { kind: 'unknown', raw: line }
+  }
 }
 
 function readEvent(line: Fields): SessionEvent | null {
