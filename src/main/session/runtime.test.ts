@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { t } from '../../shared/i18n'
 import type { RecordedEvent, SessionEvent } from '../../shared/session/events'
-import { answer, call, echo, result, said, settled } from '../../shared/session/samples'
+import { answer, call, echo, init, result, said, settled } from '../../shared/session/samples'
 import { EventLog } from './event-log'
 import { restoreSessions } from './restore-sessions'
 import { SessionRuntime } from './runtime'
@@ -98,6 +98,14 @@ test('a restored session has its past and nothing that runs', async () => {
   session.recordEvent(long)
   await session.recorded()
   expect(world.pushed).toEqual([['onChatAppend', 's1', { seq: 11, event: long }]])
+})
+
+test('a conversation whose id was never saved is found again in its history', async () => {
+  history(echo('a'), init('c1'), init('c2'))
+  expect((await restored()).record.claudeSessionId).toBe('c2')
+  const session = world.registry.register(record('s1', { claudeSessionId: 'c1' }))
+  await session.restore()
+  expect(session.record.claudeSessionId).toBe('c1')
 })
 
 test('a "!" command that a crash cut off ends at the next start, once', async () => {

@@ -125,6 +125,8 @@ export class SessionRuntime {
     this.snapshot = { ...this.snapshot, turnTexts: [] }
     this.forgetBackgroundTasks()
     this.slashCommands = toSlashCommands(events) ?? []
+    // The record is saved behind the event: an end in between must not cost the conversation.
+    this.record.claudeSessionId ||= this.snapshot.claudeSessionId || null
     for (const { runId, command } of openShellRuns(events)) {
       const end = killedShell(runId, command)
       this.fold(end)
