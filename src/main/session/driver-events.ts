@@ -59,8 +59,16 @@ export class DriverEvents {
   }
 
   onEvent(session: SessionRuntime, event: SessionEvent): void {
+    try {
+      this.listeners.onActivity?.(session)
+    } finally {
+      // A mistake in a feature must not cost the history a line.
+      this.take(session, event)
+    }
+  }
+
+  private take(session: SessionRuntime, event: SessionEvent): void {
     const { registry, context } = this.books
-    this.listeners.onActivity?.(session)
     if (event.kind === 'task_progress') {
       // Dozens come for each task: they are neither recorded nor published.
       session.noteProgress(event.taskId, event.lastTool)

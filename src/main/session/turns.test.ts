@@ -224,6 +224,16 @@ test('late reports of a replaced process or a removed session are dropped', asyn
   expect(session.snapshot.tail).toEqual([])
 })
 
+test('a mistake in what listens costs the history nothing', () => {
+  const { session, driver } = begin()
+  const onActivity = () => {
+    throw new Error('a mistake in a feature')
+  }
+  const report = new DriverEvents(books, { onActivity }).driverCallbacks(session, driver)
+  expect(() => report.onEvent(said('kept'))).toThrow()
+  expect(session.snapshot.tail).toEqual([said('kept')])
+})
+
 test('reports of progress are neither recorded nor published', () => {
   const { session, report } = begin()
   report.onEvent({ kind: 'task_progress', taskId: 'a', lastTool: 'Read' })
