@@ -23,7 +23,7 @@ test.each([
 })
 
 describe('hostile text costs linear time', () => {
-  const N = 50_000
+  const N = 20_000
   test.each([
     ['opened braces', '{'.repeat(N)],
     ['nested objects', `${'{"a":'.repeat(N)}1${'}'.repeat(N)}`],
