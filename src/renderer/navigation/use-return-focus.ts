@@ -4,12 +4,16 @@ import { useStore } from '../store/use-store'
 /** Back on the list, the hands are on the session they come from. */
 export function useReturnFocus(inFocus: boolean): void {
   const openedId = useStore(state => state.openedId)
-  const was = useRef(inFocus)
+  // ⌘N leaves a session for the list and this dialog at once: the list has the hands after it.
+  const picking = useStore(state => state.picking)
+  const left = useRef(false)
   useEffect(() => {
-    const left = was.current && !inFocus
-    was.current = inFocus
-    // A dialog that opened in the same step has taken the focus already.
-    if (!left || !openedId || document.activeElement !== document.body) return
-    document.querySelector<HTMLElement>(`[data-session-id="${CSS.escape(openedId)}"]`)?.focus()
-  }, [inFocus, openedId])
+    if (inFocus) left.current = true
+    if (inFocus || picking || !left.current) return
+    left.current = false
+    if (!openedId || document.activeElement !== document.body) return
+    const row = document.querySelector<HTMLElement>(`[data-session-id="${CSS.escape(openedId)}"]`)
+    row?.focus({ preventScroll: true })
+    row?.scrollIntoView({ block: 'nearest' })
+  }, [inFocus, openedId, picking])
 }

@@ -138,6 +138,14 @@ test('Escape leaves a list that has a choice to go back to, and else the dialog'
   expect(await dialog().count()).toBe(0)
 })
 
+test('from a session the key leads to the list, and Escape to the card of that session', async () => {
+  await press('Meta+3')
+  await page.locator('.card').first().waitFor({ state: 'detached' })
+  await openDialog()
+  await press('Escape')
+  expect(await focused()).toBe('Search finds archived orders')
+})
+
 test('a press beside an open list does what it aimed at, and the list stays', async () => {
   await openDialog()
   await page.click('[data-pending=switch]')
