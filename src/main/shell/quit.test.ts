@@ -57,7 +57,7 @@ function updates({ packaged = true, check = async () => ({ download: null }) } =
   const runner = new UpdateRunner({
     packaged,
     createClient: () => client,
-    push: (_channel, status) => pushed.push(status),
+    push: (_channel, ...args) => void pushed.push(...args),
     skipQuitGate: () => gate.skip(),
   })
   const stage = () => {

@@ -1,0 +1,71 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { expect } from 'vitest'
+import type { RecordedEvent } from '../../src/shared/session/events'
+import { journey, until } from './kit'
+import { sessionsOn } from './sessions-on'
+
+const ROUNDS = Number(process.env.VANTREL_KILLS ?? 4)
+
+journey('killed at any moment, it keeps every line that was on screen', async kit => {
+  const { repo } = kit.clone()
+  /** What the window was shown, by session. */
+  const shown = new Map<string, RecordedEvent[]>()
+  const removed = new Set<string>()
+
+  const open = async () => {
+    const app = await kit.start()
+    const page = await kit.attach(app)
+    await page.exposeFunction('keepRow', (id: string, event: RecordedEvent) => {
+      shown.set(id, [...(shown.get(id) ?? []), event])
+    })
+    await page.evaluate(() => {
+      const { keepRow } = window as unknown as { keepRow(id: string, event: unknown): void }
+      window.quorl.onChatAppend(keepRow)
+    })
+    const on = sessionsOn(page)
+    const cards = await on.quorl.listSessions()
+    for (const { sessionId } of cards) {
+      const rows = await on.quorl.historyEvents(sessionId)
+      const bySeq = new Map(rows.map(row => [row.seq, row]))
+      expect(bySeq.size).toBe(rows.length)
+      const seen = shown.get(sessionId) ?? []
+      expect(seen.map(({ seq }) => bySeq.get(seq))).toEqual(seen)
+    }
+    const ids = cards.map(({ sessionId }) => sessionId)
+    const lost = [...shown.keys()].filter(id => !ids.includes(id) && !removed.has(id))
+    expect(lost).toEqual([])
+    return { app, ids, ...on }
+  }
+
+  for (let round = 0; round < ROUNDS; round++) {
+    const { app, ids, quorl, launch } = await open()
+    const [oldest, ...others] = ids.toReversed()
+    const work: Promise<unknown>[] = [
+      launch(repo).then(id => quorl.send(id, 'Who are you?')),
+      launch(repo),
+      ...others.map(async id => {
+        await quorl.resume(id)
+        await quorl.send(id, 'Write about tea')
+      }),
+    ]
+    if (oldest && ids.length > 3) {
+      removed.add(oldest)
+      work.push(quorl.remove(oldest))
+    }
+    // The calls under way end with the application.
+    for (const call of work) call.catch(() => {})
+    const after = Math.round(Math.random() * 2000)
+    console.log(`Round ${round + 1}: killed after ${after} ms, with ${ids.length} sessions`)
+    await pause(after)
+    await app.kill()
+  }
+
+  const { app, ids, quorl, reaches, tell } = await open()
+  const [resumed = '', ...rest] = ids
+  await quorl.resume(resumed)
+  await reaches(resumed, 'waiting_input')
+  await tell(resumed, 'Still there?')
+  for (const id of rest) expect([id, await quorl.remove(id)]).toEqual([id, { removed: true }])
+  await until(async () => (await quorl.listSessions()).length === 1)
+  expect(await app.quit()).toBe(0)
+})

@@ -1,0 +1,27 @@
+import type { Page } from 'playwright-core'
+import type { SessionState } from '../../src/shared/session/state'
+import { callsOf, until } from './kit'
+
+/** What a user does with sessions, through the page's own calls. */
+export function sessionsOn(page: Page) {
+  const quorl = callsOf(page)
+  const card = async (id: string) =>
+    (await quorl.listSessions()).find(({ sessionId }) => sessionId === id)
+  const reaches = (id: string, state: SessionState) =>
+    until(async () => (await card(id))?.state === state)
+  const eventsOf = async (id: string) => (await quorl.historyEvents(id)).map(({ event }) => event)
+  /** Gives an instruction and waits for the end of its turn. */
+  const tell = async (id: string, text: string) => {
+    const ends = async () => (await eventsOf(id)).filter(({ kind }) => kind === 'result').length
+    const before = await ends()
+    await quorl.send(id, text)
+    await until(async () => (await ends()) > before)
+  }
+  const launch = async (repo: string) => {
+    const launched = await quorl.launch(repo)
+    if (!launched.ok) throw new Error(launched.reason)
+    await reaches(launched.sessionId, 'waiting_input')
+    return launched.sessionId
+  }
+  return { quorl, card, reaches, eventsOf, tell, launch }
+}
