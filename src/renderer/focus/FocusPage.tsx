@@ -3,7 +3,7 @@ import { useRef } from 'react'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { topLine } from '../../shared/session/card-rules'
-import { TABS } from '../../shared/session/tabs'
+import { isOpenTab, TABS } from '../../shared/session/tabs'
 import type { ComposerHandle } from '../chat/composer/Composer'
 import { ConciergeSwitch } from '../concierge/ConciergeSwitch'
 import { useLinkOpening } from '../links/Links'
@@ -14,7 +14,7 @@ import { PendingSwitch } from '../pending/PendingSwitch'
 import { useConversation } from './conversation'
 import { SessionFoot } from './SessionFoot'
 import { SessionOverlays } from './SessionOverlays'
-import { hasPane, SessionTabBody } from './SessionTabBody'
+import { SessionTabBody } from './SessionTabBody'
 import { hasComposer, shownActivity } from './screen-rules'
 import { TabRail } from './TabRail'
 import { TitleField } from './TitleField'
@@ -47,7 +47,7 @@ function Page({ card }: { card: CardData }) {
   useSessionKeys({
     selectTab(place) {
       const tab = TABS[place]
-      if (!isPending && tab && hasPane(tab)) selectTab(tab)
+      if (!isPending && tab && isOpenTab(tab)) selectTab(tab)
     },
     interrupt() {
       if (card.state === 'running') actions.interrupt()

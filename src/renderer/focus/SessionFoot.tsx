@@ -53,7 +53,7 @@ export function SessionFoot(props: FootProps) {
       />
       <Speech {...props} />
       {card.formatting && (
-        <p className="tone-aside small session-line-of-text">
+        <p className="making-catchup tone-aside small">
           <Beat small /> {t.focus.makingCatchup}
         </p>
       )}

@@ -3,7 +3,7 @@ import type { GrowingList } from '../../shared/growing-list'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import type { ChatItem } from '../../shared/session/chat-item'
-import type { TabKey } from '../../shared/session/tabs'
+import { isOpenTab, type OpenTab } from '../../shared/session/tabs'
 import { ChatPane } from '../chat/ChatPane'
 import type { SessionControls } from './use-session-controls'
 
@@ -13,19 +13,14 @@ export interface PaneProps {
   items: GrowingList<ChatItem>
 }
 
-/**
- * The panes by tab. A tab without one isn't offered anywhere. Only the chosen one exists; what it has
- * to keep meanwhile is kept outside of it.
- */
-const PANES: { [Key in TabKey]?: (props: PaneProps) => ReactNode } = { chat: Conversation }
+const PANES: Record<OpenTab, (props: PaneProps) => ReactNode> = { chat: Conversation }
 
-export function hasPane(tab: TabKey): boolean {
-  return tab in PANES
-}
-
+/** Only the chosen pane exists; what it has to keep meanwhile is kept outside of it. */
 export function SessionTabBody(props: PaneProps) {
-  const Pane = PANES[props.controls.tab]
-  return Pane && <Pane key={props.card.sessionId} {...props} />
+  const { tab } = props.controls
+  if (!isOpenTab(tab)) return null
+  const Pane = PANES[tab]
+  return <Pane key={props.card.sessionId} {...props} />
 }
 
 function Conversation({ controls, items }: PaneProps) {

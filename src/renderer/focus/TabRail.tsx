@@ -2,13 +2,12 @@ import './tab-rail.css'
 import type { ReactNode, Ref } from 'react'
 import type { CardData } from '../../shared/session/card'
 import { isAsked } from '../../shared/session/card-rules'
-import { TABS, type TabKey, tabLabel } from '../../shared/session/tabs'
+import { isOpenTab, TABS, type TabKey, tabLabel } from '../../shared/session/tabs'
 import { Icon } from '../icons/Icon'
 import { Halo } from '../motion/marks'
 import { NameTag } from '../name-tag/NameTag'
 import { RemoveButton } from '../session-remove/RemoveButton'
 import { removeKindOf } from '../session-remove/remove-words'
-import { hasPane } from './SessionTabBody'
 import type { SessionActions } from './session-actions'
 
 interface TabRailProps {
@@ -26,7 +25,7 @@ export function TabRail({ card, tab, changeCount, onSelect, actions, removeRef }
   return (
     <nav className="tab-rail">
       {card.state !== 'pending' &&
-        TABS.filter(hasPane).map(key => (
+        TABS.filter(isOpenTab).map(key => (
           <NameTag
             key={key}
             side="right"

@@ -1,15 +1,14 @@
-import { useEffect, useEffectEvent } from 'react'
+import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { isComposing } from '../keys/is-composing'
 import { escapeClaimed, isModalOpen } from './open-dialogs'
 
 /**
- * Escape for what lies over the page without blocking it, such as a drawer. Dialogs and whatever
- * claims the key for itself come first.
+ * Escape for what lies over the page without blocking it, such as a drawer. `beside`: the drawer, when
+ * the user goes on writing beside it. Then only an Escape of its own fields closes it.
  */
-export function useEscape(onEscape: () => void): void {
+export function useEscape(onEscape: () => void, beside?: RefObject<HTMLElement | null>): void {
   const onKey = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return
-    if (isModalOpen() || escapeClaimed()) return
+    if (event.key !== 'Escape' || event.defaultPrevented || !isForDrawer(event, beside)) return
     event.preventDefault()
     onEscape()
   })
@@ -17,4 +16,15 @@ export function useEscape(onEscape: () => void): void {
     window.addEventListener('keydown', onKey, true)
     return () => window.removeEventListener('keydown', onKey, true)
   }, [])
+}
+
+/** Who else an Escape can belong to. The first line that applies counts. */
+function isForDrawer(event: KeyboardEvent, beside?: RefObject<HTMLElement | null>): boolean {
+  const { target } = event
+  if (isComposing(event)) return false
+  if (isModalOpen()) return false
+  if (escapeClaimed()) return false
+  if (!beside || !(target instanceof Element)) return true
+  if (target.closest('[role="menu"]')) return false
+  return !target.matches('input, textarea') || beside.current?.contains(target) === true
 }

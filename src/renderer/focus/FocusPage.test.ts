@@ -1,0 +1,145 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { openGallery } from '../../../test/window/run/for-tests'
+
+const gallery = openGallery()
+let page: Page
+
+async function show(scene: string) {
+  page = await gallery.show(`session/${scene}`)
+  await page.waitForSelector('.session-page')
+}
+const calls = (name: string) =>
+  page.evaluate(
+    wanted => window.fake.calls.filter(call => call.name === wanted).map(call => call.args),
+    name,
+  )
+const dialog = () => page.locator('[data-modal]')
+const box = () => page.locator('[data-composer] textarea')
+const toast = (kind: string) => page.locator(`[data-toast="${kind}"]`)
+/** As by a click on a notification. */
+const jump = async (id: string, title: string) => {
+  await page.evaluate(session => window.fake.push('onOpenSession', session), id)
+  await page.getByRole('heading', { name: title }).waitFor()
+}
+const toOther = () => jump('other', 'Search finds archived orders')
+
+test.each([
+  ['remove', () => page.keyboard.press('Meta+Backspace')],
+  ['rename', () => page.getByRole('button', { name: 'Prices with tax' }).click()],
+  ['run-pending', () => page.click('[data-pending="switch"]')],
+])('the dialog "%s" goes with the session it was opened for', async (name, open) => {
+  await show('held')
+  await open()
+  await page.locator(`[data-modal="${name}"]`).waitFor()
+  await toOther()
+  expect(await dialog().count()).toBe(0)
+  await page.keyboard.press('Enter')
+  for (const call of ['remove', 'setTitle', 'runPending']) expect(await calls(call)).toEqual([])
+  await jump('shown', 'Prices with tax in the cart')
+  expect(await dialog().count()).toBe(0)
+})
+
+test('an answer that comes after its dialog is a toast, and changes no other session', async () => {
+  await show('held')
+  await page.evaluate(() => {
+    const later = new Promise<{ ok: false; reason: string }>(resolve => {
+      window.addEventListener('answer', () => resolve({ ok: false, reason: 'No disk' }))
+    })
+    window.fake.answer({ runPending: () => later })
+  })
+  await page.click('[data-pending="switch"]')
+  await page.click('[data-pending="confirm"]')
+  await toOther()
+  await page.click('[data-pending="switch"]')
+  await page.evaluate(() => window.dispatchEvent(new Event('answer')))
+  await toast('error').getByText('No disk').waitFor()
+  expect(await page.getAttribute('[data-pending="switch"]', 'aria-pressed')).toBe('true')
+})
+
+test('what could not be held is back in the box', async () => {
+  await show('held')
+  await page.evaluate(() =>
+    window.fake.answer({ addPending: () => Promise.reject(new Error('No disk')) }),
+  )
+  await box().fill('Then tell the team')
+  await page.keyboard.press('Meta+Enter')
+  await toast('error').waitFor()
+  expect(await box().inputValue()).toBe('Then tell the team')
+  expect(await page.locator('[data-pending="item"]').count()).toBe(3)
+})
+
+test('running what is held turns the switch off; with nothing held no question is asked', async () => {
+  await show('held')
+  await page.evaluate(() => window.fake.answer({ runPending: { ok: true }, getPending: [] }))
+  await page.click('[data-pending="switch"]')
+  await page.click('[data-pending="confirm"]')
+  await dialog().waitFor({ state: 'detached' })
+  const on = () => page.getAttribute('[data-pending="switch"]', 'aria-pressed')
+  expect(await on()).toBe('false')
+  await page.evaluate(() => window.fake.answer({ listSessions: [] }))
+  await toOther()
+  await page.click('[data-pending="switch"]')
+  expect(await on()).toBe('true')
+  await page.click('[data-pending="switch"]')
+  expect(await on()).toBe('false')
+  expect(await dialog().count()).toBe(0)
+})
+
+test('a text outlives the box: the process ends, or the user looks at the list', async () => {
+  page = await gallery.show('session/app')
+  await page.getByText('Prices with tax in the cart').first().click()
+  await box().fill('Half a thou')
+  const push = (state: 'exited' | 'waiting_input') =>
+    page.evaluate(async now => {
+      const cards = await window.quorl.listSessions()
+      window.fake.push(
+        'onCards',
+        cards.map(card => ({ ...card, state: now })),
+      )
+    }, state)
+  await push('exited')
+  await page.getByRole('button', { name: 'Resume' }).waitFor()
+  await push('waiting_input')
+  expect(await box().inputValue()).toBe('Half a thou')
+  await page.keyboard.press('Meta+[')
+  await box().waitFor({ state: 'detached' })
+  await page.getByText('Prices with tax in the cart').first().click()
+  expect(await box().inputValue()).toBe('Half a thou')
+})
+
+test('files dropped anywhere on the page are attached once', async () => {
+  await show('idle')
+  const drop = async (target: string, type: 'dragover' | 'drop', kind: 'file' | 'text') =>
+    page.locator(target).evaluate(
+      (element, [name, what]) => {
+        const dataTransfer = new DataTransfer()
+        if (what === 'file') dataTransfer.items.add(new File(['x'], 'notes.txt'))
+        else dataTransfer.setData('text/plain', 'words')
+        element.dispatchEvent(
+          new DragEvent(name, { bubbles: true, cancelable: true, dataTransfer }),
+        )
+      },
+      [type, kind] as const,
+    )
+  const band = page.locator('[data-attach="dropzone"]')
+  await drop('.tab-rail', 'dragover', 'text')
+  expect(await band.count()).toBe(0)
+  await drop('.tab-rail', 'dragover', 'file')
+  await band.waitFor()
+  await drop('.tab-rail', 'drop', 'file')
+  await drop('[data-composer] textarea', 'drop', 'file')
+  await expect.poll(() => page.locator('[data-attach="file"]').count()).toBe(2)
+  expect(await band.count()).toBe(0)
+
+  // A turn that starts under the drag closes the box, and no event says so.
+  await drop('.tab-rail', 'dragover', 'file')
+  await page.evaluate(async () => {
+    const cards = await window.quorl.listSessions()
+    window.fake.push(
+      'onCards',
+      cards.map(card => ({ ...card, state: 'running' as const })),
+    )
+  })
+  await band.waitFor({ state: 'detached' })
+})

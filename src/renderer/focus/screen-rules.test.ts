@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { makeCard } from '../../../test/window/cards'
+import type { CardData } from '../../shared/session/card'
+import type { Activity } from '../../shared/session/snapshot'
+import { hasComposer, isComposerBusy, shownActivity } from './screen-rules'
+import { tabMark } from './TabRail'
+
+test.each<[Partial<CardData>, boolean, boolean]>([
+  [{}, true, false],
+  [{ state: 'running' }, true, true],
+  [{ state: 'starting' }, true, true],
+  [{ settingUp: true }, true, true],
+  [{ routing: true }, true, true],
+  [{ state: 'dormant' }, true, false],
+  [{ state: 'exited' }, false, false],
+  [{ preparing: true }, false, false],
+  [{ handingOff: true }, false, false],
+])('%j: has a composer %s, which is closed %s', (card, has, busy) => {
+  expect(hasComposer(makeCard(card))).toBe(has)
+  expect(isComposerBusy(makeCard(card), false)).toBe(busy)
+  expect(isComposerBusy(makeCard(card), true)).toBe(false)
+})
+
+const TOOL: Activity = { kind: 'tool', label: 'make' }
+const TASK = { id: '1', type: 'local_bash', description: 'npm run dev', startedAt: null }
+
+test.each<[Partial<CardData>, Activity | null, Activity['kind'] | undefined]>([
+  [{ state: 'starting' }, TOOL, 'starting'],
+  [{ state: 'running' }, TOOL, 'tool'],
+  [{ state: 'running' }, null, 'thinking'],
+  [{ state: 'background', backgroundTasks: [TASK] }, TOOL, 'background'],
+  [{ state: 'background', settingUp: true }, null, undefined],
+  [{ settingUp: true, routing: true }, TOOL, 'setup'],
+  [{ routing: true }, null, 'routing'],
+  // The events may end in the middle of a turn.
+  [{}, TOOL, undefined],
+])('%j with %j shows %s', (card, told, kind) => {
+  expect(shownActivity(makeCard(card), told)?.kind).toBe(kind)
+})
+
+test('what runs beside the turn hides what was not read yet', () => {
+  const card = makeCard({ backgroundTasks: [TASK], parallelUnread: 2 })
+  expect(tabMark('parallel', card, 0)).toEqual({ kind: 'running', n: 1 })
+  expect(tabMark('parallel', { ...card, backgroundTasks: [] }, 0)).toEqual({ kind: 'unread', n: 2 })
+  expect(tabMark('changes', card, 0)).toBeNull()
+})

@@ -1,0 +1,75 @@
+import { beforeEach, expect, test } from 'vitest'
+import { makeCard } from '../../../test/window/cards'
+import type { CardData } from '../../shared/session/card'
+import { Store } from './store'
+
+let store: Store
+const screen = () => store.getState().screen
+
+function cards(a: Partial<CardData> = {}, b: Partial<CardData> = {}) {
+  const all = [makeCard({ sessionId: 'a', ...a }), makeCard({ sessionId: 'b', ...b })]
+  store.dispatch({ type: 'cards', cards: all })
+}
+const focus = (id: string | null) => store.dispatch({ type: 'focus', id })
+
+beforeEach(() => {
+  store = new Store()
+  cards()
+  focus('a')
+})
+
+test('the next session never meets the terminal, nor the wishes and questions of the last', () => {
+  const seen: string[] = []
+  store.subscribe(() => seen.push(`${screen().sessionId} ${screen().tab}`))
+  store.dispatch({ type: 'revealInChat', text: 'cart' })
+  store.dispatch({ type: 'askRun', open: true })
+  focus('b')
+  expect(screen()).toMatchObject({ reveal: null, askRun: false })
+  store.dispatch({ type: 'tab', tab: 'terminal' })
+  focus('a')
+  // A state in between, with the terminal of A, would already have opened a shell.
+  expect(seen.slice(-2)).toEqual(['b terminal', 'a chat'])
+})
+
+test('whoever reads changes goes on reading changes, but not in a session that never ran', () => {
+  store.dispatch({ type: 'tab', tab: 'changes' })
+  focus('b')
+  expect(screen().tab).toBe('changes')
+  cards({}, { state: 'pending' })
+  expect(screen().tab).toBe('chat')
+  store.dispatch({ type: 'tab', tab: 'changes' })
+  expect(screen().tab).toBe('chat')
+})
+
+test('the switch follows what is held when a session comes onto the screen, and when it first runs', () => {
+  cards({}, { pendingCount: 2 })
+  expect(screen().holding).toBe(false)
+  focus('b')
+  expect(screen().holding).toBe(true)
+  store.dispatch({ type: 'holding', id: 'b', on: false })
+  cards({}, { pendingCount: 1 })
+  expect(screen().holding).toBe(false)
+
+  // Run by a handoff, say: nobody has touched the switch.
+  cards({ state: 'pending', pendingCount: 1 })
+  focus('a')
+  expect(screen().holding).toBe(true)
+  cards({ state: 'starting', pendingCount: 0 })
+  expect(screen().holding).toBe(false)
+})
+
+test('a late answer turns no other session’s switch', () => {
+  store.dispatch({ type: 'holding', id: 'a', on: true })
+  store.dispatch({ type: 'holding', id: 'b', on: false })
+  expect(screen().holding).toBe(true)
+})
+
+test('each wish to see a text is a new one; another tab ends it', () => {
+  const reveal = (text: string) => store.dispatch({ type: 'revealInChat', text })
+  reveal('cart')
+  reveal('cart')
+  expect(screen().reveal).toEqual({ text: 'cart', seq: 2 })
+  store.dispatch({ type: 'tab', tab: 'changes' })
+  reveal('')
+  expect(screen()).toMatchObject({ tab: 'chat', reveal: null })
+})
