@@ -11,19 +11,17 @@ test('the sheet lists what works on the screen behind it, and nothing twice', ()
       .map(row => row.key)
       .join(' ')
   expect(keys('overview')).toBe(`${APP} openRow moveCursor openCursor moveFilter note:Esc`)
-  expect(keys('focus')).toBe(
-    `${APP} tab:chat tab:analysis tab:changes tab:parallel tab:terminal moveStation interrupt focusComposer remove findInChat ${NOTES}`,
-  )
+  expect(keys('focus')).toBe(`${APP} tab:chat interrupt focusComposer remove findInChat ${NOTES}`)
   expect(keys('rooms')).toBe(`${APP} room:1 room:2 moveRow openPickedRow note:Esc`)
   expect(keys('inside')).toBe(
-    `${APP} moveStation interrupt focusComposer remove findInChat workBoard room:1 room:2 moveRow stepTab pickOption ${NOTES}`,
+    `${APP} interrupt focusComposer remove findInChat workBoard room:1 room:2 moveRow stepTab pickOption ${NOTES}`,
   )
 })
 
 test('it speaks the language in force, whenever that was chosen', () => {
-  const label = () => sheetRows('focus').find(row => row.key === 'tab:changes')
+  const label = () => sheetRows('focus').find(row => row.key === 'tab:chat')
   setLocale('en')
-  expect(label()).toEqual({ key: 'tab:changes', hint: '⌘3', label: 'Go to Changes' })
+  expect(label()).toEqual({ key: 'tab:chat', hint: '⌘1', label: 'Go to Chat' })
   setLocale('ja')
-  expect(label()?.label).toBe('変更タブへ')
+  expect(label()?.label).toBe('会話タブへ')
 })
