@@ -87,7 +87,7 @@ export function PickField<Row>(props: PickFieldProps<Row>) {
       }}
       {...{ [`data-${name}`]: 'open' }}
     >
-      <span className="pick-value">
+      <span className="pick-value" title={typeof value === 'string' ? value : undefined}>
         {isEmpty(value) ? <span className="faint">{placeholder || '\u00a0'}</span> : value}
       </span>
       <Icon name="down" size={12} />

@@ -56,5 +56,7 @@ export function RepoField({ value, onChange, initialOpen = true, ...rest }: Repo
 /** A repository beyond the reach of the search is a row like any other, once its path is typed. */
 export function repoRows(entries: RepoEntry[], query: string): RepoEntry[] {
   const typed = query.trim()
-  return typed.startsWith('/') ? [{ label: typed, path: typed }] : filterRepos(entries, query)
+  if (!typed.startsWith('/')) return filterRepos(entries, query)
+  // A shell completes folders with a slash, and that would be another repository than without.
+  return [{ label: typed, path: typed.replace(/(?<=.)\/+$/, '') }]
 }

@@ -20,6 +20,10 @@ test.each([
   expect(repoRows(repos, query).map(repo => repo.label)).toEqual(labels)
 })
 
+test('a typed folder is the same repository with and without its last slash', () => {
+  expect(repoRows([], '/volumes/far/ ')).toEqual([{ label: '/volumes/far/', path: '/volumes/far' }])
+})
+
 test('branches are found by the same rule, and the default only while nothing is typed', () => {
   const names = ['release/Tax-2', 'tax', 'main']
   expect(filterBranches(names, 'TAX re')).toEqual(['release/Tax-2'])
