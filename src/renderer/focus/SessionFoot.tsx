@@ -1,4 +1,5 @@
 import { type Ref, useState } from 'react'
+import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import {
@@ -63,7 +64,7 @@ export function SessionFoot(props: FootProps) {
 
 function ActivityRow({ card, controls, activity, stalled }: FootProps) {
   const limits = useStore(state => state.accounts).find(
-    account => account.id === (card.accountId ?? 'default'),
+    account => account.id === (card.accountId ?? DEFAULT_ACCOUNT_ID),
   )?.limits
   const stoppable = card.state === 'running' || card.settingUp
   return (

@@ -4,11 +4,13 @@ import { FocusPage } from '../../../src/renderer/focus/FocusPage'
 import { useMainDraft } from '../../../src/renderer/focus/main-draft'
 import { useNavigation } from '../../../src/renderer/navigation/use-navigation'
 import { WindowRoot } from '../../../src/renderer/WindowRoot'
+import type { AccountView } from '../../../src/shared/accounts/accounts'
 import type { CardData, PendingNote } from '../../../src/shared/session/card'
 import type { SessionEvent } from '../../../src/shared/session/events'
 import { answer, call, echo, said } from '../../../src/shared/session/samples'
 import type { ComposerCommand } from '../../../src/shared/session/slash-commands'
 import { makeCard } from '../cards'
+import { question } from '../conversation'
 import type { Answers } from '../fake-quorl'
 import type { Scene, Scenes } from '../scene'
 
@@ -42,6 +44,28 @@ const NOTES: PendingNote[] = [
   'Then tell the support team',
 ].map((text, index) => ({ id: `n${index}`, text, createdAt: '2026-12-30T09:12:00.000Z' }))
 
+const packed = (events: SessionEvent[]) => new TextEncoder().encode(JSON.stringify(events))
+
+const ACCOUNT: AccountView = {
+  id: 'default',
+  kind: 'login',
+  label: 'taro',
+  detail: '',
+  identity: null,
+  isDefault: true,
+  builtin: true,
+  ready: true,
+  check: 'done',
+  repoCount: 1,
+  region: null,
+  limits: {
+    windows: [{ key: 'five_hour', name: '', utilization: 83, resetsAt: '2100-01-01T05:00:00Z' }],
+    fetchedAt: 1_798_610_000_000,
+    orgId: null,
+    subscriptionType: 'max',
+  },
+}
+
 const OTHER = makeCard({ sessionId: 'other', title: 'Search finds archived orders' })
 
 function session(card: Partial<CardData>, answers: Answers = {}, write?: (draft: Draft) => void) {
@@ -55,7 +79,7 @@ function session(card: Partial<CardData>, answers: Answers = {}, write?: (draft:
   return {
     answers: {
       listSessions: [shown, OTHER],
-      historyPacked: () => new TextEncoder().encode(JSON.stringify(TALK)),
+      historyPacked: () => packed(TALK),
       getSlashCommands: COMMANDS,
       getPending: id => (id === 'shown' ? NOTES.slice(0, shown.pendingCount) : []),
       ...answers,
@@ -88,11 +112,28 @@ const SCREENSHOT = `data:image/svg+xml,${encodeURIComponent(
 export const scenes: Scenes = {
   idle: session({}),
   running: session({ state: 'running', autopilot: { issue: 128, phase: 'working' } }),
-  question: session({
-    state: 'waiting_permission',
-    awaitingPermission: true,
-    question: 'Where should the net price stand for business customers?',
-  }),
+  question: session(
+    {
+      state: 'waiting_permission',
+      awaitingPermission: true,
+      question: 'Where should the net price stand for business customers?',
+    },
+    { historyPacked: () => packed(question) },
+  ),
+  crowded: session(
+    {
+      state: 'running',
+      title:
+        'Explain the failing build of the payment service in one page for the support team, and mend it',
+      accountLabel: 'Acme Inc. Engineering',
+      pendingCount: 2,
+    },
+    {
+      getAccounts: { accounts: [ACCOUNT], defaultId: 'default', loggingIn: null },
+      historyPacked: () =>
+        packed([...TALK, call('t2', 'npm run build -- --workspace services/payment --verbose')]),
+    },
+  ),
   stopped: session({ state: 'exited', statusLine: 'Session ended' }),
   held: session({ pendingCount: 3 }),
   fresh: session({ state: 'pending', pendingCount: 1, title: null, model: null }),

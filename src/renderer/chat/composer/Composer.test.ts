@@ -149,3 +149,27 @@ test('a picture that is still being copied goes with no later message', async ()
     ['shown', 'On'],
   ])
 })
+
+test('the hands are back on the box when a turn ends, and on nothing else they have found', async () => {
+  await show('session/idle')
+  const turn = (state: 'running' | 'waiting_input') =>
+    page.evaluate(async now => {
+      const cards = await window.quorl.listSessions()
+      window.fake.push(
+        'onCards',
+        cards.map(card => ({ ...card, state: now })),
+      )
+    }, state)
+  const focused = () => page.evaluate(() => document.activeElement?.tagName)
+  await box().focus()
+  await turn('running')
+  await expect.poll(focused).toBe('BODY')
+  await turn('waiting_input')
+  await expect.poll(focused).toBe('TEXTAREA')
+  await turn('running')
+  await expect.poll(focused).toBe('BODY')
+  await page.focus('[data-pending="switch"]')
+  await turn('waiting_input')
+  await expect.poll(() => box().isEnabled()).toBe(true)
+  expect(await focused()).toBe('BUTTON')
+})

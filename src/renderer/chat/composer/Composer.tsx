@@ -120,6 +120,14 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     draft.change(now => ({ ...now, caret: caretTo, caretTo: null }))
   }, [caretTo, busy, draft])
 
+  // A box that closes under the hands drops them. They are back when it opens, unless they have found
+  // something else to do.
+  const hadHands = useRef(false)
+  useLayoutEffect(() => {
+    if (busy) hadHands.current = document.activeElement === field.current
+    else if (hadHands.current && document.activeElement === document.body) field.current?.focus()
+  }, [busy])
+
   const send = () => {
     if (!hasContent || busy) return
     if (shell) onShell?.(text.trim())

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { t } from '../../../shared/i18n'
+import type { AttachApi } from './attach-api'
+import { extLabel } from './ext-label'
+import { takeFiles } from './take-files'
+
+test.each([
+  ['cart.png', 'PNG'],
+  ['backup.tar.gz', 'GZ'],
+  ['Makefile', 'FILE'],
+  ['.gitignore', 'FILE'],
+  ['page.xhtml', 'FILE'],
+  ['cart.', 'FILE'],
+])('the tile of %s says %s', (name, label) => {
+  expect(extLabel(name)).toBe(label)
+})
+
+test('of several files those without a place are left out, and the last reason is told', async () => {
+  const file = (name: string, type = '') => new File([''], name, { type })
+  const api: AttachApi = {
+    pathForFile: ({ name }) => (name.startsWith('/') ? name : ''),
+    writeCopy: async ({ name }) => (name === 'bad' ? null : `/copies/${name}`),
+    pick: async () => [],
+    readImage: async () => null,
+  }
+  const files = [
+    file('/a.txt'),
+    file('bad', 'image/png'),
+    file('shot', 'image/png'),
+    file('words'),
+    file('/b.png', 'image/png'),
+  ]
+  const { taken, failure } = await takeFiles(files, api)
+  expect(taken.map(({ path, image }) => [path, image?.name])).toEqual([
+    ['/a.txt', undefined],
+    ['/copies/shot', 'shot'],
+    ['/b.png', '/b.png'],
+  ])
+  expect(failure).toBe(t.chat.pasteNoEntity)
+})
