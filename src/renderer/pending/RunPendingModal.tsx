@@ -31,7 +31,8 @@ export function RunPendingModal(props: RunPendingModalProps) {
         </div>
       )}
       {firstRun && <p className="note">{texts.runFirst}</p>}
-      {blocked !== null && <p className="muted">{blocked}</p>}
+      {/* While it starts, the session is blocked by this very run. */}
+      {blocked !== null && !busy && <p className="muted">{blocked}</p>}
       {error !== null && (
         <p className="failure" role="alert" data-pending="error">
           {error}

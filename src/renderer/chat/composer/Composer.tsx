@@ -92,7 +92,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const message = composeMessage(chips, text)
   const hasContent = message !== '' || attached.length > 0
 
-  const menu = shell ? null : openMenu(state, commands)
+  const menu = shell || busy ? null : openMenu(state, commands)
   const active = Math.min(state.active, (menu?.rows.length ?? 0) - 1)
   const current = useCurrentValue(argOwner(chips), loadApplied)
 
