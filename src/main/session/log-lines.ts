@@ -2,15 +2,23 @@ import type { SessionEvent } from '../../shared/session/events'
 
 const LINE_FEED = 0x0a
 
+/** A log with many pictures becomes longer than the longest text there can be (512 MB). */
+const PART_BYTES = 64 * 1024 * 1024
+
 /**
  * The events of a log's text. An event's number is its place in this list, so everyone who reads a
  * log must leave out the same lines: those that hold no JSON object.
  */
 export function parseLines(bytes: Buffer): SessionEvent[] {
   const events: SessionEvent[] = []
-  for (const line of bytes.toString('utf8').split('\n')) {
-    const event = parseLine(line)
-    if (event) events.push(event)
+  for (let start = 0; start < bytes.length; ) {
+    const feed = bytes.indexOf(LINE_FEED, start + PART_BYTES)
+    const end = feed < 0 ? bytes.length : feed + 1
+    for (const line of bytes.toString('utf8', start, end).split('\n')) {
+      const event = parseLine(line)
+      if (event) events.push(event)
+    }
+    start = end
   }
   return events
 }
