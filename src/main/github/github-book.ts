@@ -10,6 +10,7 @@ import type {
   RepoGithubStatus,
 } from '../../shared/github/login'
 import { t } from '../../shared/i18n'
+import { reason } from '../shell/toast-bus'
 import type { GithubEnvResult } from './gh-client'
 import { type GhExit, type GhLiveRun, spawnGh, spawnGhLive } from './gh-runner'
 
@@ -42,8 +43,6 @@ interface Login {
   previous: string | null
   cancelled: boolean
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /**
  * Which `gh` login works for which repository. A linked repository never falls back to the active
@@ -92,15 +91,11 @@ export class GithubBook {
         return { ok: false, reason: t.accounts.github.notLoggedIn(name) }
       }
     }
-    return this.link(key, name)
-  }
-
-  private async link(key: string, user: string): Promise<{ ok: true } | Refusal> {
     try {
-      await this.deps.repos.set(key, user)
+      await this.deps.repos.set(key, name)
       return { ok: true }
     } catch (error) {
-      return { ok: false, reason: t.accounts.saveLinkFailed(messageOf(error)) }
+      return { ok: false, reason: t.accounts.saveLinkFailed(reason(error)) }
     }
   }
 
@@ -118,7 +113,7 @@ export class GithubBook {
       if (token === '') return { ok: false, reason: t.accounts.github.emptyToken(user) }
       return { ok: true, env: githubEnv(token) }
     } catch (error) {
-      return { ok: false, reason: t.accounts.github.tokenFailed(user, messageOf(error)) }
+      return { ok: false, reason: t.accounts.github.tokenFailed(user, reason(error)) }
     }
   }
 
@@ -155,11 +150,14 @@ export class GithubBook {
       try {
         await this.run(['auth', 'switch', '-h', DEFAULT_HOST, '-u', previous])
       } catch (error) {
-        warnings.push(t.accounts.github.restoreFailed(previous, messageOf(error)))
+        warnings.push(t.accounts.github.restoreFailed(previous, reason(error)))
       }
     }
-    const linked = await this.link(login.key, user)
-    if (!linked.ok) warnings.push(t.accounts.github.linkFailed(user, linked.reason))
+    try {
+      await this.deps.repos.set(login.key, user)
+    } catch (error) {
+      warnings.push(t.accounts.github.linkFailed(user, reason(error)))
+    }
     return { ok: true, user, warning: warnings.length > 0 ? warnings.join('\n') : null }
   }
 
@@ -181,7 +179,7 @@ export class GithubBook {
         active: activeGhUser(out, DEFAULT_HOST),
       }
     } catch (error) {
-      return { ok: false, reason: t.accounts.github.listFailed(messageOf(error)) }
+      return { ok: false, reason: t.accounts.github.listFailed(reason(error)) }
     }
   }
 }
