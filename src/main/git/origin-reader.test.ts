@@ -1,5 +1,6 @@
-import { rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { repoKeyFromOrigin } from '../../shared/git/origin-key'
 import { createOriginReader } from './origin-reader'
@@ -35,4 +36,15 @@ test('an answer is remembered, a failure is not', async () => {
   expect(await originKeyOf(repo.repo)).toBeNull()
   expect(warn).toHaveBeenCalledOnce()
   repo.dispose()
+})
+
+test('a late git is no missing origin', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'late-git-'))
+  const late = `[ -e "${folder}/asked" ] || { touch "${folder}/asked"; exec sleep 30; }`
+  const script = `#!/bin/sh\n${late}\necho git@host.example:owner/busy.git\n`
+  writeFileSync(join(folder, 'git'), script, { mode: 0o755 })
+  vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`)
+  expect(await createOriginReader()(folder)).toBe('owner/busy')
+  vi.unstubAllEnvs()
+  rmSync(folder, { recursive: true })
 })

@@ -1,5 +1,5 @@
 import { repoKeyFromOrigin } from '../../shared/git/origin-key'
-import { quickRunner } from './git-runner'
+import { defaultRunner, quickRunner } from './git-runner'
 
 export type OriginReader = (repoPath: string) => Promise<string | null>
 
@@ -28,7 +28,11 @@ export function createOriginReader({ run = originOf } = {}): OriginReader {
 const NO_REMOTE = 2
 
 async function originOf(repoPath: string): Promise<string> {
-  const run = await quickRunner(['remote', 'get-url', 'origin'], repoPath)
+  const args = ['remote', 'get-url', 'origin']
+  let run = await quickRunner(args, repoPath)
+  // On a busy machine git may be late. Taken for "no origin", that would start a session of a
+  // linked repository under the default accounts.
+  if (run.cut) run = await defaultRunner(args, repoPath)
   if (run.code === NO_REMOTE) return ''
   if (run.code !== 0) throw new Error(run.stderr.trim() || `git: exit code ${run.code}`)
   return run.stdout.trim()
