@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import type { SessionRecord } from '../../shared/session/record'
 import { draft, echo } from '../../shared/session/samples'
 import { collectToasts, type Engine, engine, record } from './test-kit'
 
@@ -23,6 +24,26 @@ test('failed saves are said once, until one succeeds again', async () => {
   full = true
   await save()
   expect(toasts).toHaveLength(2)
+})
+
+test('what could not be saved is saved as soon as the file takes writes again', async () => {
+  collectToasts()
+  let full = true
+  const saved: string[] = []
+  const upsert = async ({ id }: SessionRecord) => {
+    if (full) throw new Error('no space left')
+    saved.push(id)
+  }
+  world = engine({ store: { upsert } })
+  const [rests, gone, works] = ['rests', 'gone', 'works'].map(id =>
+    world.registry.register(record(id)),
+  )
+  await world.registry.save(rests!.record)
+  await world.registry.save(gone!.record)
+  world.registry.forget('gone')
+  full = false
+  await world.registry.save(works!.record)
+  expect(saved).toEqual(['works', 'rests'])
 })
 
 test('only the registered row takes the unseen turns of the card along', async () => {

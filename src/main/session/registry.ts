@@ -43,7 +43,8 @@ const MINUTE_MS = 60_000
 /** The live sessions, and what every feature needs of them: finding, saving and publishing. */
 export class SessionRegistry {
   private readonly sessions = new Map<string, SessionRuntime>()
-  private saveFailureTold = false
+  /** What the file refused in the present outage. */
+  private readonly unsaved = new Set<SessionRecord>()
 
   constructor(private readonly deps: RegistryDeps) {}
 
@@ -95,17 +96,24 @@ export class SessionRegistry {
 
   /**
    * Memory stays as it is when the write fails: a screen that disagrees with what runs does more
-   * harm than an old file. The user is told once, until a save succeeds again.
+   * harm than an old file. The user is told once, until a save succeeds again; then what was refused
+   * before is saved too, since a session at rest would not be for long.
    */
   async save(record: SessionRecord): Promise<void> {
     const session = this.get(record.id)
     if (session?.record === record) record.unseenTurns = session.card.unseenTurns
     try {
       await this.deps.store.upsert(record)
-      this.saveFailureTold = false
     } catch (error) {
-      if (!this.saveFailureTold) toasts.show(t.session.saveFailed(reason(error)), error)
-      this.saveFailureTold = true
+      if (this.unsaved.size === 0) toasts.show(t.session.saveFailed(reason(error)), error)
+      this.unsaved.add(record)
+      return
+    }
+    this.unsaved.delete(record)
+    const refused = [...this.unsaved]
+    this.unsaved.clear()
+    for (const other of refused) {
+      if (this.get(other.id)?.record === other) void this.save(other)
     }
   }
 
