@@ -6,6 +6,9 @@ import { FRAME_MS, slowest, taskTimes } from './tasks'
 
 const PUSHES = 200
 
+// The gallery is built as this says, and React's checks for developers take most of a redraw.
+process.env.NODE_ENV = 'production'
+
 export const rows: BenchRow[] = [
   {
     name: '200 cards pushed 50 times a second: the longest task but one in a hundred, against a frame',
