@@ -140,6 +140,20 @@ describe('create', () => {
     expect(git(it.repo, 'rev-parse', 'vantrel/one')).toBe(work)
   })
 
+  test('nor when git failed to find it before', async () => {
+    git(it.repo, 'branch', 'vantrel/one')
+    const { path } = await manager.create(it.repo, 'other')
+    git(path, 'checkout', '--quiet', 'vantrel/one')
+    const work = commit(path, { 'work.txt': 'work' })
+    await manager.discard(it.repo, 'other', path)
+    const blind: GitRunner = async (args, cwd, options) =>
+      args.at(-1) === 'refs/heads/vantrel/one'
+        ? { stdout: '', stderr: '', code: 1 }
+        : defaultRunner(args, cwd, options)
+    await expect(new WorktreeManager(it.root, blind).create(it.repo, 'one')).rejects.toThrow()
+    expect(git(it.repo, 'rev-parse', 'vantrel/one')).toBe(work)
+  })
+
   test('files that are no worktree are neither used nor deleted', async () => {
     write(placeOf('one'), { 'note.txt': 'mine' })
     await expect(manager.create(it.repo, 'one')).rejects.toThrow('already exists')
@@ -204,6 +218,21 @@ describe('discard', () => {
     expect(existsSync(path)).toBe(false)
     await manager.deleteBranch(it.repo, expected.purgeBranch ?? 'none')
     expect(branches()).toContain('theirs')
+  })
+
+  test('commits made on no branch stay with the session', async () => {
+    const { path } = await manager.create(it.repo, 'one')
+    const first = commit(path, { 'first.txt': '' })
+    git(path, 'checkout', '--quiet', '--detach')
+    const second = commit(path, { 'second.txt': '' })
+    expect(await manager.discard(it.repo, 'one', path)).toMatchObject({ branch: 'vantrel/one' })
+    expect(git(it.repo, 'rev-parse', 'vantrel/one')).toBe(second)
+
+    // An older state that was only looked at takes nothing back.
+    await manager.restore(it.repo, 'one', path, 'vantrel/one')
+    git(path, 'checkout', '--quiet', first)
+    await manager.discard(it.repo, 'one', path)
+    expect(git(it.repo, 'rev-parse', 'vantrel/one')).toBe(second)
   })
 
   test('a worktree that somebody locked stays', async () => {

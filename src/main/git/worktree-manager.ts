@@ -69,10 +69,7 @@ export class WorktreeManager extends WorkReader {
       const kept = { path, branch, made: false }
       if ((await stateOf(path)) === 'worktree') return kept
       const start = await this.startPointOf(repoPath, baseBranch)
-      if (await this.clearDead(repoPath, path, branch)) {
-        // Only what a broken-off start made; a kept branch of that name has a history.
-        if (await this.isUntouched(repoPath, branch)) await this.dropBranch(repoPath, branch)
-      }
+      if (await this.clearDead(repoPath, path, branch)) await this.dropUntouched(repoPath, branch)
       const found = await stateOf(path)
       if (found === 'worktree') return kept
       const hadBranch = await this.branchExists(repoPath, branch)
@@ -81,7 +78,7 @@ export class WorktreeManager extends WorkReader {
       if (run.code === 0) return { path, branch, made: true }
       // Left behind, either would fail or fool the next attempt.
       const cleared = found === 'other' || (await this.clearHalf(repoPath, path))
-      if (cleared && !hadBranch) await this.dropBranch(repoPath, branch)
+      if (cleared && !hadBranch) await this.dropUntouched(repoPath, branch)
       throw new Error(t.session.worktree.createFailed(run.stderr.trim()))
     })
   }
@@ -117,7 +114,9 @@ export class WorktreeManager extends WorkReader {
     return this.serial(repoPath, async () => {
       const path = removalPathOf(this.root, repoPath, name, recordedPath)
       const own = await this.ownBranch(repoPath, name)
-      const head = (await stateOf(path)) === 'worktree' ? await this.headBranch(path) : null
+      const stands = (await stateOf(path)) === 'worktree'
+      const head = stands ? await this.headBranch(path) : null
+      if (stands && head === null && own !== null) await this.takeDetached(path, own)
       // Git still knows the branch of a worktree whose folder is gone.
       const listed = head ?? (await this.registration(repoPath, path))?.branch
       const branch = listed ?? own ?? branchOf(name)
@@ -257,10 +256,18 @@ export class WorktreeManager extends WorkReader {
     return renamed ? branch : null
   }
 
-  /** Nothing was ever committed to it since it was cut. */
-  private async isUntouched(repoPath: string, branch: string): Promise<boolean> {
+  /** Commits made on no branch would go with the worktree. Those that go on from its own join it. */
+  private async takeDetached(path: string, own: string): Promise<void> {
+    const ahead = await this.run(['merge-base', '--is-ancestor', `refs/heads/${own}`, 'HEAD'], path)
+    // Git refuses while another worktree stands on the branch.
+    if (ahead.code === 0) await this.run(['branch', '--force', own, 'HEAD'], path)
+  }
+
+  /** Deletes the branch of a broken-off start. A kept branch of that name has a history. */
+  private async dropUntouched(repoPath: string, branch: string): Promise<void> {
     const log = await this.reflog(repoPath, branch)
-    return log.length === 1 && log[0]!.startsWith('branch: Created from')
+    const untouched = log.length === 1 && log[0]!.startsWith('branch: Created from')
+    if (untouched) await this.dropBranch(repoPath, branch)
   }
 
   private async reflog(repoPath: string, branch: string): Promise<string[]> {
