@@ -6,8 +6,7 @@ import { useSeenWhileVisible } from './use-seen-while-visible'
 /** Keeps what is known of the session on the screen in step with its card. Draws nothing. */
 export function Upkeep() {
   const card = useShownCard()
-  const opened = useStore(state => state.openedId === state.focusedId)
-  useSeenWhileVisible(opened ? card : null)
+  useSeenWhileVisible(card)
   useHeldNotes(card?.sessionId ?? null, card?.pendingCount ?? 0)
   return null
 }

@@ -38,7 +38,7 @@ export class Navigation {
   readonly open = (id: string): void => {
     const { store } = this.deps
     if (this.#awaited === id) this.#awaited = null
-    const card = this.#show(id, true)
+    const card = this.#show(id)
     if (!card) return
     if (card.state === 'dormant' || card.state === 'exited') tell(window.quorl.resume(id))
     tell(window.quorl.markSeen(id))
@@ -58,7 +58,7 @@ export class Navigation {
     else dispatch({ type: 'openFolder', key: null })
   }
 
-  #show(id: string, opened: boolean): CardData | null {
+  #show(id: string): CardData | null {
     const { store, takeHistory } = this.deps
     const { dispatch } = store
     const state = store.getState()
@@ -69,9 +69,8 @@ export class Navigation {
       trackSession(id, dispatch, takeHistory(id))
       if (sha) loadCommitDiff(id, sha, dispatch)
     }
-    if (opened) dispatch({ type: 'opened', id })
     dispatch({ type: 'focus', id })
-    this.#remember({ id, peekOnly: !opened })
+    this.#remember({ id, peekOnly: false })
     return card
   }
 

@@ -20,7 +20,7 @@ export interface AppState {
   cards: CardData[] | null
   /** The session on the screen; null for the list. Ask `shownCard` for what is really drawn. */
   focusedId: string | null
-  /** The session last opened on purpose, not only looked at in passing. */
+  /** The session last opened: the one on the screen, or the one the user comes from. */
   openedId: string | null
   /** What is chosen on the screen of the session. */
   screen: SessionScreen

@@ -54,7 +54,7 @@ describe('the list of cards', () => {
   })
 
   test('a restored session does not open by itself', () => {
-    dispatch({ type: 'opened', id: A }, { type: 'focus', id: A })
+    dispatch({ type: 'focus', id: A })
     expect(shownCard(state())?.sessionId).toBe(A)
     dispatch({ type: 'cards', cards: cards(B) }, { type: 'cards', cards: cards(A, B) })
     expect(shownCard(state())).toBeNull()
