@@ -34,11 +34,10 @@ if (port !== null) {
 const stayBehind = opensInBackground(process.env, packaged)
 if (stayBehind) frame.stayBehind()
 
-// The lock belongs to the data folder, so this comes first: one instance a state folder.
-const dataDir = join(stateDir, 'frame')
-if (!makeDataDir()) {
+const held = await holdStateDir()
+if (held === 'failed') {
   frame.exit(1)
-} else if (!(await frame.lock())) {
+} else if (held === 'taken') {
   console.warn(`Vantrel は既に ${stateDir} で動いています。この起動は見送ります`)
   frame.quit()
 } else {
@@ -51,13 +50,15 @@ if (!makeDataDir()) {
     .catch(error => console.error('起動の途中で失敗しました', error))
 }
 
-function makeDataDir(): boolean {
+/** One instance a state folder: the lock belongs to the frame's folder in it. */
+async function holdStateDir(): Promise<'ours' | 'taken' | 'failed'> {
+  const dataDir = join(stateDir, 'frame')
   try {
     mkdirSync(dataDir, { recursive: true })
     frame.setDataDir(dataDir)
-    return true
+    return (await frame.lock()) ? 'ours' : 'taken'
   } catch (error) {
     console.error(`状態の置き場 ${stateDir} を作れませんでした`, error)
-    return false
+    return 'failed'
   }
 }

@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { join } from 'node:path'
 import { expect } from 'vitest'
@@ -69,6 +70,15 @@ journey('whoever lacks the key, or comes from elsewhere, is refused', async kit 
     expect([path, headers, await status(host, path, headers)]).toEqual([path, headers, 403])
   }
   expect(await status(host, '/frame?page=1&received=0', { ...socket, cookie, origin })).toBe(101)
+})
+
+journey('without a place for its files it says so and ends', async kit => {
+  const inTheWay = join(kit.standIns.folder, 'file')
+  writeFileSync(inTheWay, '')
+  const app = kit.run({ stateDir: join(inTheWay, 'state') })
+  expect(await app.ended).toBe(1)
+  expect(app.output()).toContain(`状態の置き場 ${app.stateDir} を作れませんでした`)
+  expect(app.output()).not.toContain('Window:')
 })
 
 journey('an application that was killed opens again', async kit => {

@@ -73,10 +73,10 @@ journey('a session works, asks, is stopped, moves, goes to the trash and comes b
   const readPid = (file: string) => Number(existsSync(file) && readFileSync(file, 'utf8'))
   await until(() => readPid(pids.shell) && readPid(pids.terminal))
   expect(await app.quit()).toBe(0)
-  const started = its.recorded('claude').map(({ pid }) => pid)
-  expect([...started, readPid(pids.shell)].filter(isAlive)).toEqual([])
-  // It is hung up with its terminal, and nobody waits for it.
-  await until(() => !isAlive(readPid(pids.terminal)))
+  expect([...processes().map(({ pid }) => pid), readPid(pids.shell)].filter(isAlive)).toEqual([])
+  // Nobody waits for what can do no harm, but it ends too.
+  const others = [...its.recorded('claude').map(({ pid }) => pid), readPid(pids.terminal)]
+  await until(() => !others.some(isAlive))
 
   // The next start takes it up where it was, and starts nothing by itself.
   const before = processes().length

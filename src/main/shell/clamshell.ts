@@ -53,7 +53,7 @@ export class ClamshellGuard {
 
   constructor(private readonly deps: ClamshellGuardDeps) {
     this.marker = join(deps.dir, 'clamshell-on')
-    this.user = deps.user ?? userInfo().username
+    this.user = deps.user ?? userName()
     this.run = deps.run ?? runSudo
     this.now = deps.now ?? Date.now
     this.enabled = deps.enabled
@@ -168,6 +168,15 @@ export class ClamshellGuard {
     if (text === this.published) return
     this.published = text
     this.deps.onStatus?.(status)
+  }
+}
+
+/** A user without an entry on this machine has no name, and must not keep the application shut. */
+function userName(): string {
+  try {
+    return userInfo().username
+  } catch {
+    return process.env.USER ?? ''
   }
 }
 
