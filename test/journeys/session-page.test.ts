@@ -1,0 +1,126 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { git } from '../../src/main/git/test-repo'
+import { journey, type Kit, until } from './kit'
+import { sessionsOn } from './sessions-on'
+
+async function openSession(kit: Kit, language: string) {
+  const { repo } = kit.clone()
+  const page = await kit.attach(await kit.start({ env: { LANG: language } }))
+  const on = sessionsOn(page)
+  const id = await on.launch(repo)
+  await page.locator(`[data-session-id="${id}"]`).click()
+  const box = page.locator('[data-composer] textarea')
+  /** Sends what is written and waits for the end of the turn. */
+  const send = async (text: string) => {
+    const ends = async () => (await on.eventsOf(id)).filter(({ kind }) => kind === 'result').length
+    const before = await ends()
+    await box.fill(text)
+    await page.keyboard.press('Meta+Enter')
+    return { end: () => until(async () => (await ends()) > before) }
+  }
+  return { ...on, repo, page, id, box, send, says: (text: string) => page.getByText(text).first() }
+}
+
+journey('a session is led from its page, from the first word to the trash', async kit => {
+  const its = await openSession(kit, 'en_US.UTF-8')
+  const { page, id, box, send, says, reaches, quorl } = its
+
+  await (await send('Write about tea')).end()
+  await says('What shall I do next?').waitFor()
+  await kit.shot(page, 'told')
+
+  const asked = await send('Ask me several answers')
+  await page.locator('[data-question-option]').nth(1).waitFor()
+  await kit.shot(page, 'asked')
+  for (const nth of [0, 1]) await page.locator('[data-question-option]').nth(nth).click()
+  await page.getByRole('button', { name: 'Answer with this' }).click()
+  await asked.end()
+
+  await send('Think long')
+  await reaches(id, 'running')
+  await page.getByRole('button', { name: 'Interrupt' }).click()
+  await reaches(id, 'waiting_input')
+
+  await page.click('[data-pending="switch"]')
+  for (const text of ['Write about milk', 'Write about sugar', 'Write about cups']) {
+    await box.fill(text)
+    await page.keyboard.press('Meta+Enter')
+  }
+  await page.locator('[data-pending="item"]').nth(2).waitFor()
+  await kit.shot(page, 'held')
+  await page.click('[data-pending="switch"]')
+  await page.click('[data-pending="confirm"]')
+  await says('3. Write about cups').waitFor()
+  await reaches(id, 'waiting_input')
+  expect(await page.locator('[data-pending="item"]').count()).toBe(0)
+
+  await pastePicture(page)
+  await page.locator('[data-composer] ~ * [data-attach="thumb"]').waitFor()
+  await (await send('Look at this')).end()
+  await page.locator('[data-pane="chat"] [data-attach="thumb"]').waitFor()
+
+  await page.keyboard.press('Meta+f')
+  await page.keyboard.type('sugar')
+  await expect
+    .poll(() => page.locator('[data-chat-search-count]').textContent())
+    .toMatch(/^\d+\/\d+$/)
+  await kit.shot(page, 'found')
+  await page.keyboard.press('Escape')
+
+  await box.focus()
+  await page.keyboard.type('!touch left-behind')
+  await page.keyboard.press('Meta+Enter')
+  await until(() => quorl.uncommittedFiles(id))
+  await page.keyboard.press('Meta+Backspace')
+  await page.locator('[data-remove="uncommitted"]').waitFor()
+  await kit.shot(page, 'remove')
+  await page.getByRole('button', { name: 'Move to trash' }).click()
+  await until(async () => (await quorl.listSessions()).length === 0)
+  expect(git(its.repo, 'worktree', 'list', '--porcelain').match(/^worktree /gm)).toHaveLength(1)
+})
+
+journey('the same road in Japanese, with composed text', async kit => {
+  const { page, id, box, says, reaches, eventsOf } = await openSession(kit, 'ja_JP.UTF-8')
+  const input = await page.context().newCDPSession(page)
+  /** As an input method writes: the keys that end the composition reach the page too. */
+  const write = async (text: string) => {
+    const end = text.length
+    await input.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end })
+    await page.keyboard.press('Enter')
+    await input.send('Input.insertText', { text })
+  }
+  await box.focus()
+  await write('お茶について書いて')
+  await page.keyboard.press('Meta+Enter')
+  await says('お茶について書いて').waitFor()
+  await reaches(id, 'waiting_input')
+  await expect.poll(() => box.isEnabled()).toBe(true)
+
+  await write('！')
+  await page.keyboard.type('echo こんにちは')
+  await page.keyboard.press('Meta+Enter')
+  await until(async () => (await eventsOf(id)).some(event => event.kind === 'shell_done'))
+
+  await write('質問して')
+  await page.keyboard.press('Meta+Enter')
+  await page.locator('[data-question-option]').first().waitFor()
+  await kit.shot(page, 'asked')
+  await page.locator('[data-question-option]').first().click()
+  await reaches(id, 'waiting_input')
+  expect((await eventsOf(id)).filter(({ kind }) => kind === 'user_echo')).toHaveLength(2)
+})
+
+/** A screenshot on the clipboard: it lies nowhere on disk. */
+function pastePicture(page: Page): Promise<void> {
+  return page.locator('[data-composer] textarea').evaluate(async element => {
+    const canvas = new OffscreenCanvas(400, 300)
+    canvas.getContext('2d')?.fillRect(0, 0, 200, 150)
+    const clipboardData = new DataTransfer()
+    const picture = await canvas.convertToBlob({ type: 'image/webp' })
+    clipboardData.items.add(new File([picture], 'image', { type: picture.type }))
+    element.dispatchEvent(
+      new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData }),
+    )
+  })
+}
