@@ -213,13 +213,15 @@ export class TrashBook<Runtime extends TrashRuntime> {
     const rebuilt = await this.rebuild(entry)
     if (typeof rebuilt === 'string') return rebuilt
     if (groupId !== undefined) rebuilt.groupId = groupId
+    // From here on its row in the session ledger is no leftover.
+    const wasUnwritten = this.unwritten.delete(rebuilt.id)
     try {
       // On disk there before it leaves here.
       await this.deps.sessionStore.upsert(rebuilt)
     } catch (error) {
+      if (wasUnwritten) this.unwritten.add(rebuilt.id)
       return t.session.saveFailed(reason(error))
     }
-    this.unwritten.delete(rebuilt.id)
     const session = this.sessions.register(rebuilt)
     // An unreadable conversation doesn't keep the session in two places.
     await session.restore().catch(error => console.warn(`No conversation of ${rebuilt.id}`, error))
@@ -233,17 +235,21 @@ export class TrashBook<Runtime extends TrashRuntime> {
     return null
   }
 
-  private async rebuild(entry: TrashEntry): Promise<SessionRecord | string> {
-    const record = restoredRecord(entry.record, this.deps.groupExists, this.now())
-    if (record.state === 'pending') return record
-    // A worktree cut from the base would silently disagree with the conversation.
-    if (entry.branch === null) return t.trash.noBranch
-    const { repoPath, name, worktreePath } = record
-    if (this.isTaken(record)) {
-      return t.session.worktree.restoreFailed(`'${worktreePath ?? name}' already exists`)
+  private async rebuild({ record, branch }: TrashEntry): Promise<SessionRecord | string> {
+    const { repoPath, name, state } = record
+    let { worktreePath } = record
+    if (state !== 'pending') {
+      // A worktree cut from the base would silently disagree with the conversation.
+      if (branch === null) return t.trash.noBranch
+      if (this.isTaken(record)) {
+        return t.session.worktree.restoreFailed(`'${worktreePath ?? name}' already exists`)
+      }
+      const made = await this.deps.worktrees.restore(repoPath, name, worktreePath, branch)
+      if (!made.ok) return made.reason
+      worktreePath = made.path
     }
-    const made = await this.deps.worktrees.restore(repoPath, name, worktreePath, entry.branch)
-    return made.ok ? { ...record, worktreePath: made.path } : made.reason
+    // Only now: the checkout took its time, and the last of the group may have left meanwhile.
+    return { ...restoredRecord(record, this.deps.groupExists, this.now()), worktreePath }
   }
 
   /** Null, or why the entry stays here, in a list. */
