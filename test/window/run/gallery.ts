@@ -85,6 +85,9 @@ type Files = Map<string, string | Uint8Array>
 
 /** Kept in memory: several tests build it at once and none of them leaves anything behind. */
 async function buildPages(): Promise<Files> {
+  // What Vite calls a script like the benchmark. React would spend its time on checking itself; in
+  // tests it may.
+  if (process.env.NODE_ENV === 'development') process.env.NODE_ENV = 'production'
   const built = (await build({
     configFile: resolve(import.meta.dirname, 'vite.config.ts'),
     logLevel: 'error',
