@@ -14,7 +14,6 @@ import { RepoTabs } from './RepoTabs'
 import { RepoUsage } from './RepoUsage'
 import { soleRepoTarget } from './repo-tabs'
 import { SessionGrid } from './SessionGrid'
-import { useKeptScroll } from './use-kept-scroll'
 import { useListKeys } from './use-list-keys'
 import { useRepoTabs } from './use-repo-tabs'
 import { useVisibleList } from './use-visible-list'
@@ -39,9 +38,7 @@ export function OverviewPage(openers: BandOpeners) {
 
   const strip = useRef<HTMLDivElement>(null)
   const grid = useRef<HTMLDivElement>(null)
-  const body = useRef<HTMLElement>(null)
   useListKeys({ tabs: strip, grid })
-  useKeptScroll(body, `${openFolder?.key} ${repo}`)
 
   return (
     <div className="overview">
@@ -65,7 +62,7 @@ export function OverviewPage(openers: BandOpeners) {
           />
         )}
       </header>
-      <main className={account ? 'overview-body docked' : 'overview-body'} ref={body}>
+      <main className={account ? 'overview-body docked' : 'overview-body'}>
         {cards === null ? (
           <p className="empty late">
             <Spinner /> {t.overview.loading}

@@ -7,7 +7,7 @@ import { FolderCard } from './FolderCard'
 import { GroupNameModal } from './GroupNameModal'
 import type { OverviewRow } from './overview-rows'
 import { SessionCard } from './SessionCard'
-import { Sliding } from './Sliding'
+import { SteadyList } from './SteadyList'
 import { TeamLink, WaitingSlip } from './TeamLink'
 import { DoneAssignments, TeamMemos } from './TeamLists'
 import { memberLine, toTeamTree } from './team-tree'
@@ -34,7 +34,8 @@ export function SessionGrid({ list, grid }: SessionGridProps) {
   )
   const team = useTeam(list)
   const showRepo = openFolder !== null || repo === ''
-  useKeptFocus(grid, openFolder?.key ?? null)
+  const order = rows.map(row => (row.kind === 'card' ? row.card.sessionId : row.folder.key)).join()
+  useKeptFocus(grid, order, openFolder?.key ?? null)
 
   return (
     <>
@@ -48,11 +49,7 @@ export function SessionGrid({ list, grid }: SessionGridProps) {
           {error}
         </p>
       )}
-      <Sliding
-        grid={grid}
-        list={`${openFolder?.key} ${repo}`}
-        order={rows.map(row => (row.kind === 'card' ? row.card.sessionId : row.folder.key)).join()}
-      >
+      <SteadyList grid={grid} list={`${openFolder?.key} ${repo}`} order={order}>
         <div className={team ? 'grid team' : 'grid'} ref={grid}>
           {rows.map((row, index) =>
             row.kind === 'folder' ? (
@@ -85,7 +82,7 @@ export function SessionGrid({ list, grid }: SessionGridProps) {
               <TeamLink key={index} index={index} count={team.branches} />
             ))}
         </div>
-      </Sliding>
+      </SteadyList>
       {team && <TeamMemos memos={team.manager.memos ?? []} />}
       {team && <DoneAssignments rows={team.tree.done} onOpen={open} />}
       {cardRun.dialog}

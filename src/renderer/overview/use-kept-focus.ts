@@ -5,7 +5,11 @@ import { listItems } from './list-items'
  * Keeps the hands in the list. When the card with the focus goes away, the one in its place gets it;
  * a folder that opens hands it to its first card, and takes it back when it closes.
  */
-export function useKeptFocus(grid: RefObject<HTMLElement | null>, openFolder: string | null): void {
+export function useKeptFocus(
+  grid: RefObject<HTMLElement | null>,
+  order: string,
+  openFolder: string | null,
+): void {
   const held = useRef<HTMLElement | null>(null)
   const items = useRef<HTMLElement[]>([])
   const folder = useRef(openFolder)
@@ -26,6 +30,7 @@ export function useKeptFocus(grid: RefObject<HTMLElement | null>, openFolder: st
     }
   }, [grid])
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when a row has come, gone or moved
   useLayoutEffect(() => {
     const before = items.current
     const now = grid.current ? listItems(grid.current) : []
@@ -39,7 +44,7 @@ export function useKeptFocus(grid: RefObject<HTMLElement | null>, openFolder: st
     } else if (held.current && !held.current.isConnected) {
       focusOn(now[Math.min(before.indexOf(held.current), now.length - 1)])
     }
-  })
+  }, [grid, order, openFolder])
 }
 
 function focusOn(item: HTMLElement | undefined): void {
