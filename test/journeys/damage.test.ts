@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { setLocale, t } from '../../src/shared/i18n'
@@ -61,6 +61,10 @@ journey('damaged files cost what was in them, and nothing else', async kit => {
   const others = [...ledgers.filter(name => name !== 'sessions.json'), 'config.json']
   const halves = Object.fromEntries(others.map(file => [file, damage(stateDir, file)]))
   damage(stateDir, log)
+  // A file where a folder belongs, and the other way round.
+  rmSync(join(stateDir, 'repo-instructions'), { recursive: true, force: true })
+  writeFileSync(join(stateDir, 'repo-instructions'), '')
+  mkdirSync(join(stateDir, 'repo-rules.json'))
   const third = await kit.start()
   const next = sessionsOn(await kit.attach(third))
   const cards = await next.quorl.listSessions()

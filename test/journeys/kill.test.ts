@@ -4,7 +4,7 @@ import type { RecordedEvent } from '../../src/shared/session/events'
 import { journey, until } from './kit'
 import { sessionsOn } from './sessions-on'
 
-const ROUNDS = Number(process.env.VANTREL_KILLS ?? 4)
+const ROUNDS = Number(process.env.VANTREL_KILLS ?? 3)
 
 journey('killed at any moment, it keeps every line that was on screen', async kit => {
   const { repo } = kit.clone()

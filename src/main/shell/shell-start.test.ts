@@ -9,9 +9,12 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { t } from '../../shared/i18n'
+import { collectToasts } from '../session/test-kit'
 import { debugPort } from './debug-port'
 import { openLogFile, teeConsole } from './log-file'
+import { startStep } from './start-step'
 import { resolveStateDir } from './state-dir'
 
 describe('the state folder', () => {
@@ -34,6 +37,17 @@ test('the debug port opens only on a sound request in a development run', () => 
   expect(['1024', ' 65535 '].map(value => port(value))).toEqual([1024, 65535])
   const refused = ['1023', '65536', '9222x', '', '-9222', '9e3'].map(value => port(value))
   expect([...refused, port('9222', true), port('9222', false, '')]).toEqual(Array(8).fill(null))
+})
+
+test('a step of the start that fails is told, and holds nothing up', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const toasts = collectToasts()
+  await startStep('a.json', () => Promise.reject(new Error('no disk')))
+  await startStep('b.json', () => {
+    throw new Error('no disk')
+  })
+  expect(toasts).toEqual(['a.json', 'b.json'].map(it => t.session.startStepFailed(it, 'no disk')))
+  vi.restoreAllMocks()
 })
 
 describe('the log', () => {
