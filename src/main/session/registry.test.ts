@@ -55,6 +55,14 @@ test('only the registered row takes the unseen turns of the card along', async (
   expect(world.saved.map(row => row.unseenTurns)).toEqual([3, undefined])
 })
 
+test('a removed session is not saved back', async () => {
+  world = engine()
+  const { session } = world.start()
+  world.registry.forget(session.record.id)
+  await world.registry.save(session.record)
+  expect(world.saved).toEqual([])
+})
+
 test('a replaced session is no longer current, and its place in the list stays', () => {
   world = engine()
   const old = world.registry.register(record('a'))

@@ -101,7 +101,9 @@ export class SessionRegistry {
    */
   async save(record: SessionRecord): Promise<void> {
     const session = this.get(record.id)
-    if (session?.record === record) record.unseenTurns = session.card.unseenTurns
+    // A removed session that something still changes would stand in the list again at the next start.
+    if (!session) return
+    if (session.record === record) record.unseenTurns = session.card.unseenTurns
     try {
       await this.deps.store.upsert(record)
     } catch (error) {
