@@ -55,7 +55,13 @@ async function copyFolder(
 async function copyOne(from: string, to: string, found: Pick<Stats, 'isFile'>): Promise<void> {
   // Reading a pipe would wait for a writer.
   if (!found.isFile()) throw new Error(`Neither a file nor a folder: ${from}`)
-  await dropLink(to)
+  const there = await lstat(to).catch(() => null)
+  if (there) {
+    // A folder that the worktree links leads back into the clone.
+    if (idOf(there) === idOf(await stat(from))) return
+    // Written over, it would change every file that shares its content, as package managers do.
+    await rm(to)
+  }
   // Shares the blocks where the disk can.
   await copyFile(from, to, constants.COPYFILE_FICLONE)
 }
