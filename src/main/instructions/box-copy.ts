@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, lstatSync, readFileSync } from 'node:fs'
 import { lstat, mkdir, readdir, rm, rmdir, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { t } from '../../shared/i18n'
@@ -31,7 +31,17 @@ const markerOf = (box: string) => join(box, '.claude', MARKER)
 
 /** Someone placed instructions by hand. They are neither changed nor removed. */
 export function foreign(box: string): boolean {
-  return !existsSync(markerOf(box)) && (existsSync(claudeMdOf(box)) || existsSync(rulesOf(box)))
+  return !existsSync(markerOf(box)) && (isThere(claudeMdOf(box)) || isThere(rulesOf(box)))
+}
+
+/** Also a link whose target is away for now, such as on another disk. */
+function isThere(path: string): boolean {
+  try {
+    lstatSync(path)
+    return true
+  } catch {
+    return false
+  }
 }
 
 /**

@@ -4,6 +4,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  readlinkSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -151,6 +152,15 @@ describe('the copy in a box', () => {
     rmSync(boxPath('api-1', '.claude'), { recursive: true })
     await sync()
     expect(files(boxPath('api-1'))).toEqual({ ...MARK, 'CLAUDE.md': 'ours\n' })
+  })
+
+  test('leaves a link placed by hand alone, also while it leads nowhere', async () => {
+    write(source, { 'CLAUDE.md': 'ours' })
+    const link = boxPath('api-1', 'CLAUDE.md')
+    symlinkSync(join(folder, 'unmounted/CLAUDE.md'), link)
+    await sync()
+    expect(readlinkSync(link)).toBe(join(folder, 'unmounted/CLAUDE.md'))
+    expect(warnings).toEqual([expect.stringContaining('has a hand-placed CLAUDE.md')])
   })
 
   test('is known as ours at every moment at which it could be cut off', async () => {
