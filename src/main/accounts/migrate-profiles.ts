@@ -114,8 +114,12 @@ async function holdsFiles(folder: string): Promise<boolean> {
   return false
 }
 
+/** None of what is no folder. Any other failure is thrown: taken for empty, it would be removed. */
 async function entriesOf(folder: string): Promise<Dirent[]> {
-  return readdir(folder, { withFileTypes: true }).catch(() => [])
+  return readdir(folder, { withFileTypes: true }).catch(error => {
+    if (isMissing(error) || error.code === 'ENOTDIR') return []
+    throw error
+  })
 }
 
 async function isFolder(path: string): Promise<boolean> {

@@ -60,6 +60,15 @@ describe('the folders of the former profiles', () => {
     expect(existsSync(at('profiles.json'))).toBe(false)
   })
 
+  test('stay when one of them cannot be looked into', async () => {
+    ledger({ id: 'a', configDir: at('profiles/a') })
+    write('profiles/a/projects/p/1.jsonl')
+    // A link that leads to itself fails like a disk that doesn't answer.
+    symlinkSync('sessions', at('profiles/a/sessions'))
+    expect(await migrateProfiles(state, at('own'))).toEqual(['a/projects'])
+    expect([existsSync(at('profiles/a')), existsSync(at('profiles.json'))]).toEqual([true, true])
+  })
+
   test('stay when their list cannot be read, or one of them is the user’s own folder', async () => {
     write('profiles/a/projects/p/1.jsonl')
     write('profiles.json', '{')
