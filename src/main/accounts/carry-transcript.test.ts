@@ -3,7 +3,9 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  realpathSync,
   rmSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs'
@@ -14,9 +16,9 @@ import { setLocale } from '../../shared/i18n'
 import { carryTranscript } from './carry-transcript'
 import { transcriptPathOf } from './transcript-path'
 
-const CWD = '/home/me/.vantrel/my_app'
-const USUAL = '-home-me--vantrel-my-app'
-const OTHER = '-home-me--vantrel-my_app'
+const CWD = '/nowhere/me/.vantrel/my_app'
+const USUAL = '-nowhere-me--vantrel-my-app'
+const OTHER = '-nowhere-me--vantrel-my_app'
 
 let folder: string
 beforeEach(() => {
@@ -82,6 +84,20 @@ test('the folder of a project is found under both of its names, and copied under
   say('a', 'new\n')
   await carry('a', 'c')
   expect(read('c')).toBe('new\n')
+})
+
+test('a working folder is known by where its links lead, as `claude` sees it', async () => {
+  const place = join(realpathSync(folder), 'disk')
+  mkdirSync(join(place, 'tree'), { recursive: true })
+  symlinkSync(place, join(folder, 'link'))
+  const project = join(place, 'tree').replaceAll(/[^A-Za-z0-9]/g, '-')
+  say('a', '1\n', { project })
+  const cwd = join(folder, 'link/tree')
+  expect(transcriptPathOf(join(folder, 'a'), cwd, 'id')).toBe(fileOf('a', project))
+  // Also while the worktree is gone.
+  rmSync(join(place, 'tree'), { recursive: true })
+  expect(transcriptPathOf(join(folder, 'a'), cwd, 'id')).toBe(fileOf('a', project))
+  expect(transcriptPathOf(join(folder, 'b'), cwd, 'id')).toBe(fileOf('b', project))
 })
 
 test('without a record anywhere the session must not start', async () => {

@@ -1,12 +1,23 @@
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, realpathSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
 
 /**
  * The folders below "projects" that can hold the conversations of a working folder. Versions of
  * `claude` name them in two ways; the usual one comes first.
  */
 export function projectFolders(cwd: string): [string, string] {
-  return [cwd.replaceAll(/[^A-Za-z0-9]/g, '-'), cwd.replaceAll(/[/.]/g, '-')]
+  const place = realPlace(cwd)
+  return [place.replaceAll(/[^A-Za-z0-9]/g, '-'), place.replaceAll(/[/.]/g, '-')]
+}
+
+/** A process knows its working folder without links. The worktree itself may be gone for now. */
+function realPlace(path: string): string {
+  try {
+    return realpathSync(path)
+  } catch {
+    const parent = dirname(path)
+    return parent === path ? path : join(realPlace(parent), basename(path))
+  }
 }
 
 /** Where `claude` keeps a conversation that was held in the folder `cwd`, or would keep it. */
