@@ -1,6 +1,7 @@
-import { rmSync } from 'node:fs'
+import { readFileSync, rmSync } from 'node:fs'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
+import { transcriptFor } from '../driver/fork-tools'
 import { commit, write } from '../git/test-repo'
 import { isAlive, sessionStarts, testWorld, until } from './test-world'
 
@@ -94,4 +95,24 @@ test('a conversation is begun anew only while the session waits', async () => {
   expect(session.record.claudeSessionId).not.toBe(first)
   expect(session.card.state).toBe('waiting_input')
   expect(await textsOf(id)).toEqual(['Hello', 'Hi', 'Before: greetings', 'Hi'])
+})
+
+test('until a new conversation has begun, the old one is there to go on in', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask } = await world.open()
+  const session = await launch()
+  const { record } = session
+  await ask(record.id, 'Hello')
+  const first = record.claudeSessionId
+  const { accounts } = hub.deps
+  const added = await accounts.add({ kind: 'login' })
+  if (!added.ok) throw new Error(added.reason)
+  await accounts.setForRepo(world.repo, added.id)
+
+  world.its.claude({ starts: [{ steps: [{ hang: true }] }] })
+  expect(await hub.resuming.rebuildConversation(session, 'Before: greetings', 90)).toEqual({
+    ok: true,
+  })
+  expect(record).toMatchObject({ accountId: added.id, claudeSessionId: first })
+  expect(readFileSync(transcriptFor(record, '')!, 'utf8')).toContain('Hello')
 })

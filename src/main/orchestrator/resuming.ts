@@ -136,6 +136,9 @@ export class Resuming {
     const { repoPath, worktreePath } = record
     const { gate, values } = await resolveSpawnEnv(spawnPorts, repoPath, worktreePath)
     if (!gate.ok) return gate
+    // Until the new conversation has begun, the session would go on in this one.
+    const carried = await this.carryIfMoved(session, account)
+    if (!carried.ok) return carried
     const idle =
       processes.mayStart(session) &&
       !session.starting &&
