@@ -90,13 +90,14 @@ export async function boot({ frame, appDir, stateDir, log, stayBehind }: StartUp
     openUrl: (url, repoPath) => browsers.open(url, repoPath),
   })
   frame.onQuit(() => github.cancelLogin())
+  let publishCards = () => {}
   const accounts = openAccountBook({
     ...{ stateDir, originKeyOf },
     visible: () => !window.isDestroyed() && (stayBehind || window.isVisible()),
     onAccount: snapshot => push('onAccounts', snapshot),
     legacyBedrock: () => settings.bedrock,
     clearLegacyBedrock: () => config.persist(() => ({ bedrock: NO_LEGACY_BEDROCK })),
-    publishCards: () => hub.publishCards(),
+    publishCards: () => publishCards(),
   })
   await startStep('accounts.json', () => accounts.init())
   await startStep('repo-github.json', () => github.init())
@@ -143,6 +144,7 @@ export async function boot({ frame, appDir, stateDir, log, stayBehind }: StartUp
     },
   })
   await startStep('sessions.json', () => hub.init())
+  publishCards = () => hub.publishCards()
   await startStep('repo-instructions', () => instructions.upgrade())
 
   // The ways out

@@ -190,6 +190,16 @@ test('the extra variables of a Bedrock account are counted, never shown', async 
   expect(await book.beginLogin('b')).toEqual({ ok: false, error: ai().bedrockHasNoLogin })
 })
 
+test('the cards learn who an account is as soon as that is read', async () => {
+  const { book, publishCards } = await openBook()
+  const labels: string[] = []
+  publishCards.mockImplementation(() => labels.push(book.labelOf(DEFAULT_ACCOUNT_ID)))
+  expect(book.labelOf(DEFAULT_ACCOUNT_ID)).toBe('~/.claude')
+  await vi.waitFor(() => expect(book.defaultIdentity()).not.toBe(null), 10_000)
+  expect(labels).toEqual([book.labelOf(DEFAULT_ACCOUNT_ID)])
+  expect(labels).not.toEqual(['~/.claude'])
+})
+
 test('the figures of an account come by themselves once its login is known', async () => {
   const { its, book, onAccount } = await openBook()
   await vi.waitFor(() => expect(book.usageByAccount().default?.windows).toHaveLength(3), 10_000)

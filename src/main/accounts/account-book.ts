@@ -40,7 +40,7 @@ export interface AccountBookDeps
   originKeyOf: OriginReader
   legacyBedrock(): LegacyBedrock
   clearLegacyBedrock(): void
-  /** Cards show what depends on the account of their repository. */
+  /** Cards show what their accounts are called. A login may be read before there are any. */
   publishCards(): void
 }
 
@@ -62,6 +62,7 @@ export class AccountBook {
       watched: () => this.watchedIds(),
       defaultId: () => accounts.fallback().id,
       repoCountOf: id => repos.keysFor(id).length,
+      onRenamed: () => deps.publishCards(),
     })
   }
 

@@ -35,6 +35,8 @@ export interface AccountManagerDeps {
   sharedConfigDir?(): string
   visible(): boolean
   onAccount(snapshot: AccountsSnapshot): void
+  /** An account is called otherwise now. */
+  onRenamed(): void
 }
 
 interface Entry {
@@ -252,6 +254,7 @@ export class AccountManager {
     if (identity) this.logins.settle(id)
     fillMeters(entry)
     this.publish()
+    this.deps.onRenamed()
   }
 }
 
