@@ -72,9 +72,14 @@ export async function prepareSpawnEnv(
 }
 
 /**
- * Before a branch of a session opens. A session that was only restored has no values yet. The ports
- * must carry no team: a running session keeps its token.
+ * Before a branch of a session opens. A session that was only restored has no values yet. One that
+ * starts meanwhile keeps what it was started with, and its token in any case.
  */
 export async function ensureSpawnEnv(ports: SpawnPorts, rt: SessionRuntime): Promise<ActionResult> {
-  return rt.githubResolved ? { ok: true } : prepareSpawnEnv(ports, rt)
+  if (rt.githubResolved) return { ok: true }
+  const { repoPath, worktreePath } = rt.record
+  const { gate, values } = await resolveSpawnEnv(ports, repoPath, worktreePath)
+  if (rt.githubResolved) return { ok: true }
+  applySpawnEnv(rt, values)
+  return gate
 }

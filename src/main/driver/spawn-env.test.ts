@@ -182,4 +182,22 @@ describe('before a start', () => {
     expect(rt.teamEnv).toBe(TEAM)
     expect(asked).toEqual(['/repo to /tree', '/repo'])
   })
+
+  test('a branch that waits for its values leaves those of a start that came first', async () => {
+    const rt = session()
+    const answers = [{ ok: false as const, reason: 'Log in again' }, { ok: true as const }]
+    const ports: SpawnPorts = {
+      github: { envFor: async () => answers.pop() ?? { ok: true } },
+      team: { envFor: () => TEAM },
+    }
+    let go = () => {}
+    const slow = new Promise<undefined>(resolve => {
+      go = () => resolve(undefined)
+    })
+    const branch = ensureSpawnEnv({ ...ports, direnv: { envFor: () => slow } }, rt)
+    await prepareSpawnEnv(ports, rt)
+    go()
+    expect(await branch).toEqual({ ok: true })
+    expect(rt).toMatchObject({ githubResolved: true, teamEnv: TEAM })
+  })
 })

@@ -130,8 +130,7 @@ export class Orchestrator {
       ...{ createDriver, push },
       toolsFor: session => this.forkToolsFor(session, SUB_TOOLS),
       modelFor: session => session.model ?? this.models.requestedFor(session),
-      // Without the team: a session that runs keeps its token.
-      ensureSpawnEnv: session => ensureSpawnEnv({ ...this.spawnPorts, team: undefined }, session),
+      ensureSpawnEnv: session => ensureSpawnEnv(this.spawnPorts, session),
     })
     this.pending = new PendingBook(registry, {
       startFresh: session => launching.startFresh(session),
