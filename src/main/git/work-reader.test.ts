@@ -182,6 +182,15 @@ describe('single commits', () => {
   })
 })
 
+test('a moved submodule has a header like any file, whatever is configured', async () => {
+  const inner = git(tree, 'rev-parse', 'HEAD')
+  git(tree, 'update-index', '--add', '--cacheinfo', `160000,${inner},inner`)
+  git(tree, 'commit', '--quiet', '--message', 'Add a submodule')
+  git(tree, 'config', 'diff.submodule', 'log')
+  const diff = await manager.commitDiff(tree, git(tree, 'rev-parse', 'HEAD'))
+  expect(diff).toMatch(/^diff --git a\/inner b\/inner\n/)
+})
+
 test('two sessions conflict by what they committed, not by what they edit', async () => {
   const other = (await manager.create(it.repo, 'two')).path
   write(tree, { 'a.txt': 'ours\n' })

@@ -16,6 +16,8 @@ const DIFF_CONFIG = [
   ...['-c', 'diff.mnemonicPrefix=false'],
   ...['-c', 'diff.srcPrefix=a/'],
   ...['-c', 'diff.dstPrefix=b/'],
+  // The other forms have no header at all.
+  ...['-c', 'diff.submodule=short'],
 ]
 const DIFF_FLAGS = ['--no-color', '--no-ext-diff']
 
