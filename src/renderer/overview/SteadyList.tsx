@@ -12,7 +12,7 @@ interface SteadyListProps {
 
 interface Place {
   scrollTop: number
-  /** By row. Cards out of sight aren't laid out, and a new one wouldn't know its height. */
+  /** Of what each row holds. Cards out of sight aren't laid out, and a new one wouldn't know its height. */
   heights: Map<string, number>
 }
 
@@ -53,9 +53,9 @@ export class SteadyList extends Component<SteadyListProps> {
 
   private keep(list: string): void {
     const grid = this.props.grid.current
-    const heights = new Map(
-      grid ? listItems(grid).map(item => [nameOf(item), item.offsetHeight]) : [],
-    )
+    const items = grid ? listItems(grid) : []
+    const padding = items[0] ? 2 * Number.parseFloat(getComputedStyle(items[0]).paddingTop) : 0
+    const heights = new Map(items.map(item => [nameOf(item), item.offsetHeight - padding]))
     places.set(list, { scrollTop: grid?.parentElement?.scrollTop ?? 0, heights })
   }
 
