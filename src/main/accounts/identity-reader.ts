@@ -1,6 +1,7 @@
-import { execFile } from 'node:child_process'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Identity } from '../../shared/accounts/accounts'
 import { asName, asRecord, asText } from '../../shared/read'
+import { readOutput } from '../driver/read-output'
 import type { Variables } from '../driver/types'
 
 /** What `claude auth status` prints under these variables; null when it doesn't answer. */
@@ -18,18 +19,18 @@ export function createIdentityReader({
   timeoutMs = 5000,
   env,
 }: IdentityReaderOptions = {}): IdentityReader {
-  return extra =>
-    new Promise(resolve => {
-      // At the limit this answers at once, whether or not the process goes.
-      const signal = AbortSignal.timeout(timeoutMs)
-      execFile(
-        claudeBin,
-        ['auth', 'status'],
-        { env: { ...process.env, ...env?.(), ...extra }, signal, killSignal: 'SIGKILL' },
-        // It exits with an error when nobody is logged in, and says so all the same.
-        (_error, stdout) => resolve(signal.aborted || stdout === '' ? null : stdout),
-      )
+  return async extra => {
+    const read = readOutput(claudeBin, ['auth', 'status'], {
+      env: { ...process.env, ...env?.(), ...extra },
+      timeoutMs,
+      maxBytes: 1024 * 1024,
     })
+    // At the limit nobody waits for the process to go.
+    const late = pause(timeoutMs, null, { ref: false })
+    const answer = await Promise.race([read, late])
+    // It exits with an error when nobody is logged in, and says so all the same.
+    return answer === null || answer.end === 'timeout' ? null : answer.stdout || null
+  }
 }
 
 /** Null: nobody is logged in, or not with a subscription. */

@@ -38,6 +38,12 @@ describe('reading', () => {
   })
 })
 
+test('an answer counts although the process left another one behind', async () => {
+  const its = withStandIns()
+  const claudeBin = program(its.cwd, 'sleep 9 &\necho answer')
+  expect(await createIdentityReader({ claudeBin, timeoutMs: 5000 })()).toBe('answer\n')
+})
+
 describe('watching', () => {
   beforeEach(() => {
     vi.useFakeTimers()
