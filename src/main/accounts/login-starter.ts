@@ -12,6 +12,8 @@ import { clearedBedrockEnv } from './account-env'
 export const URL_TIMEOUT_MS = 20_000
 const KILL_GRACE_MS = 2000
 const REASON_MAX = 300
+/** How long after its end the program's last words may take to arrive. */
+const OUTPUT_GRACE_MS = 500
 /** Characters kept of what the program prints; only its last line is ever read. */
 const OUTPUT_KEPT = 10_000
 
@@ -130,14 +132,19 @@ function watchLife(child: ChildProcess) {
   return {
     death: () => death,
     closed: new Promise<void>(resolve => {
-      child.once('error', error => {
+      child.on('error', error => {
         death ??= t.accounts.ai.claudeStartFailed(reason(error))
         resolve()
       })
-      child.once('close', code => {
-        closed = true
+      const end = (code: number | null) => {
         death ??=
           lastLine(output) ?? t.accounts.ai.loginExited(String(code ?? t.accounts.unknownCode))
+      }
+      // What it leaves running may hold its output open for as long as it likes.
+      child.once('exit', code => setTimeout(end, OUTPUT_GRACE_MS, code).unref())
+      child.once('close', code => {
+        closed = true
+        end(code)
         resolve()
       })
     }),

@@ -28,12 +28,14 @@ describe('one attempt', () => {
     ['says why in its last words', 'echo first; echo " no luck "; echo; exit 1', 'no luck'],
     ['says nothing', 'exit 3', 'The claude login exited (exit code 3)'],
     ['was killed', 'kill -9 $$', 'The claude login exited (exit code unknown)'],
+    ['leaves another one behind', 'sleep 12 &\necho no luck; exit 1', 'no luck'],
     ['opens no web address', '"$BROWSER" "file:///x"; "$BROWSER" "https://a b"; sleep 9', null],
   ])('fails when the program %s', async (_, lines, error) => {
     const its = withStandIns()
     const claudeBin = program(its.cwd, lines)
     const attempt = createLoginStarter({ claudeBin, timeoutMs: error === null ? 400 : 9000 })(null)
     expect(await attempt.url()).toEqual({ ok: false, error: error ?? t.accounts.ai.noLoginUrl })
+    attempt.cancel({ immediate: true })
     await attempt.done()
   })
 
