@@ -6,6 +6,10 @@ import { sessionsOn } from './sessions-on'
 
 const ROUNDS = Number(process.env.VANTREL_KILLS ?? 3)
 
+/** The history leaves out what the screen doesn't draw. */
+const lineOf = ({ seq, event }: RecordedEvent) =>
+  `${seq} ${event.kind} ${'text' in event ? event.text : ''}`
+
 journey('killed at any moment, it keeps every line that was on screen', async kit => {
   const { repo } = kit.clone()
   /** What the window was shown, by session. */
@@ -25,11 +29,10 @@ journey('killed at any moment, it keeps every line that was on screen', async ki
     const on = sessionsOn(page)
     const cards = await on.quorl.listSessions()
     for (const { sessionId } of cards) {
-      const rows = await on.quorl.historyEvents(sessionId)
-      const bySeq = new Map(rows.map(row => [row.seq, row]))
-      expect(bySeq.size).toBe(rows.length)
-      const seen = shown.get(sessionId) ?? []
-      expect(seen.map(({ seq }) => bySeq.get(seq))).toEqual(seen)
+      const kept = (await on.quorl.historyEvents(sessionId)).map(lineOf)
+      expect(new Set(kept).size).toBe(kept.length)
+      const seen = (shown.get(sessionId) ?? []).map(lineOf)
+      expect(seen.filter(line => !kept.includes(line))).toEqual([])
     }
     const ids = cards.map(({ sessionId }) => sessionId)
     const lost = [...shown.keys()].filter(id => !ids.includes(id) && !removed.has(id))
@@ -38,20 +41,21 @@ journey('killed at any moment, it keeps every line that was on screen', async ki
   }
 
   for (let round = 0; round < ROUNDS; round++) {
-    const { app, ids, quorl, launch } = await open()
-    const [oldest, ...others] = ids.toReversed()
+    const { app, ids, quorl, launch, tell } = await open()
+    if (round === 0) {
+      ids.push(await launch(repo), await launch(repo))
+      await tell(ids[0] ?? '', 'Write about milk')
+    }
+    const [oldest = '', ...others] = ids.toReversed()
+    if (others.length > 2) removed.add(oldest)
     const work: Promise<unknown>[] = [
       launch(repo).then(id => quorl.send(id, 'Who are you?')),
-      launch(repo),
+      removed.has(oldest) ? quorl.remove(oldest) : quorl.resume(oldest),
       ...others.map(async id => {
         await quorl.resume(id)
         await quorl.send(id, 'Write about tea')
       }),
     ]
-    if (oldest && ids.length > 3) {
-      removed.add(oldest)
-      work.push(quorl.remove(oldest))
-    }
     // The calls under way end with the application.
     for (const call of work) call.catch(() => {})
     const after = Math.round(Math.random() * 2000)
