@@ -26,7 +26,7 @@ export const ChatRow = memo(
     const [wasThere] = useState(still)
     return (
       <div
-        className="chat-row"
+        className={`chat-row ${item.kind}`}
         data-vrow={item.id}
         data-find-item={item.id}
         data-still={wasThere ? '' : undefined}

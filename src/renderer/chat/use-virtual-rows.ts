@@ -35,7 +35,7 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
   const range = rangeAround(offsets, view, bottom.following)
   const parts = partsOf(range, pinned, list.length)
 
-  /** Says whether any row has another height than was known. */
+  /** Says whether any row is of another height than was known. */
   const measure = (): boolean => {
     let news = false
     let child = column.current?.firstElementChild
@@ -52,12 +52,12 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
     return news
   }
 
-  const syncView = (force = false): void => {
+  const syncView = (): void => {
     if (!box.current) return
     const now = viewOf(box.current)
     const wanted = rangeAround(heights.offsets(list.length), now, bottom.following)
     const same = wanted.start === range.start && wanted.end === range.end
-    if (force || !same || now.height !== view.height) setView(now)
+    if (!same || now.height !== view.height) setView(now)
   }
 
   const isCovered = (): boolean => {
@@ -79,24 +79,18 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
     const news = measure()
     bottom.stick(box.current!)
     // Low rows leave a hole where higher ones were expected: it is filled before anyone sees it.
-    if (!isCovered()) syncView(true)
+    if (!isCovered()) syncView()
     else if (news && nextDraw.current === 0) nextDraw.current = requestAnimationFrame(drawAgain)
-    else syncHeight()
   })
-
-  const syncHeight = () => {
-    const height = box.current?.clientHeight ?? 0
-    if (height !== 0 && height !== view.height) syncView()
-  }
 
   const drawAgain = useEffectEvent(() => {
     nextDraw.current = 0
-    syncView(true)
+    syncView()
   })
 
   const onResize = useEffectEvent(() => {
-    const news = measure()
-    syncView(news)
+    measure()
+    syncView()
     if (box.current) bottom.contentChanged(box.current)
   })
 

@@ -25,12 +25,12 @@ export interface Part {
 
 /** Where each row begins, and behind them where the last one ends. */
 export function offsetsOf(heights: ArrayLike<number>): Float64Array {
-  const offsets = new Float64Array(heights.length + 1)
-  let total = 0
-  for (let at = 0; at < heights.length; at++) {
-    total += heights[at]!
-    offsets[at + 1] = total
-  }
+  return addUp(heights, new Float64Array(heights.length + 1), 0)
+}
+
+/** Up to `from` the offsets are known. */
+function addUp(heights: ArrayLike<number>, offsets: Float64Array, from: number): Float64Array {
+  for (let at = from; at < offsets.length - 1; at++) offsets[at + 1] = offsets[at]! + heights[at]!
   return offsets
 }
 
@@ -96,27 +96,37 @@ export function partsOf({ start, end }: Range, pinned: readonly number[], count:
   return parts
 }
 
-/** The measured heights of a list that only grows. */
+/**
+ * The measured heights of a list that grows at its end. Offsets are added up from the first row on
+ * that changed: nearly always that is one of the last.
+ */
 export class RowHeights {
   #heights = new Float64Array(0)
-  #offsets: Float64Array | null = null
+  #offsets = new Float64Array(1)
+  #known = 0
 
   offsets(count: number): Float64Array {
-    if (this.#offsets?.length === count + 1) return this.#offsets
     if (this.#heights.length < count) {
-      const grown = new Float64Array(count * 2).fill(ROW_ESTIMATE)
-      grown.set(this.#heights)
-      this.#heights = grown
+      const heights = new Float64Array(count * 2).fill(ROW_ESTIMATE)
+      const offsets = new Float64Array(count * 2 + 1)
+      heights.set(this.#heights)
+      offsets.set(this.#offsets)
+      this.#heights = heights
+      this.#offsets = offsets
     }
-    this.#offsets = offsetsOf(this.#heights.subarray(0, count))
-    return this.#offsets
+    const wanted = this.#offsets.subarray(0, count + 1)
+    if (this.#known < count) {
+      addUp(this.#heights, wanted, this.#known)
+      this.#known = count
+    }
+    return wanted
   }
 
   /** Says whether that is news. */
   measured(at: number, height: number): boolean {
     if (height <= 0 || Math.abs(this.#heights[at]! - height) < 1) return false
     this.#heights[at] = height
-    this.#offsets = null
+    this.#known = Math.min(this.#known, at)
     return true
   }
 }

@@ -158,7 +158,11 @@ function drawInline(part: MarkdownInline, at: number) {
     case 'bold':
       return <b key={at}>{part.text}</b>
     case 'code':
-      return <code key={at}>{part.text}</code>
+      return (
+        <code key={at} className="inline-code">
+          {part.text}
+        </code>
+      )
     case 'link':
       return (
         <a key={at} href={part.href} target="_blank" rel="noreferrer">

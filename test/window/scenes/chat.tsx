@@ -43,21 +43,23 @@ declare global {
   interface Window {
     /** Of the scene "long": more events arrive in its conversation. */
     arrive(events: SessionEvent[]): void
+    /** So many at once. */
+    arriveMany(count: number): void
   }
 }
 
-/** Grows from outside, as a conversation does. `?events=` says how long it is. */
+/** Grows from outside, as a conversation does. */
 function Growing() {
   const [transcript] = useState(() => new Transcript())
   const [items, setItems] = useState(() => {
-    const asked = new URLSearchParams(location.search).get('events')
-    transcript.add(longConversation(Number(asked ?? 1000)))
+    transcript.add(longConversation(1000))
     return transcript.list
   })
   window.arrive = events => {
     transcript.add(events)
     setItems(transcript.list)
   }
+  window.arriveMany = count => window.arrive(longConversation(count))
   return (
     <main style={{ height: '100%', padding: '0 var(--gap-6)' }}>
       <ChatPane

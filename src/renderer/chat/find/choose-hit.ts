@@ -2,9 +2,14 @@ import type { ChatHit } from '../../../shared/chat-search'
 import type { GrowingList } from '../../../shared/growing-list'
 import type { ChatItem } from '../../../shared/session/chat-item'
 
+/** Searched again, a hit is another object. */
+export function isSameHit(a: ChatHit | null, b: ChatHit | null): boolean {
+  return a?.itemId === b?.itemId && a?.nth === b?.nth
+}
+
 /** After more rows came: the same hit, however many there are now. */
 export function sameHit(hits: ChatHit[], before: ChatHit, index: number): number {
-  const found = hits.findIndex(hit => hit.itemId === before.itemId && hit.nth === before.nth)
+  const found = hits.findIndex(hit => isSameHit(hit, before))
   return found >= 0 ? found : Math.min(index, hits.length - 1)
 }
 

@@ -19,7 +19,7 @@ import { isModalOpen } from '../../modal/open-dialogs'
 import type { RevealRequest } from '../chat-pane-props'
 import type { VirtualRows } from '../use-virtual-rows'
 import { rowAt } from '../virtual-rows'
-import { hitFrom, lastSaid, sameHit } from './choose-hit'
+import { hitFrom, isSameHit, lastSaid, sameHit } from './choose-hit'
 import { paint, rangesIn, unpaint } from './find-dom'
 import { scrollToHit } from './scroll-to-hit'
 
@@ -59,7 +59,7 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
   const [query, setQuery] = useState('')
   const [current, setCurrent] = useState(0)
   const [index] = useState(() => new ChatSearchIndex(markdownText))
-  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const [drawn, paintAgain] = useReducer((count: number) => count + 1, 0)
   const field = useRef<HTMLInputElement>(null)
   const opener = useRef<Element | null>(null)
 
@@ -96,7 +96,7 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
     if (!drawn) jumpNear(to)
     chosen.current = { query: searched, hit: to }
     setCurrent(place)
-    redraw()
+    paintAgain()
   }
 
   const step = (by: number) => {
@@ -177,8 +177,7 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
     if (open) chooseHit(hits)
   }, [open, hits])
 
-  // After every draw: other rows may stand there.
-  useLayoutEffect(() => {
+  const paintHits = useEffectEvent(() => {
     outlined.current?.removeAttribute('data-find-row')
     outlined.current = null
     if (!open || searched.trim() === '') {
@@ -206,10 +205,20 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
     paint(all, range)
     align(range ?? outlined.current)
   })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever changes what is painted
+  useLayoutEffect(() => paintHits(), [open, searched, hit, drawn])
+
+  // Rows open, load and run on without the pane being drawn.
+  useEffect(() => {
+    if (!open) return
+    const changes = new MutationObserver(paintAgain)
+    changes.observe(rows.column.current!, { childList: true, characterData: true, subtree: true })
+    return () => changes.disconnect()
+  }, [open, rows.column])
 
   const align = (target: Range | Element | null) => {
     const state = aligning.current
-    if (!state || !hit || state.hit !== hit) return
+    if (!state || !hit || !isSameHit(state.hit, hit)) return
     state.tries += 1
     if (state.tries > MAX_TRIES) {
       aligning.current = null
@@ -218,7 +227,7 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
     } else if (scrollToHit(rows.box.current!, target, state.smooth)) {
       aligning.current = null
     } else {
-      requestAnimationFrame(redraw)
+      requestAnimationFrame(paintAgain)
     }
   }
 

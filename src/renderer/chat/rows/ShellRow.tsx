@@ -16,8 +16,8 @@ export function ShellRow({ item }: { item: ChatItemOf<'shell'> }) {
         onToggle={() => setOpen(!open)}
         end={<Outcome done={item.done} isError={item.isError} />}
       >
-        <span data-find-skip="" className="faint">
-          !{' '}
+        <span data-find-skip="" className="shell-sign">
+          !
         </span>
         <span className="mono">{item.command}</span>
       </FoldHead>

@@ -56,6 +56,7 @@ export function MailSendRow({ item }: { item: ChatItemOf<'mailSend'> }) {
     [card.attachments, item.attachments.join('、')],
   ].filter(([, value]) => value !== '')
   const text = [...lines.map(line => line.join(': ')), '', item.body].join('\n')
-  const state = item.status === 'open' ? '' : `${card.done[item.status]}: `
-  return <FoldedRow id={item.id} chat="mail-send" label={`${state}${item.subject}`} text={text} />
+  const state = item.status === 'open' ? card.subject : card.done[item.status]
+  const label = `${state}: ${item.subject}`
+  return <FoldedRow id={item.id} chat="mail-send" label={label} text={text} />
 }

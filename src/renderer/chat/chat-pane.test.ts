@@ -1,0 +1,110 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { openGallery } from '../../../test/window/run/for-tests'
+import type { SessionEvent } from '../../shared/session/events'
+import { answer, call, echo, said } from '../../shared/session/samples'
+
+const gallery = openGallery()
+let page: Page
+
+const arrive = (...events: SessionEvent[]) =>
+  page.evaluate(all => window.arrive(all), events as unknown as never)
+/** A frame for the notices, one for what they lead to, and one to be painted. */
+const settle = () =>
+  page.evaluate(async () => {
+    for (let i = 0; i < 4; i++) await new Promise(requestAnimationFrame)
+  })
+const below = () =>
+  page
+    .locator('.chat-pane')
+    .evaluate(box => Math.round(box.scrollHeight - box.scrollTop - box.clientHeight))
+const rowCount = () => page.locator('[data-vrow]').count()
+/** The first row in sight, and where its top stands in the view. */
+const seen = () =>
+  page.locator('.chat-pane').evaluate(box => {
+    const top = box.getBoundingClientRect().top
+    for (const row of box.querySelectorAll('[data-vrow]')) {
+      const { bottom, top: rowTop } = row.getBoundingClientRect()
+      if (bottom > top + 1)
+        return { id: row.getAttribute('data-vrow'), at: Math.round(rowTop - top) }
+    }
+    return null
+  })
+const wheel = async (delta: number) => {
+  await page.mouse.move(600, 400)
+  await page.mouse.wheel(0, delta)
+  await settle()
+}
+
+test('a conversation opens at its end and follows it until the reader leaves', async () => {
+  page = await gallery.show('chat/long')
+  await settle()
+  expect(await below()).toBe(0)
+  expect(await rowCount()).toBeLessThan(120)
+  await arrive(said('new '.repeat(2000)), said('last'))
+  await settle()
+  expect(await below()).toBe(0)
+
+  await wheel(-500)
+  const before = await seen()
+  await arrive(echo('more'), said('new '.repeat(2000)))
+  await settle()
+  expect(await seen()).toEqual(before)
+  await wheel(100_000)
+  expect(await below()).toBe(0)
+  await arrive(said('new '.repeat(2000)))
+  await settle()
+  expect(await below()).toBe(0)
+})
+
+test('rows of unexpected height above the view never move what is read', async () => {
+  page = await gallery.show('chat/long')
+  await settle()
+  await wheel(-3000)
+  for (let i = 0; i < 25; i++) {
+    const before = (await seen())!
+    await wheel(-200)
+    const row = page.locator(`[data-vrow="${before.id}"]`)
+    const top = await row.evaluate(
+      element =>
+        element.getBoundingClientRect().top -
+        element.closest('.chat-pane')!.getBoundingClientRect().top,
+    )
+    expect(Math.abs(top - before.at - 200)).toBeLessThanOrEqual(2)
+  }
+})
+
+test('a jump to any place shows rows at once', async () => {
+  page = await gallery.show('chat/long')
+  await settle()
+  for (const part of [0, 0.3, 0.9, 0.5]) {
+    const hole = await page.locator('.chat-pane').evaluate(async (box, to) => {
+      box.scrollTop = box.scrollHeight * to
+      await new Promise(requestAnimationFrame)
+      const { left, top, height } = box.getBoundingClientRect()
+      return [0.1, 0.5, 0.9].some(at =>
+        document.elementFromPoint(left + 400, top + height * at)?.hasAttribute('data-vgap'),
+      )
+    }, part)
+    expect(hole).toBe(false)
+  }
+})
+
+test('a row that scrolls away and back is as it was left', async () => {
+  page = await gallery.show('chat/long')
+  await arrive(
+    call('big', 'cat big.txt'),
+    { ...answer('big', 'the head'), fullLength: 50_000 },
+    said('<details><summary>More</summary>Inside</details>'),
+  )
+  await page.evaluate(() => window.fake.answer({ toolResult: 'the head and all the rest' }))
+  await page.locator('[data-chat="tool"]', { hasText: 'cat big.txt' }).locator('button').click()
+  await page.getByText('all the rest').waitFor()
+  await page.getByText('More').click()
+  await wheel(-20_000)
+  await expect.poll(() => page.getByText('all the rest').count()).toBe(0)
+  await wheel(100_000)
+  await page.getByText('all the rest').waitFor()
+  await page.getByText('Inside').waitFor()
+  expect(await page.evaluate(() => window.fake.callsOf('toolResult').length)).toBe(1)
+})

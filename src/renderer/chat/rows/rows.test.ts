@@ -1,0 +1,101 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { openGallery } from '../../../../test/window/run/for-tests'
+
+const gallery = openGallery()
+let page: Page
+
+const sent = (name: 'respondPermission' | 'answerQuestions') =>
+  page.evaluate(asked => window.fake.callsOf(asked).map(args => args.slice(1)), name)
+const option = (label: string) => page.locator(`[data-question-option="${label}"]`)
+
+test('a permission is given, or denied with the reason as typed', async () => {
+  page = await gallery.show('chat/permission')
+  await page.getByText('Deny', { exact: true }).click()
+  await page.getByPlaceholder('Reason').fill(' not today ')
+  await page.getByText('Deny', { exact: true }).click()
+  await page.getByText('Allow', { exact: true }).click()
+  expect(await sent('respondPermission')).toEqual([
+    ['p1', { allow: false, message: 'The user denied this' }],
+    ['p1', { allow: false, message: ' not today ' }],
+    ['p1', { allow: true }],
+  ])
+})
+
+test('one choice answers a single question at once, a written answer when it is sent', async () => {
+  page = await gallery.show('chat/question')
+  const submit = page.getByText('Answer with this')
+  const question = 'Where should the **net price** stand for business customers?'
+  expect(await submit.count()).toBe(0)
+  const free = page.getByPlaceholder('None of these')
+  await free.fill('  ')
+  expect(await submit.count()).toBe(0)
+  await free.fill('Nowhere')
+  await free.press('Enter')
+  await free.fill('Nowhere')
+  await free.press('Control+Enter')
+  await option('Under the gross price').click()
+  expect(await sent('answerQuestions')).toEqual([
+    ['q1', { [question]: 'Nowhere' }],
+    ['q1', { [question]: 'Under the gross price' }],
+  ])
+})
+
+test('several questions are sent together, once each has an answer', async () => {
+  page = await gallery.show('chat/questions')
+  const submit = page.getByText('Answer with this')
+  await option('画面の上').click()
+  await page.locator('textarea').first().press('Meta+Enter')
+  expect(await submit.isDisabled()).toBe(true)
+  await option('English').click()
+  await option('日本語').click()
+  await submit.click()
+  expect(await sent('answerQuestions')).toEqual([
+    [
+      'q1',
+      {
+        エラー文は画面の上と入力欄の下のどちらに出しますか: '画面の上',
+        'どの言語を直しますか（いくつでも）': 'English, 日本語',
+      },
+    ],
+  ])
+})
+
+test('an open card stays drawn with what was typed, however far away the reader is', async () => {
+  page = await gallery.show('chat/long')
+  const ask = (id: string) => ({
+    kind: 'permission_request',
+    requestId: id,
+    toolName: 'Bash',
+    displayName: '',
+    input: {},
+    description: `May I ${id}?`,
+    suggestions: [],
+    decisionReason: null,
+  })
+  await page.evaluate(event => window.arrive([event as never]), ask('push'))
+  const reason = page.getByPlaceholder('Reason')
+  await reason.fill('half a rea')
+  await page.evaluate(() => window.arriveMany(500))
+  await expect.poll(() => page.locator('[data-vgap]').count()).toBe(2)
+  expect(await reason.inputValue()).toBe('half a rea')
+  expect(await reason.evaluate(field => document.activeElement === field)).toBe(true)
+  await page.evaluate(() =>
+    window.arrive([{ kind: 'permission_response', requestId: 'push', allow: false }]),
+  )
+  await expect.poll(() => page.getByText('May I push?').count()).toBe(0)
+})
+
+test('a huge instruction shows its head, and is copied whole', async () => {
+  page = await gallery.show('chat/long')
+  const text = `${'a line\n'.repeat(1000)}the end`
+  await page.evaluate(all => window.arrive([{ kind: 'user_echo', text: all }]), text)
+  await page.getByText('Show more (6,728 more characters)').waitFor()
+  expect(await page.getByText('the end').count()).toBe(0)
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await page.locator('[data-chat-copy]').click()
+  await page.getByText('Copied').waitFor()
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(text)
+  await page.locator('[data-chat-more]').click()
+  await page.getByText('the end').waitFor()
+})
