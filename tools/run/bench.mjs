@@ -7,6 +7,9 @@ import { buildApp, installPackages, ROOT } from './prepare.mjs'
 
 const ROUNDS = 5
 
+// The window is measured as it is shipped: React is several times slower while it is developed with.
+process.env.NODE_ENV = 'production'
+
 installPackages()
 buildApp()
 const { runnerImport } = await import('vite')
