@@ -75,12 +75,6 @@ function nameOf({ dataset }: HTMLElement): string {
   return dataset.sessionId ?? dataset.folderKey ?? ''
 }
 
-/** The same for all rows. */
-function paddingOf(item: HTMLElement): number {
-  const { paddingTop, paddingBottom } = getComputedStyle(item)
-  return Number.parseFloat(paddingTop) + Number.parseFloat(paddingBottom)
-}
-
 function slide(grid: HTMLElement, before: Boxes): void {
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
   // All are measured before the first one moves: each change would have the page laid out anew.
