@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode } from 'react'
+import { Fragment } from 'react'
 import { t } from '../../shared/i18n'
 import type { OverviewTotals } from './overview-totals'
 
@@ -6,11 +6,15 @@ import type { OverviewTotals } from './overview-totals'
 export function TotalsLine({ totals, several }: { totals: OverviewTotals; several: boolean }) {
   const texts = t.overview.totals
   const { running, background, parallel, aside, waiting, preparing, pending } = totals
-  const parts: ReactNode[] = [
+  const parts = [
     <b key="running" className={running > 0 ? 'tone-running' : undefined}>
       {running} {texts.running}
     </b>,
-    background > 0 && `${background} ${texts.background}`,
+    background > 0 && (
+      <span key="background">
+        {background} {texts.background}
+      </span>
+    ),
     parallel > 0 && (
       <span key="parallel" data-totals-parallel="">
         {parallel} {texts.parallel}
@@ -24,15 +28,22 @@ export function TotalsLine({ totals, several }: { totals: OverviewTotals; severa
     <b key="waiting" className={waiting > 0 ? 'tone-waiting' : undefined}>
       {waiting} {texts.waiting}
     </b>,
-    preparing > 0 && `${preparing} ${texts.preparing}`,
-    pending > 0 && `${pending} ${texts.pending}`,
-  ]
+    preparing > 0 && (
+      <span key="preparing">
+        {preparing} {texts.preparing}
+      </span>
+    ),
+    pending > 0 && (
+      <span key="pending">
+        {pending} {texts.pending}
+      </span>
+    ),
+  ].filter(part => part !== false)
   return (
-    <p className="totals figures clip" data-totals="">
+    <p className="totals figures" data-totals="">
       {several && texts.all}
-      {parts.filter(Boolean).map((part, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: only text, and it keeps no state
-        <Fragment key={index}>
+      {parts.map((part, index) => (
+        <Fragment key={part.key}>
           {index > 0 && ' · '}
           {part}
         </Fragment>

@@ -1,4 +1,6 @@
 import { App } from '../../../src/renderer/App'
+import { OverviewPage } from '../../../src/renderer/overview/OverviewPage'
+import { WindowRoot } from '../../../src/renderer/WindowRoot'
 import type { AccountView } from '../../../src/shared/accounts/accounts'
 import type { CardData } from '../../../src/shared/session/card'
 import type { LedgerRow } from '../../../src/shared/team/ledger'
@@ -33,6 +35,25 @@ export const scenes: Scenes = {
   team: {
     answers: { listSessions: () => [...teamCards(), ...groupCards(), ...sampleCards()] },
     draw: () => <App />,
+  },
+  band: {
+    answers: {
+      listSessions: sampleCards,
+      getAccounts: { accounts: accounts(), defaultId: 'default', loggingIn: null },
+    },
+    draw: () => (
+      <WindowRoot>
+        <OverviewPage
+          onOpenWorktime={() => {}}
+          onOpenTrash={() => {}}
+          trashCount={4}
+          onSetup={() => {}}
+          setupAttention
+          onOpenAccounts={() => {}}
+          onNewTeam={() => {}}
+        />
+      </WindowRoot>
+    ),
   },
   empty: { draw: () => <App /> },
 }
