@@ -12,12 +12,23 @@ test.each([
   expect(toPlainText(markdown)).toBe(plain)
 })
 
-test.each(['[', '<details ', '`', '**a', '|', '| ', ' ', '\n', '- ', '|-', '1', '[a](http://'])(
-  'takes linear time on a long run of %j',
-  part => {
-    // Its own time, whatever else the machine does.
-    const start = process.cpuUsage()
-    toPlainText(part.repeat(100_000))
-    expect(process.cpuUsage(start).user).toBeLessThan(2_000_000)
-  },
-)
+test.each([
+  '[',
+  '<details ',
+  '`',
+  '**a',
+  '|',
+  '| ',
+  ' ',
+  '\n',
+  '\r',
+  '- ',
+  '|-',
+  '1',
+  '[a](http://',
+])('takes linear time on a long run of %j', part => {
+  // Its own time, whatever else the machine does.
+  const start = process.cpuUsage()
+  toPlainText(part.repeat(100_000))
+  expect(process.cpuUsage(start).user).toBeLessThan(2_000_000)
+})

@@ -1,11 +1,13 @@
 /**
  * Markdown as one plain line, where a gist is shown instead of the content.
  *
- * `[^\S\n]` is a blank within a line. No pattern may run over the same text twice: replies of any
- * length pass through here on the main thread.
+ * `[^\S\n]` is a blank within a line, so the other marks that `^` takes for a line's end become line
+ * feeds first. No pattern may run over the same text twice: replies of any length pass through here
+ * on the main thread.
  */
 export function toPlainText(markdown: string): string {
   return markdown
+    .replace(/[\r\u2028\u2029]/g, '\n')
     .replace(/```[\s\S]*?```/g, ' ')
     .replace(/<\/?(?:details|summary)(?:[\s/][^<>]*)?>/gi, ' ')
     .replace(/^\|(?:[^\S\n]*:?-+:?[^\S\n]*\|)+[^\S\n]*$/gm, ' ')
