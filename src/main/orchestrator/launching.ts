@@ -102,7 +102,7 @@ export class Launching {
     const { record } = session
     const { repoPath, name, baseBranch } = record
     const account = await this.accountFor(repoPath)
-    await processes.gone(session)
+    await processes.ownGone(session)
     if (!processes.mayStart(session)) return
     const direnv = startDirenv(spawnPorts, repoPath)
     const back = await resuming.bringBackTree(session)

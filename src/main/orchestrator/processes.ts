@@ -13,7 +13,7 @@ import type { Orchestrator } from './orchestrator'
  */
 export class Processes {
   private readonly underWay = new Map<SessionRuntime, Promise<unknown>>()
-  private drivers: { session: SessionRuntime; driver: ClaudeDriver }[] = []
+  private drivers: { session: SessionRuntime; driver: ClaudeDriver; branch: boolean }[] = []
   private closed = false
 
   constructor(private readonly hub: Orchestrator) {}
@@ -48,7 +48,7 @@ export class Processes {
   ): void {
     const { githubEnv, browserEnv, direnvEnv, teamEnv, record } = session
     const env = { account, githubEnv, browserEnv, direnvEnv, teamEnv }
-    const driver = this.create(session, env)
+    const driver = this.create(session, env, false)
     session.driver = driver
     driver.start(
       {
@@ -66,7 +66,7 @@ export class Processes {
   createBranch(session: SessionRuntime): ClaudeDriver {
     const { githubEnv, browserEnv, direnvEnv, record } = session
     const account = this.hub.deps.accounts.byId(record.accountId)
-    return this.create(session, { account, githubEnv, browserEnv, direnvEnv })
+    return this.create(session, { account, githubEnv, browserEnv, direnvEnv }, true)
   }
 
   /** Ends the process to start another: what it still reports is nobody's business. */
@@ -83,10 +83,19 @@ export class Processes {
     await this.underWay.get(session)?.catch(() => {})
   }
 
+  /**
+   * Settles when nothing writes into the session's conversation any more. Its branches have their
+   * own, and stay open for as long as the user likes.
+   */
+  async ownGone(session: SessionRuntime): Promise<void> {
+    const own = this.drivers.filter(made => made.session === session && !made.branch)
+    await Promise.all(own.map(({ driver }) => driver.gone()))
+  }
+
   /** Settles when no process of the session is left, its branches included. */
   async gone(session: SessionRuntime): Promise<void> {
-    const own = this.drivers.filter(made => made.session === session)
-    await Promise.all(own.map(({ driver }) => driver.gone()))
+    const all = this.drivers.filter(made => made.session === session)
+    await Promise.all(all.map(({ driver }) => driver.gone()))
   }
 
   /** From here on nothing starts. */
@@ -99,9 +108,10 @@ export class Processes {
     await Promise.all(this.drivers.map(({ driver }) => driver.gone()))
   }
 
-  private create(session: SessionRuntime, env: SpawnOptions): ClaudeDriver {
+  private create(session: SessionRuntime, env: SpawnOptions, branch: boolean): ClaudeDriver {
     const driver = this.hub.deps.createDriver(env)
-    this.drivers = [...this.drivers.filter(made => made.driver.running), { session, driver }]
+    const running = this.drivers.filter(made => made.driver.running)
+    this.drivers = [...running, { session, driver, branch }]
     return driver
   }
 }

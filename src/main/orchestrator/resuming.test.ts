@@ -116,3 +116,17 @@ test('until a new conversation has begun, the old one is there to go on in', asy
   expect(record).toMatchObject({ accountId: added.id, claudeSessionId: first })
   expect(readFileSync(transcriptFor(record, '')!, 'utf8')).toContain('Hello')
 })
+
+test('a session goes on while the user asks something on the side', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask } = await world.open()
+  const session = await launch()
+  const { id } = session.record
+  await ask(id, 'Hello')
+  session.driver!.stop()
+  await until(() => session.card.state === 'exited')
+  expect(await hub.subs.open(id)).toMatchObject({ state: 'waiting_input' })
+  await hub.resuming.resumeSession(id)
+  await ask(id, 'Go on')
+  expect(session.sub?.snapshot().state).toBe('waiting_input')
+})

@@ -2,7 +2,6 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Account } from '../../shared/accounts/accounts'
 import { reaccountBlock } from '../../shared/accounts/labels'
-import { branchOf } from '../../shared/git/branches'
 import { t } from '../../shared/i18n'
 import type { ActionResult, Refusal } from '../../shared/result'
 import { carryTranscript } from '../accounts/carry-transcript'
@@ -55,7 +54,7 @@ export class Resuming {
     const ready = deps.accounts.gate(account)
     if (!ready.ok) return { ok: false, reason: ready.reason }
     // Two processes would write into one conversation, and the copy below would miss its end.
-    await processes.gone(session)
+    await processes.ownGone(session)
     if (!processes.mayStart(session)) return { ok: true }
     const carried = await this.carryIfMoved(session, account)
     if (!carried.ok || !processes.mayStart(session)) return carried
@@ -95,7 +94,7 @@ export class Resuming {
     const { worktrees } = this.hub.deps
     const { repoPath, name, worktreePath, keptBranch } = record
     if (worktreePath === null || existsSync(join(worktreePath, '.git'))) return { ok: true }
-    const branch = keptBranch ?? (await worktrees.ownBranch(repoPath, name)) ?? branchOf(name)
+    const branch = keptBranch ?? (await worktrees.leftBranch(repoPath, name, worktreePath))
     const restored = await worktrees.restore(repoPath, name, worktreePath, branch)
     if (!restored.ok) return restored
     record.worktreePath = restored.path
