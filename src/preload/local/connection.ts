@@ -1,7 +1,7 @@
 import { Link } from '../../shared/frame/link'
 import { CLOSED, type FromPage, type ToPage } from '../../shared/frame/messages'
-import { t } from '../../shared/i18n'
 import { cover } from './overlays'
+import { words } from './words'
 
 const RETRY_MS = 250
 /** Refused this often, the application is gone: a busy one still accepts. */
@@ -30,12 +30,12 @@ export function connectFrame(take: (message: ToPage) => void): (message: FromPag
     socket.onclose = ({ code }) => {
       link.disconnect()
       if (code === CLOSED.replaced) {
-        cover(t.frame.elsewhere, t.frame.useHere, () => location.reload())
+        cover(words().elsewhere, words().useHere, () => location.reload())
       } else if (code === CLOSED.stale) {
         location.reload()
       } else if (code === CLOSED.ended || tries >= MAX_TRIES) {
         window.close()
-        cover(t.frame.ended)
+        cover(words().ended)
       } else {
         tries += 1
         setTimeout(open, RETRY_MS)

@@ -7,6 +7,7 @@ import type {
   QuestionOverlay,
 } from '../../shared/frame/messages'
 import { t } from '../../shared/i18n'
+import { words } from './words'
 
 /** As long as a desktop shows a banner. The notification itself lives on. */
 const BANNER_MS = 8000
@@ -129,13 +130,13 @@ export class Overlays {
     const folder = make('input')
     folder.name = 'folder'
     folder.spellcheck = false
-    folder.ariaLabel = t.frame.folder
+    folder.ariaLabel = words().folder
     folder.onchange = () => this.tell(['list', id, folder.value])
     const files = make('select')
     files.multiple = true
     files.size = 12
     files.autofocus = true
-    files.ariaLabel = t.frame.files
+    files.ariaLabel = words().files
 
     const open = () => {
       const chosen = [...files.selectedOptions]
@@ -151,11 +152,11 @@ export class Overlays {
     }
     const cancel = make('button', t.common.cancel)
     cancel.onclick = () => pick([])
-    const accept = make('button', t.frame.open)
+    const accept = make('button', words().open)
     accept.onclick = open
     const footer = make('footer')
     footer.append(cancel, accept)
-    dialog.append(make('h2', t.frame.files), folder, files, footer)
+    dialog.append(make('h2', words().files), folder, files, footer)
     fill(dialog, listing)
     dialog.showModal()
   }

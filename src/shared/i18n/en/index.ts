@@ -11,7 +11,6 @@ import { concierge } from './concierge'
 import { config } from './config'
 import { digest } from './digest'
 import { focus } from './focus'
-import { frame } from './frame'
 import { github } from './github'
 import { instructions } from './instructions'
 import { keys } from './keys'
@@ -61,7 +60,6 @@ export const en: Dictionary = {
   chat,
   focus,
   viewer,
-  frame,
   github,
   trash,
   worktime,
