@@ -15,7 +15,6 @@ export interface BandOpeners {
   /** Something that the application needs is missing on this Mac. */
   setupAttention?: boolean
   onOpenAccounts?(): void
-  onNewTeam?(): void
 }
 
 export interface BandProps extends BandOpeners {
@@ -23,6 +22,7 @@ export interface BandProps extends BandOpeners {
   totals: OverviewTotals | null
   /** There are several repositories. */
   several: boolean
+  onNewTeam?(): void
   /** Sessions of a team are started by its manager. */
   canStart: boolean
 }

@@ -1,6 +1,7 @@
 import './overview.css'
-import { useMemo, useRef } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { t } from '../../shared/i18n'
+import type { LaunchResult, TeamLaunchOptions } from '../../shared/session/launch'
 import { useRepoAccounts } from '../accounts/use-repo-accounts'
 import { Spinner } from '../motion/marks'
 import { RepoPicker } from '../new-session/RepoPicker'
@@ -18,11 +19,19 @@ import { useListKeys } from './use-list-keys'
 import { useRepoTabs } from './use-repo-tabs'
 import { useVisibleList } from './use-visible-list'
 
+/** What other features do for the list; whatever isn't there yet offers nothing. */
+export interface OverviewPageProps extends BandOpeners {
+  onLaunchTeam?(repoPath: string, options: TeamLaunchOptions): Promise<LaunchResult>
+  /** Opens the settings of the account that a repository runs on. */
+  onOpenSettings?(repoPath: string): void
+}
+
 /** The list of sessions. */
-export function OverviewPage(openers: BandOpeners) {
+export function OverviewPage({ onLaunchTeam, onOpenSettings, ...openers }: OverviewPageProps) {
   const cards = useStore(state => state.cards)
   const accounts = useStore(state => state.accounts)
   const picking = useStore(state => state.picking)
+  const [teaming, setTeaming] = useState(false)
   const dispatch = useDispatch()
   const list = useVisibleList()
   const { rows, openFolder, repo } = list
@@ -48,6 +57,7 @@ export function OverviewPage(openers: BandOpeners) {
           totals={cards && totals}
           several={tabs.length > 1}
           canStart={!openFolder?.team}
+          onNewTeam={onLaunchTeam && (() => setTeaming(true))}
         />
         {openFolder ? (
           <FolderHead key={openFolder.key} folder={openFolder} />
@@ -78,7 +88,16 @@ export function OverviewPage(openers: BandOpeners) {
         <RepoPicker
           initialQuery={openFolder?.repo ?? repo}
           group={openFolder && { id: openFolder.key, name: openFolder.name }}
+          onOpenSettings={onOpenSettings}
           onClose={() => dispatch({ type: 'picking', open: false })}
+        />
+      )}
+      {teaming && onLaunchTeam && (
+        <RepoPicker
+          initialQuery={repo}
+          team={{ onStart: onLaunchTeam }}
+          onOpenSettings={onOpenSettings}
+          onClose={() => setTeaming(false)}
         />
       )}
     </div>

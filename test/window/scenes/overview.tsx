@@ -50,7 +50,7 @@ export const scenes: Scenes = {
           onSetup={() => {}}
           setupAttention
           onOpenAccounts={() => {}}
-          onNewTeam={() => {}}
+          onLaunchTeam={async () => ({ ok: false, reason: 'Not here' })}
         />
       </WindowRoot>
     ),
