@@ -249,6 +249,8 @@ describe('discard', () => {
     rmSync(path, { recursive: true })
     const gone = { removed: true, branch: 'feature', purgeBranch: 'feature' }
     expect(await manager.discard(it.repo, 'one', path)).toEqual(gone)
+    // Back from a crash on its way out, and thrown away again: only its record still knows.
+    expect(await manager.discard(it.repo, 'one', path, 'feature')).toEqual(gone)
     expect(await manager.deleteBranch(it.repo, 'feature')).toEqual({ ok: true })
   })
 
@@ -303,6 +305,18 @@ describe('restore', () => {
     await ended
     expect(readdirSync(path)).toContain('work.txt')
     expect(git(path, 'status', '--porcelain')).toBe('')
+  })
+
+  test('a folder deleted by hand comes back on the branch that the session had moved to', async () => {
+    const { path } = await manager.create(it.repo, 'one')
+    git(path, 'checkout', '--quiet', '-b', 'feature')
+    commit(path, { 'work.txt': 'work' })
+    rmSync(path, { recursive: true })
+    const branch = await manager.leftBranch(it.repo, 'one', path)
+    expect(await manager.restore(it.repo, 'one', path, branch)).toEqual({ ok: true, path })
+    expect(readdirSync(path)).toContain('work.txt')
+    await manager.discard(it.repo, 'one', path)
+    expect(await manager.leftBranch(it.repo, 'one', path)).toBe('vantrel/one')
   })
 
   test('without its branch nothing is made up', async () => {

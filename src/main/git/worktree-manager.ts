@@ -109,8 +109,16 @@ export class WorktreeManager extends WorkReader {
     return trees.find(tree => sameWorktree(tree.path, worktreePath)) ?? null
   }
 
-  /** Removes the worktree with everything uncommitted in it and keeps its branch. */
-  discard(repoPath: string, name: string, recordedPath: string | null): Promise<DiscardResult> {
+  /**
+   * Removes the worktree with everything uncommitted in it and keeps its branch. `keptBranch` was
+   * noted when the worktree went before, and nobody made it again since.
+   */
+  discard(
+    repoPath: string,
+    name: string,
+    recordedPath: string | null,
+    keptBranch?: string,
+  ): Promise<DiscardResult> {
     return this.serial(repoPath, async () => {
       const path = removalPathOf(this.root, repoPath, name, recordedPath)
       const own = await this.ownBranch(repoPath, name)
@@ -119,7 +127,7 @@ export class WorktreeManager extends WorkReader {
       if (stands && head === null && own !== null) await this.takeDetached(path, own)
       // Git still knows the branch of a worktree whose folder is gone.
       const listed = head ?? (await this.registration(repoPath, path))?.branch
-      const branch = listed ?? own ?? branchOf(name)
+      const branch = listed ?? keptBranch ?? own ?? branchOf(name)
       const purgeBranch = own ?? (await this.renamedOwn(repoPath, name, branch))
       const refusal = await this.takeAway(repoPath, path)
       return refusal === null
@@ -133,8 +141,9 @@ export class WorktreeManager extends WorkReader {
     repoPath: string,
     name: string,
     recordedPath: string | null,
+    keptBranch?: string,
   ): Promise<{ removed: true } | { removed: false; reason: string }> {
-    const discarded = await this.discard(repoPath, name, recordedPath)
+    const discarded = await this.discard(repoPath, name, recordedPath, keptBranch)
     if (!discarded.removed) return discarded
     if (discarded.purgeBranch !== null) {
       const deleted = await this.deleteBranch(repoPath, discarded.purgeBranch)
@@ -239,8 +248,14 @@ export class WorktreeManager extends WorkReader {
     return parseWorktrees((await this.run(['worktree', 'list', '--porcelain'], repoPath)).stdout)
   }
 
+  /** Where the work of a session is whose folder went without it. Git may still know its branch. */
+  async leftBranch(repoPath: string, name: string, worktreePath: string): Promise<string> {
+    const listed = await this.registration(repoPath, worktreePath)
+    return listed?.branch ?? (await this.ownBranch(repoPath, name)) ?? branchOf(name)
+  }
+
   /** The branch the session was given, while it still has that name. */
-  async ownBranch(repoPath: string, name: string): Promise<string | null> {
+  private async ownBranch(repoPath: string, name: string): Promise<string | null> {
     for (const branch of [branchOf(name), legacyBranchOf(name)]) {
       if (await this.branchExists(repoPath, branch)) return branch
     }

@@ -169,13 +169,14 @@ export class Removal {
    */
   private async discardWorktree(session: SessionRuntime, mode: Mode): Promise<Discarded> {
     const { worktrees } = this.hub.deps
-    const { repoPath, name, worktreePath, state } = session.record
+    const { repoPath, name, worktreePath, state, keptBranch } = session.record
     const nothing: Discarded = { removed: true, branch: null, purgeBranch: null }
     const neverMade = state === 'pending' || (state === 'starting' && session.starting)
     if (neverMade && worktreePath === null) return nothing
     try {
-      if (mode === 'trash') return await worktrees.discard(repoPath, name, worktreePath)
-      const removal = await worktrees.remove(repoPath, name, worktreePath)
+      const of = [repoPath, name, worktreePath, keptBranch] as const
+      if (mode === 'trash') return await worktrees.discard(...of)
+      const removal = await worktrees.remove(...of)
       return removal.removed ? nothing : removal
     } catch (error) {
       console.warn(`Could not take the worktree of session ${session.record.id} away`, error)
