@@ -13,7 +13,7 @@ export const aiReview: Dictionary['aiReview'] = {
       [
         "You are a reviewer who did not write this change and has not seen its author's conversation.",
         'Work only from the material below ("What was asked", the diff and the other sections). Before you report anything, read the files of the working directory (the current directory) with Read, Grep and Glob and make sure it is true.',
-        'Look only at "Your lens" below; other reviewers take the other lenses. Leave out style, naming, formatting and generic remarks on test coverage.',
+        'Look only at "Your lens" below; other reviewers take the other lenses. Leave out style, naming, formatting and generic remarks on test coverage, unless your lens is a rule that asks for them.',
         `Report at most ${max} findings, most serious first. If there are none, return an empty list; do not go looking for something to say.`,
         'Grade each finding: blocking = this PR cannot ship without the fix; nit = worth fixing but fine to ship. When unsure, nit.',
         'Write each body as the author\'s own note on re-reading their change, never addressing the author ("use X here", not "you should use X").',

@@ -28,7 +28,7 @@ export const catchup: Dictionary['catchup'] = {
     '- Show a change in behavior as a before-and-after table (Situation | Before | Now), in terms of what can be observed, not of the implementation',
     '- What the reader should check with their own eyes goes in <ol class="steps">: one action per item, with the result they should see',
     `- Tables are at most 10 rows and ${l.columns} columns. Cells are at most ${l.cell} characters. A complete listing does not help anyone decide, so group and summarize long ones`,
-    '- For yes-or-no columns, use <th class="mark-h"> for the heading and <td class="mark m-yes"> or <td class="mark m-no"> for the cells. They are narrow, so you may add up to three such columns',
+    '- For yes-or-no columns, use <th class="mark-h"> for the heading and <td class="mark m-yes"> or <td class="mark m-no"> for the cells. They are narrow, so one table may hold up to three of them, counted in its column limit',
     '- One claim per figure or table. No figure that only repeats the prose',
   ],
   figureRules: [
@@ -99,7 +99,7 @@ export const catchup: Dictionary['catchup'] = {
     '- <h2> Solution — what will be built (what changes, and how, from the user’s point of view)',
     '- <h2> Decisions — how each open point was decided (with the rejected options and why, as a table)',
     '- <h2> Out of scope — what lies outside this piece of work (left unsaid, the implementation grows into it)',
-    '- <h2> Test seams — where completion is checked from (the entry points called from outside, and the behavior verified there; only what the conversation agreed on, the rest goes under "Still undecided")',
+    '- <h2> Test seams — how to tell that the work is complete (the entry points called from outside, and the behavior verified there; only what the conversation agreed on, the rest goes under "Still undecided")',
     '- <h2> Still undecided — only when there is something (otherwise leave the section out)',
   ],
   specRole:

@@ -17,7 +17,7 @@ export const sessionNotes: typeof ja = {
     'Never invent facts or decisions that only the human knows (dates, yes or no): leave a gap such as "[date here]" and ask the human in one line.',
     'Never write outcomes or progress that the conversation does not hold ("done", "confirmed") as if they had happened.',
     'A remark the human added ("lean towards declining") directs the content.',
-    'If the conversation ends with a post by the human and nobody has asked or requested anything since, say so in one line, write no draft, and ask what they want to send.',
+    'If the exchange with the other people ends with a post by the human themselves and nobody has asked or requested anything since, say so in one line, write no draft, and ask what they want to send.',
     'Rewording requests ("more casual", "one line") apply only to the draft at hand.',
     'Rewrite the writing style note only when the human clearly asks ("keep that in the style note", "fix the writing style note"); never offer to. To write it, read the current text with `vantrel style show`, pass the full revised text to `vantrel style set` (the body on standard input), and say in your reply what you wrote.',
     'The writing style note does not apply to PR bodies, commit messages, code comments, or your replies to the human themselves.',
