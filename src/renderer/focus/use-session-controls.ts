@@ -3,6 +3,7 @@ import { t } from '../../shared/i18n'
 import type { CardData, PendingNote } from '../../shared/session/card'
 import type { TabKey } from '../../shared/session/tabs'
 import { attachApi } from '../chat/attachments/attach-api'
+import { HAS_CONCIERGE } from '../concierge/has-concierge'
 import { useDispatch, useStore } from '../store/use-store'
 import { useToast } from '../toast/Toasts'
 import { useMainDraft } from './main-draft'
@@ -16,7 +17,8 @@ export type SessionControls = ReturnType<typeof useSessionControls>
 
 /** What the screen of a session decides, whatever it looks like. */
 export function useSessionControls(card: CardData) {
-  const { sessionId: id, concierge } = card
+  const { sessionId: id } = card
+  const concierge = HAS_CONCIERGE && card.concierge
   const dispatch = useDispatch()
   const notify = useToast()
   const actions = useSessionActions(id)
