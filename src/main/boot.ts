@@ -110,6 +110,7 @@ export async function boot({ frame, appDir, stateDir, log, stayBehind }: StartUp
   const clamshell = new ClamshellGuard({
     dir: stateDir,
     enabled: settings.clamshell,
+    isMac: process.platform === 'darwin',
     onStatus: status => push('onClamshell', status),
   })
   clamshell.recover()

@@ -18,6 +18,8 @@ export interface ClamshellGuardDeps {
   /** The state folder. */
   dir: string
   enabled: boolean
+  /** Elsewhere there is nothing to set, and nothing to ask the user for. */
+  isMac: boolean
   onStatus?(status: ClamshellStatus): void
   user?: string
   /** Runs `sudo`, and throws when it fails. */
@@ -89,7 +91,7 @@ export class ClamshellGuard {
   }
 
   private apply(): void {
-    if (this.disposed) return
+    if (this.disposed || !this.deps.isMac) return
     if (this.enabled && this.wanted) this.hold()
     else if (this.holding || this.now() - this.releaseFailedAt >= REASSERT_MS) this.release()
   }
@@ -146,7 +148,7 @@ export class ClamshellGuard {
   }
 
   private get ready(): boolean {
-    if (!this.enabled) return true
+    if (!this.enabled || !this.deps.isMac) return true
     const shape = this.shape()
     return shape !== null && shape !== this.failedShape
   }

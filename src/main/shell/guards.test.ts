@@ -41,9 +41,9 @@ describe('the closed lid', () => {
     failure = null
   })
 
-  const guard = (enabled = true) =>
+  const guard = (enabled = true, isMac = true) =>
     new ClamshellGuard({
-      ...{ dir, enabled },
+      ...{ dir, enabled, isMac },
       onStatus: status => statuses.push(status),
       sudoersPaths: [sudoers],
       now: () => now,
@@ -66,6 +66,14 @@ describe('the closed lid', () => {
     it.set(false)
     it.set(false)
     expect([told, marker()]).toEqual([['1', '1', '0'], false])
+  })
+
+  test('a machine that is no Mac is left alone, and nothing is missing on it', () => {
+    rmSync(sudoers)
+    const it = guard(true, false)
+    it.set(true)
+    expect(it.status()).toMatchObject({ enabled: true, ready: true })
+    expect(told).toEqual([])
   })
 
   test('follows the user’s switch at once', () => {
