@@ -184,3 +184,23 @@ test('a notice asks before it interrupts, and says why an update failed', async 
   await page.evaluate(() => window.fake.push('onUpdateStatus', { ready: '1.4.1' }))
   await page.getByText('Update available').waitFor()
 })
+
+test('figures of a window that was reset go by themselves; what failed stands until newer ones', async () => {
+  page = await gallery.show('overview/one-repo')
+  await page.locator('[data-meter=five_hour]').waitFor()
+  await page.evaluate(() => {
+    window.fake.answer({ refreshUsageLimits: { ok: false, error: 'No response' } })
+  })
+  await page.click('[data-usage-refresh]')
+  await page.locator('[data-usage-error]', { hasText: 'No response' }).waitFor()
+  await page.evaluate(async () => {
+    const snapshot = await window.quorl.getAccounts()
+    const limits = snapshot.accounts[0]?.limits
+    if (!limits?.windows[0]) throw new Error('The scene has no figures')
+    limits.fetchedAt += 1
+    limits.windows[0].resetsAt = new Date(Date.now() + 1500).toISOString()
+    window.fake.push('onAccounts', snapshot)
+  })
+  await page.locator('[data-usage-error]').waitFor({ state: 'detached' })
+  await page.locator('[data-meter=five_hour]').waitFor({ state: 'detached' })
+})
