@@ -97,6 +97,39 @@ test('a session removed while its worktree is made gets no process and leaves no
   expect(hub.trash.snapshot().items).toEqual([])
 })
 
+test('a box that was thrown away while it started can come back and start again', async () => {
+  const world = testWorld()
+  const { hub, launch } = await world.open()
+  const { id } = (await launch({ pending: true })).record
+  const held = heldCreate(hub.deps.worktrees)
+  const overtaken = hub.pending.run(id)
+  await until(held.reached)
+  expect(await hub.removal.trashSession(id)).toEqual({ removed: true })
+  expect(await hub.removal.restoreTrash(id)).toEqual({ ok: true })
+  const again = hub.pending.run(id)
+  held.goOn()
+  expect(await overtaken).toEqual({ ok: false, reason: t.session.removing })
+  expect(await again).toEqual({ ok: true })
+  expect(existsSync(hub.registry.get(id)!.record.worktreePath!)).toBe(true)
+})
+
+test('what the user wrote for a session that then could not start is kept', async () => {
+  const world = testWorld()
+  const { hub } = await world.open()
+  const held = heldCreate(hub.deps.worktrees)
+  await hub.launching.launchSession({ repoPath: world.repo, background: true })
+  await until(held.reached)
+  const [session] = hub.registry.all()
+  await hub.pending.add(session!.record.id, 'Begin with the tests')
+  vi.spyOn(hub.deps.github, 'envFor').mockResolvedValue({ ok: false, reason: 'Log in' })
+  held.goOn()
+  await until(() => session!.card.state === 'pending')
+  expect(session!.card.statusLine).toBe(t.session.pending.startFailedLine('Log in'))
+  const kept = { state: 'pending', pending: [{ text: 'Begin with the tests' }] }
+  expect(await world.rows()).toMatchObject([kept])
+  expect(branchesOf(world.repo)).toEqual(['main'])
+})
+
 test('a start that fails after it was saved takes its worktree back, not the notes of a box', async () => {
   const world = testWorld()
   const toasts = collectToasts()

@@ -56,7 +56,10 @@ export class Launching {
     })
   }
 
-  /** For a session that nobody knows yet: a failed start leaves nothing of it. Never rejects. */
+  /**
+   * For a session that nobody knows yet: a failed start leaves nothing of it, unless the user has
+   * written something for it meanwhile. Never rejects.
+   */
   async startOrForget(session: SessionRuntime): Promise<LaunchResult> {
     const { id, name } = session.record
     try {
@@ -65,10 +68,20 @@ export class Launching {
     } catch (error) {
       if (!session.disposed) {
         toasts.show(t.session.launchFailed(name, reason(error)), error)
-        await this.forget(session)
+        if (session.record.pending.length > 0) await this.keepAsBox(session, reason(error))
+        else await this.forget(session)
       }
       return { ok: false, reason: reason(error) }
     }
+  }
+
+  private async keepAsBox({ record, card }: SessionRuntime, why: string): Promise<void> {
+    const { registry } = this.hub
+    record.state = 'pending'
+    card.state = 'pending'
+    card.statusLine = t.session.pending.startFailedLine(why)
+    await registry.save(record)
+    registry.publish()
   }
 
   private async forget(session: SessionRuntime): Promise<void> {
@@ -102,6 +115,7 @@ export class Launching {
     const { record } = session
     const { repoPath, name, baseBranch } = record
     const account = await this.accountFor(repoPath)
+    await processes.earlierStarts(session)
     await processes.ownGone(session)
     if (!processes.mayStart(session)) return
     const direnv = startDirenv(spawnPorts, repoPath)

@@ -88,14 +88,25 @@ export class Processes {
    * own, and stay open for as long as the user likes.
    */
   async ownGone(session: SessionRuntime): Promise<void> {
-    const own = this.drivers.filter(made => made.session === session && !made.branch)
+    const own = this.driversOf(session).filter(made => !made.branch)
     await Promise.all(own.map(({ driver }) => driver.gone()))
   }
 
   /** Settles when no process of the session is left, its branches included. */
   async gone(session: SessionRuntime): Promise<void> {
-    const all = this.drivers.filter(made => made.session === session)
-    await Promise.all(all.map(({ driver }) => driver.gone()))
+    await Promise.all(this.driversOf(session).map(({ driver }) => driver.gone()))
+  }
+
+  /**
+   * Settles when no earlier start works at the session's place: one that its removal overtook takes
+   * its worktree away again, and the session may be back from the trash by then.
+   */
+  async earlierStarts(session: SessionRuntime): Promise<void> {
+    for (const other of this.underWay.keys()) {
+      // In their order, so that no two wait for each other.
+      if (other === session) return
+      if (other.record.id === session.record.id) await this.startSettled(other)
+    }
   }
 
   /** From here on nothing starts. */
@@ -106,6 +117,11 @@ export class Processes {
   async allGone(): Promise<void> {
     await Promise.allSettled([...this.underWay.values()])
     await Promise.all(this.drivers.map(({ driver }) => driver.gone()))
+  }
+
+  /** By id: a session that came back from the trash is another object. */
+  private driversOf({ record }: SessionRuntime) {
+    return this.drivers.filter(made => made.session.record.id === record.id)
   }
 
   private create(session: SessionRuntime, env: SpawnOptions, branch: boolean): ClaudeDriver {
