@@ -163,10 +163,17 @@ describe('a handoff', () => {
       ok: false,
       reason: t.session.handoff.busy,
     })
+    const run = host.pending.run.bind(host.pending)
+    host.pending.run = async id => {
+      const started = await run(id)
+      // The user holds something back for later while the new worktree is set up.
+      await host.pending.add(id, 'And then the header')
+      return started
+    }
     await settled()
     await until(() => all('handoff_told').length && all('user_echo', child.record.id).length)
     expect(all('user_echo', child.record.id)).toMatchObject([{ text: 'Build the footer' }])
-    expect(child.record.pending).toEqual([])
+    expect(child.record.pending).toMatchObject([{ text: 'And then the header' }])
     expect(all('handoff_told')).toMatchObject([{ brief: 'The footer' }])
     expect(all('notice')).toEqual([])
     await until(() => session.record.state === 'waiting_input')

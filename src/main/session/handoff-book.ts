@@ -157,7 +157,7 @@ export class HandoffBook {
       toasts.show(childFailed(outcome.reason))
       return { failed: outcome.reason }
     }
-    await this.deps.pending.replace(child, outcome.prompt)
+    const [instruction] = await this.deps.pending.replace(child, outcome.prompt)
     // Before its first message, which tells a team's leader what it leads.
     const moved = (await this.deps.transferTeam?.(parentId, childId)) ?? false
     const run = await this.deps.pending.run(childId)
@@ -167,7 +167,9 @@ export class HandoffBook {
     }
     await new Promise<void>(resolve => this.deps.afterSetup(childId, resolve))
     if (child.disposed) return { failed: cancelled }
-    if (child.record.pending.length > 0) return { failed: t.session.pending.notSent }
+    // What the user has added since is held on purpose.
+    const isHeld = child.record.pending.some(({ id }) => id === instruction?.id)
+    if (isHeld) return { failed: t.session.pending.notSent }
     return { tell: outcome.prompt }
   }
 
