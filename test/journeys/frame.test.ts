@@ -140,7 +140,13 @@ test('files are picked by keyboard, several at once', async () => {
   expect(await cancelled).toEqual([])
 })
 
-test('a notification is shown over the page and can be pressed', async () => {
+test('a notification is shown over the page and can be pressed, but not on the next page', async () => {
+  const events = { click: () => {}, close: () => {}, failed: () => {} }
+  const notify = (title: string) => local.notification({ title, body: '', sound: null }, events).show()
+  notify('before')
+  await page.locator('[data-frame-notification]').waitFor()
+  await page.reload()
+  await page.waitForFunction(() => 'quorl' in globalThis)
   const pressed = new Promise<void>(resolve => {
     const events = { click: resolve, close: () => {}, failed: () => {} }
     local

@@ -9,8 +9,10 @@ import type {
 import { t } from '../../shared/i18n'
 import { words } from './words'
 
-/** As long as a desktop shows a banner. The notification itself lives on. */
-const BANNER_MS = 8000
+/** As long as a desktop shows a banner. */
+const BANNER_MS = 5000
+/** More than this would hide the page: the oldest makes room. */
+const BANNERS_MAX = 3
 
 const STYLE = `
   .frame-dialog, .frame-banner, .frame-cover {
@@ -34,7 +36,7 @@ const STYLE = `
   }
   .frame-dialog :focus-visible, .frame-cover :focus-visible { outline: 2px solid #0a66d8; }
   .frame-banners {
-    position: fixed; inset: 10px 10px auto auto; width: 300px; padding: 0; border: 0;
+    position: fixed; inset: 60px 12px auto auto; width: 264px; padding: 0; border: 0;
     background: none; display: grid; gap: 8px; overflow: visible; margin: 0;
   }
   .frame-banner { display: block; width: 100%; text-align: left; padding: 10px 14px; }
@@ -169,10 +171,17 @@ export class Overlays {
     if (notice.subtitle) banner.append(make('span', notice.subtitle))
     banner.append(make('span', notice.body))
     banner.onclick = () => this.tell(['notification', notice.id, 'click'])
+    const close = () => this.tell(['notification', notice.id, 'close'])
+    let timer = setTimeout(close, BANNER_MS)
+    // It doesn't go away under the pointer that is about to press it.
+    banner.onpointerenter = () => clearTimeout(timer)
+    banner.onpointerleave = () => {
+      timer = setTimeout(close, BANNER_MS)
+    }
     this.drawn.set(notice.id, banner)
     this.banners.append(banner)
     this.banners.showPopover()
-    setTimeout(() => this.remove(notice.id), BANNER_MS)
+    if (this.banners.childElementCount > BANNERS_MAX) this.banners.firstElementChild?.remove()
   }
 
   private makeBanners(): HTMLElement {

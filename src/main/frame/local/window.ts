@@ -50,7 +50,11 @@ export class LocalWindow implements FrameWindow {
   private readonly server = new PageServer(request => this.line.connect(request))
   private readonly line = new PageLine({
     opened: () => {
-      for (const { overlay } of this.drawn.values()) this.line.send(['draw', overlay])
+      for (const { overlay, answer } of [...this.drawn.values()]) {
+        // What happened before anybody looked stands on the page itself.
+        if (overlay.kind === 'notification') answer(['notification', overlay.id, 'close'])
+        else this.line.send(['draw', overlay])
+      }
       this.line.send(['badge', this.badge])
     },
     message: message => this.take(message),
