@@ -142,7 +142,8 @@ test('files are picked by keyboard, several at once', async () => {
 
 test('a notification is shown over the page and can be pressed, but not on the next page', async () => {
   const events = { click: () => {}, close: () => {}, failed: () => {} }
-  const notify = (title: string) => local.notification({ title, body: '', sound: null }, events).show()
+  const notify = (title: string) =>
+    local.notification({ title, body: '', sound: null }, events).show()
   notify('before')
   await page.locator('[data-frame-notification]').waitFor()
   await page.reload()
