@@ -254,6 +254,19 @@ describe('discard', () => {
     expect(await manager.deleteBranch(it.repo, 'feature')).toEqual({ ok: true })
   })
 
+  test('a worktree is gone from its place at once, and then from the disk', async () => {
+    const { path } = await manager.create(it.repo, 'one')
+    // A former run ended before it had deleted this one.
+    mkdirSync(placeOf('.removed-earlier/node_modules'), { recursive: true })
+    let stood: boolean | null = null
+    const watched: GitRunner = (args, ...rest) => {
+      if (args.includes('remove')) stood = existsSync(path)
+      return defaultRunner(args, ...rest)
+    }
+    const { removed } = await new WorktreeManager(it.root, watched).discard(it.repo, 'one', path)
+    expect([removed, stood, readdirSync(placeOf('.'))]).toEqual([true, false, []])
+  })
+
   test('a half-filled worktree goes', async () => {
     await breakOffCheckout(it.repo, placeOf('one'), ['-b', 'vantrel/one'])
     expect(await manager.remove(it.repo, 'one', null)).toEqual({ removed: true })
