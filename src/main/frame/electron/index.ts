@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import {
   app,
+  autoUpdater,
   type IpcMainEvent,
   type IpcMainInvokeEvent,
   ipcMain,
@@ -13,21 +14,26 @@ import {
 } from 'electron'
 import type { Frame, FrameStart } from '../port'
 import { QuitSteps } from '../quit-steps'
+import { registerPageScheme } from './page'
 import { createUpdateClient } from './updates'
 import { ElectronWindow } from './window'
 
 export function createFrame({ appDir }: FrameStart): Frame {
   const steps = new QuitSteps()
   let window: ElectronWindow | null = null
+  const end = () => void steps.run().then(() => app.exit(0))
 
+  registerPageScheme()
   // Also when the update client or the system ends the application.
   app.on('will-quit', event => {
     event.preventDefault()
-    steps.run().then(() => app.exit(0))
+    end()
   })
-  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) {
-    process.on(signal, () => steps.run().then(() => app.exit(0)))
-  }
+  // Electron takes the signals for itself while it starts: it would ask the user, and the second
+  // one, which a terminal sends along with the first, would kill the application.
+  app.whenReady().then(() => {
+    for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, end)
+  })
 
   return {
     kind: 'electron',
@@ -57,8 +63,28 @@ export function createFrame({ appDir }: FrameStart): Frame {
     lock: async () => app.requestSingleInstanceLock(),
 
     ready: () => app.whenReady(),
-    onSecondStart: run => void app.on('second-instance', run),
-    onAllWindowsClosed: run => void app.on('window-all-closed', run),
+    onSecondStart(run) {
+      app.on('second-instance', run)
+      // From the Finder or the Dock a Mac starts nothing a second time: it tells the first one.
+      app.on('activate', (_event, hasVisibleWindows) => {
+        if (!hasVisibleWindows) run()
+      })
+    },
+    onAllWindowsClosed(run) {
+      // An installation closes the window as well, and quits when the system has taken it over.
+      // Whoever quits earlier ends the application without a new version to start.
+      let installing = false
+      autoUpdater.on('before-quit-for-update', () => {
+        installing = true
+      })
+      autoUpdater.on('error', () => {
+        if (installing && window?.isDestroyed()) run()
+        installing = false
+      })
+      app.on('window-all-closed', () => {
+        if (!installing) run()
+      })
+    },
     guardQuit(mayQuit) {
       app.on('before-quit', event => {
         if (!mayQuit()) event.preventDefault()

@@ -1,6 +1,6 @@
-import { join } from 'node:path'
 import { BrowserWindow, dialog } from 'electron'
 import type { FrameWindow, PagePlace, Question, WindowOptions } from '../port'
+import { servePage } from './page'
 
 export class ElectronWindow implements FrameWindow {
   private readonly window: BrowserWindow
@@ -46,8 +46,7 @@ export class ElectronWindow implements FrameWindow {
 
   async load({ dir, devServer }: PagePlace): Promise<void> {
     this.devServer = devServer
-    if (devServer) await this.window.loadURL(devServer)
-    else await this.window.loadFile(join(dir, 'index.html'))
+    await this.window.loadURL(devServer ?? servePage(dir))
   }
 
   send(channel: string, ...args: unknown[]): void {

@@ -1,21 +1,8 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import { extname, join, normalize, sep } from 'node:path'
 import type { Duplex } from 'node:stream'
+import { readPageFile } from '../page-files'
 import { acceptWebSocket, type SocketEvents, type WebSocketConnection } from './websocket'
-
-const TYPES: Record<string, string> = {
-  '.css': 'text/css; charset=utf-8',
-  '.html': 'text/html; charset=utf-8',
-  '.ico': 'image/x-icon',
-  '.js': 'text/javascript; charset=utf-8',
-  '.json': 'application/json',
-  '.png': 'image/png',
-  '.svg': 'image/svg+xml',
-  '.wasm': 'application/wasm',
-  '.woff2': 'font/woff2',
-}
 
 export interface SocketRequest {
   /** Which page asks: a newer page has a higher number. */
@@ -113,16 +100,15 @@ export class PageServer {
       response.writeHead(503, { 'Retry-After': '1' }).end()
       return
     }
-    const name = decodeURIComponent(url.pathname === '/' ? '/index.html' : url.pathname)
-    const file = normalize(join(this.pageDir, name))
-    const body = file.startsWith(this.pageDir + sep) ? await readFile(file).catch(() => null) : null
-    if (!body) {
+    const file = await readPageFile(this.pageDir, url.pathname)
+    if (!file) {
       response.writeHead(404).end()
       return
     }
+    const isPage = file.type.startsWith('text/html')
     response
       .writeHead(200, {
-        'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
+        'Content-Type': file.type,
         'Cache-Control': 'no-store',
         'Content-Security-Policy': "frame-ancestors 'none'",
         'Cross-Origin-Opener-Policy': 'same-origin',
@@ -131,7 +117,7 @@ export class PageServer {
         'Referrer-Policy': 'no-referrer',
         'X-Content-Type-Options': 'nosniff',
       })
-      .end(name === '/index.html' ? withFrameScript(body.toString(), ++this.pages) : body)
+      .end(isPage ? withFrameScript(file.body.toString(), ++this.pages) : file.body)
   }
 
   private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
