@@ -182,8 +182,13 @@ function userName(): string {
   }
 }
 
+/**
+ * Through a shell, which is killed at the limit: `sudo` belongs to root, and waiting for it would
+ * hold up the whole application.
+ */
 function runSudo(args: string[]): void {
-  execFileSync(SUDO, args, { stdio: 'ignore', timeout: TIMEOUT_MS })
+  const options = { stdio: 'ignore', timeout: TIMEOUT_MS } as const
+  execFileSync('/bin/sh', ['-c', '"$@"; exit $?', 'sh', SUDO, ...args], options)
 }
 
 function isTimeout(error: unknown): boolean {

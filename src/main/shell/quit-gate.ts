@@ -46,5 +46,7 @@ export function createQuitGate(confirm: (() => Promise<boolean>) | null): QuitGa
 export async function confirmQuit(window: FrameWindow): Promise<boolean> {
   const { message, detail, ok, cancel } = t.notify.quit
   const buttons = [ok, cancel]
+  // It stands on the window, where nobody would see it.
+  if (window.isMinimized()) window.restore()
   return (await window.ask({ message, detail, buttons, defaultId: 1, cancelId: 1 })) === 0
 }
