@@ -1,5 +1,5 @@
 import './focus.css'
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { topLine } from '../../shared/session/card-rules'
@@ -42,7 +42,12 @@ function Page({ card }: { card: CardData }) {
 
   const composer = useRef<ComposerHandle>(null)
   const remove = useRef<{ ask(): void }>(null)
-  const open = hasComposer(card) && !controls.composerBusy
+  const speaks = hasComposer(card)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: again for each session
+  useEffect(() => {
+    if (speaks) composer.current?.invite()
+  }, [id, speaks])
+  const open = speaks && !controls.composerBusy
   const { dropping, handlers } = usePageDrop(open, files => composer.current?.attachFiles(files))
   useSessionKeys({
     selectTab(place) {

@@ -118,6 +118,7 @@ function Speech({ card, controls, composer }: FootProps) {
         onSend={controls.handleSend}
         onShell={controls.runShell}
         busy={controls.composerBusy}
+        asked={isAsked(card)}
         commands={commands}
         attach={controls.attachApi}
         pending={pendingOn}

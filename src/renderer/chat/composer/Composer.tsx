@@ -19,6 +19,7 @@ import {
 } from '../../../shared/session/slash-commands'
 import { Icon } from '../../icons/Icon'
 import { PendingMark } from '../../icons/PendingMark'
+import { handsFree } from '../../keys/hands-free'
 import { isComposing } from '../../keys/is-composing'
 import { ESCAPE_OWN, isModalOpen } from '../../modal/open-dialogs'
 import { NameTag } from '../../name-tag/NameTag'
@@ -45,6 +46,8 @@ import { useCurrentValue } from './use-current-value'
 export interface ComposerHandle {
   /** With the caret behind the last character. */
   focus(): void
+  /** Puts the hands into the box as soon as it is open, unless they have found something else. */
+  invite(): void
   attachFiles(files: File[]): void
 }
 
@@ -55,6 +58,8 @@ export interface ComposerProps {
   onShell?(command: string): void
   /** The session can't take anything now. */
   busy: boolean
+  /** A question waits: the hands belong there, though the box is open. */
+  asked?: boolean
   commands: ComposerCommand[]
   placeholder?: string
   /** Without it nothing can be attached. */
@@ -73,6 +78,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     onSend,
     onShell,
     busy,
+    asked = false,
     commands,
     attach,
     pending = false,
@@ -98,10 +104,18 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 
   const change = (more: Partial<DraftState>) => draft.change(now => ({ ...now, ...more }))
 
+  const focus = () => {
+    field.current?.focus()
+    field.current?.setSelectionRange(text.length, text.length)
+  }
+  const closed = busy || asked
+  const awaitsHands = useRef(false)
+
   useImperativeHandle(ref, () => ({
-    focus() {
-      field.current?.focus()
-      field.current?.setSelectionRange(text.length, text.length)
+    focus,
+    invite() {
+      if (closed) awaitsHands.current = true
+      else if (handsFree()) focus()
     },
     attachFiles: files.take,
   }))
@@ -122,11 +136,10 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 
   // A box that closes under the hands drops them. They are back when it opens, unless they have found
   // something else to do.
-  const hadHands = useRef(false)
   useLayoutEffect(() => {
-    if (busy) hadHands.current = document.activeElement === field.current
-    else if (hadHands.current && document.activeElement === document.body) field.current?.focus()
-  }, [busy])
+    if (closed) awaitsHands.current = document.activeElement === field.current
+    else if (awaitsHands.current && handsFree()) field.current?.focus()
+  }, [closed])
 
   const send = () => {
     if (!hasContent || busy) return

@@ -1,7 +1,8 @@
-import { type KeyboardEvent, useContext } from 'react'
+import { type KeyboardEvent, useContext, useEffect, useRef } from 'react'
 import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import type { Question } from '../../../shared/session/questions'
+import { handsFree } from '../../keys/hands-free'
 import { isComposing } from '../../keys/is-composing'
 import { Inlines, MarkdownBlocks } from '../../markdown/Markdown'
 import { toBlocks } from '../../markdown/to-blocks'
@@ -21,6 +22,13 @@ export function QuestionCard({ item }: { item: ChatItemOf<'question'> }) {
   const texts = t.chat.question
   const answers = answersOf(questions, picked, written)
 
+  // The next Tab is on the first choice. None has the focus at once: the Enter that opened the
+  // session would be an answer.
+  const card = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (!resolution && handsFree()) card.current?.focus({ preventScroll: true })
+  }, [resolution])
+
   const press = (question: Question, label: string) => {
     const next = choose(picked, question, label)
     setPicked(next)
@@ -35,7 +43,12 @@ export function QuestionCard({ item }: { item: ChatItemOf<'question'> }) {
     !answersAtOnce(questions) || questions.some(({ question }) => written.get(question)?.trim())
 
   return (
-    <section className={resolution ? 'ask-card settled' : 'ask-card'} data-chat="question">
+    <section
+      className={resolution ? 'ask-card settled' : 'ask-card'}
+      data-chat="question"
+      ref={card}
+      tabIndex={-1}
+    >
       <header className="ask-head">
         <i className="dot" />
         {resolution ? texts.answered : texts.waiting}
