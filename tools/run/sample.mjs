@@ -9,8 +9,4 @@ import { launch } from './launch.mjs'
 const root = mkdtempSync(join(tmpdir(), 'vantrel-sample-'))
 process.on('exit', () => rmSync(root, { recursive: true, force: true, maxRetries: 3 }))
 
-for (const [name, value] of Object.entries(makeSample(root))) {
-  if (value === undefined) delete process.env[name]
-  else process.env[name] = value
-}
-await launch()
+await launch(() => makeSample(root))
