@@ -36,6 +36,7 @@ function started(child: ChildProcessWithoutNullStreams): DriverProcess {
   child.stdout.setEncoding('utf8')
   child.stderr.setEncoding('utf8').resume()
   return {
+    ended: () => child.exitCode !== null || child.signalCode !== null,
     writeLine: line => child.stdin.write(line),
     onLine: listener => child.stdout.on('data', splitLines(listener)),
     onStderr: listener => child.stderr.on('data', listener),

@@ -60,6 +60,12 @@ export class SessionDriver implements ClaudeDriver {
     return this.proc !== null
   }
 
+  get listening(): boolean {
+    if (!this.proc || this.stopping) return false
+    // What a process that never spoke has not read goes to the one that is started after it.
+    return !this.eventReceived || !this.proc.ended?.()
+  }
+
   get stopRequested(): boolean {
     return this.stopping
   }

@@ -65,6 +65,8 @@ export interface ControlOptions {
 /** One `claude` process as its session uses it. It serves one start and is never started again. */
 export interface ClaudeDriver {
   readonly running: boolean
+  /** What is written now reaches the process. It may have ended while its output is still read. */
+  readonly listening: boolean
   /** The application itself asked for the end. */
   readonly stopRequested: boolean
   start(input: DriverStart, handlers: DriverHandlers): void
@@ -131,6 +133,8 @@ export interface HandoffWriting {
 
 /** All that a driver knows of the process it drives. */
 export interface DriverProcess {
+  /** True once the process is gone, which `onExit` tells only when its output was read. */
+  ended?(): boolean
   writeLine(line: string): void
   onLine(listener: (line: string) => void): void
   onStderr?(listener: (chunk: string) => void): void

@@ -36,7 +36,7 @@ export class Processes {
 
   /** Whether a written line still reaches the process. One that was stopped takes a moment to end. */
   isRunning({ driver }: SessionRuntime): boolean {
-    return driver?.running === true && !driver.stopRequested
+    return driver?.listening === true
   }
 
   /** The session's own process. `conversation`: null begins a new one. */

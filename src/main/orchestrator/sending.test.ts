@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
 import { commit, write } from '../git/test-repo'
-import { testWorld, until } from './test-world'
+import { isAlive, sessionStarts, testWorld, until } from './test-world'
 
 beforeEach(() => {
   setLocale('en')
@@ -60,6 +60,20 @@ test('what can’t be sent is left in the conversation; letters leave no trace',
     t.session.notSentNotRunning('Hello'),
     t.session.handoff.notSentWhileHandingOff('And this'),
   ])
+})
+
+test('what is said to a process that just died is not taken for sent', async () => {
+  const die = { if: { text: 'die' }, steps: [{ orphan: 2000 }, { exit: 1 }] }
+  const world = testWorld({ turns: [die] })
+  const { hub, launch, textsOf } = await world.open()
+  const session = await launch()
+  const { id } = session.record
+  hub.sending.send(id, 'die')
+  await until(() => sessionStarts(world.its).some(({ pid }) => !isAlive(pid)))
+  // What it left behind holds its output open, so its end isn't told yet.
+  expect(session.card.state).toBe('running')
+  expect(hub.sending.send(id, 'And this')).toBe(false)
+  expect(await textsOf(id)).toContain(t.session.notSentNotRunning('And this'))
 })
 
 test('the first instruction waits for the setup of the worktree', async () => {

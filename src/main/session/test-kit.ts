@@ -17,6 +17,9 @@ import { SessionTransitions } from './transitions'
 export class FakeDriver implements ClaudeDriver {
   running = true
   stopRequested = false
+  get listening(): boolean {
+    return this.running && !this.stopRequested
+  }
   handlers: DriverHandlers | null = null
   readonly sent: string[] = []
   readonly decisions: [requestId: string, decision: PermissionDecision][] = []
