@@ -172,7 +172,16 @@ test('the page neither leaves nor opens windows of its own', async () => {
   })
   await page.click('#away')
   await page.click('#new')
-  await expect.poll(() => outside).toEqual(['https://b.example/', 'https://a.example/'])
+  await page.click('#new', { button: 'middle' })
+  await page.click('#away', { modifiers: ['Control'] })
+  await expect
+    .poll(() => outside)
+    .toEqual([
+      'https://b.example/',
+      'https://a.example/',
+      'https://a.example/',
+      new URL('/away', address).href,
+    ])
   expect([page.url(), page.context().pages().length]).toEqual([address, 1])
 })
 

@@ -8,12 +8,17 @@ export function guardPage(tell: (message: FromPage) => void): void {
     if (url) openOutside(String(url))
     return null
   }
-  window.addEventListener('click', event => {
+  const leaveToOutside = (event: MouseEvent) => {
     const link = event.composedPath().find(node => node instanceof HTMLAnchorElement)
-    if (event.defaultPrevented || !link?.target || link.target === '_self') return
+    if (event.defaultPrevented || event.button > 1 || !link?.href) return
+    // A browser opens these in a window of its own, too.
+    const held = event.ctrlKey || event.metaKey || event.shiftKey || event.button === 1
+    if (!held && (!link.target || link.target === '_self')) return
     event.preventDefault()
     openOutside(link.href)
-  })
+  }
+  window.addEventListener('click', leaveToOutside)
+  window.addEventListener('auxclick', leaveToOutside)
   window.navigation?.addEventListener('navigate', event => {
     const stays = event.destination.sameDocument || event.navigationType === 'reload'
     if (!stays && event.cancelable) event.preventDefault()
