@@ -129,4 +129,14 @@ test('a session goes on while the user asks something on the side', async () => 
   await hub.resuming.resumeSession(id)
   await ask(id, 'Go on')
   expect(session.sub?.snapshot().state).toBe('waiting_input')
+
+  const { accounts } = hub.deps
+  const added = await accounts.add({ kind: 'login' })
+  if (!added.ok) throw new Error(added.reason)
+  await accounts.setForRepo(world.repo, added.id)
+  session.driver!.stop()
+  await until(() => session.card.state === 'exited')
+  await hub.resuming.resumeSession(id)
+  expect(session.record.accountId).toBe(added.id)
+  expect(session.sub).toBeNull()
 })

@@ -47,7 +47,7 @@ export class Resuming {
   }
 
   private async goOn(session: SessionRuntime): Promise<ActionResult> {
-    const { deps, processes, registry, spawnPorts } = this.hub
+    const { deps, processes, registry, spawnPorts, subs } = this.hub
     const { record } = session
     // The repository's account of today, not the one it ran on last.
     const account = await deps.accounts.forRepo(record.repoPath)
@@ -60,6 +60,8 @@ export class Resuming {
     if (!carried.ok || !processes.mayStart(session)) return carried
     const tree = await this.bringBackTree(session)
     if (!tree.ok || !processes.mayStart(session)) return tree
+    // A branch would go on, and be billed, under the account before.
+    if (record.accountId !== account.id) subs.drop(session)
     this.hub.rememberAccount(session, account)
     await registry.save(record)
     if (!processes.mayStart(session)) return { ok: true }
