@@ -167,6 +167,20 @@ test('an account without a login blocks a session, not a box', async () => {
   expect([branchesOf(world.repo), box.card.state]).toEqual([['main'], 'pending'])
 })
 
+test('a session that was never told anything starts again though its branch was cleaned away', async () => {
+  const world = testWorld()
+  const { hub, launch } = await world.open()
+  const session = await launch()
+  const { id, name, worktreePath } = session.record
+  session.driver!.stop()
+  await until(() => session.card.state === 'exited')
+  git(world.repo, 'worktree', 'remove', worktreePath!)
+  git(world.repo, 'branch', '--delete', `vantrel/${name}`)
+  await hub.resuming.resumeSession(id)
+  expect(session.card).toMatchObject({ state: 'waiting_input', statusLine: '' })
+  expect(branchesOf(world.repo)).toContain(`vantrel/${name}`)
+})
+
 test('sessions launched in one second have worktrees of their own', async () => {
   const world = testWorld()
   const { hub } = await world.open()

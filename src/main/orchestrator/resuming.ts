@@ -94,9 +94,11 @@ export class Resuming {
    */
   async bringBackTree({ record }: SessionRuntime): Promise<ActionResult> {
     const { worktrees } = this.hub.deps
-    const { repoPath, name, worktreePath, keptBranch } = record
+    const { repoPath, name, worktreePath, keptBranch, claudeSessionId } = record
     if (worktreePath === null || existsSync(join(worktreePath, '.git'))) return { ok: true }
     const branch = keptBranch ?? (await worktrees.leftBranch(repoPath, name, worktreePath))
+    // A session that was never told anything begins in a new one.
+    if (!claudeSessionId && !(await worktrees.branchExists(repoPath, branch))) return { ok: true }
     const restored = await worktrees.restore(repoPath, name, worktreePath, branch)
     if (!restored.ok) return restored
     record.worktreePath = restored.path
