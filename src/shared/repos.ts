@@ -23,6 +23,11 @@ export function repoLabel(repoPath: string): string {
   return repoPath.split('/').filter(Boolean).slice(-2).join('/')
 }
 
+/** Its short name: the last segment of the label. */
+export function repoName(label: string): string {
+  return label.split('/').findLast(Boolean) ?? label
+}
+
 /** Names a session that nobody named, by the local time of its start: "1230-094512". */
 export function defaultSessionName(now: Date): string {
   const two = (n: number) => String(n).padStart(2, '0')

@@ -1,6 +1,6 @@
 import { t } from '../../shared/i18n'
 import { type Binding, bindingsFor, type Command, type Layer, notesFor } from '../../shared/keymap'
-import { ROOMS } from '../../shared/rooms'
+import { ROOMS } from '../../shared/rooms/rooms'
 import { isOpenTab, tabRows } from '../../shared/session/tabs'
 
 export interface SheetRow {

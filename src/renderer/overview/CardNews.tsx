@@ -1,9 +1,8 @@
 import { ciFixInstruction, ciRedText } from '../../shared/github/ci'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
-import { oldestBackgroundStartedAt } from '../../shared/session/card-rules'
+import { cardBottom, oldestBackgroundStartedAt } from '../../shared/session/card-rules'
 import { Spinner } from '../motion/marks'
-import { cardBottom } from './card-face'
 import { Elapsed, RunnerTag } from './card-marks'
 
 /** The one piece of news that a card has room for. */

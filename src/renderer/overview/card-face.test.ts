@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { makeCard } from '../../../test/window/cards'
 import { setLocale } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
-import { cardBottom, cardClass, stateColor, stateLabel } from './card-face'
+import { cardClass, stateColor, stateLabel } from './card-face'
 
 beforeAll(() => setLocale('en'))
 
@@ -109,20 +109,4 @@ test.each<[string, Partial<CardData>, string, string, string]>([
 ])('%s: word, colour and surface', (_, fields, label, color, className) => {
   const card = makeCard(fields)
   expect([stateLabel(card), stateColor(card), cardClass(card)]).toEqual([label, color, className])
-})
-
-test('a card tells the gravest of its news', () => {
-  const news: Partial<CardData>[] = [
-    { removing: true },
-    { removeFailure: 'in use' },
-    asked,
-    { activity: 'Edit a.ts' },
-    ci('red'),
-    { statusLine: 'Session ended' },
-  ]
-  const all = news.map((_, index) =>
-    cardBottom(makeCard(Object.assign({}, ...news.slice(index).toReversed()))),
-  )
-  expect(all).toEqual(['removing', 'remove-failed', 'question', 'activity', 'ci-red', 'notice'])
-  expect(cardBottom(makeCard())).toBeNull()
 })

@@ -63,17 +63,3 @@ export function cardClass(card: CardData): string {
   if (card.state === 'background') return 'card ember'
   return isWaiting(card) ? 'card waiting' : 'card neutral'
 }
-
-export type CardBottom =
-  'removing' | 'remove-failed' | 'question' | 'activity' | 'ci-red' | 'notice'
-
-/** Which of its news a card has room for. */
-export function cardBottom(card: CardData): CardBottom | null {
-  if (card.removing) return 'removing'
-  // Nowhere else can be read why a running session couldn't be removed.
-  if (card.removeFailure) return 'remove-failed'
-  if (isWaiting(card) && card.question) return 'question'
-  if (card.activity) return 'activity'
-  if (card.ci?.verdict === 'red') return 'ci-red'
-  return card.statusLine === '' ? null : 'notice'
-}

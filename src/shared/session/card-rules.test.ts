@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { CardData } from './card'
 import {
   asideWork,
+  cardBottom,
   countsAsPending,
   hasLiveTurn,
   isAsked,
@@ -180,4 +181,20 @@ test('times are taken from the cards they apply to', () => {
   const backgroundTasks = [task('a', null), task('b', 7), task('c', 5)]
   expect(oldestBackgroundStartedAt({ ...QUIET, ...background, backgroundTasks })).toBe(5)
   expect(oldestBackgroundStartedAt({ ...QUIET, backgroundTasks })).toBeNull()
+})
+
+test('a card tells the gravest of its news', () => {
+  const news: Partial<CardData>[] = [
+    { removing: true },
+    { removeFailure: 'in use' },
+    { question: 'Which?' },
+    { activity: 'Edit a.ts' },
+    { ci: { pr: 6, verdict: 'red', failed: [] } },
+    { statusLine: 'Session ended' },
+  ]
+  const all = news.map((_, index) =>
+    cardBottom({ ...QUIET, ...Object.assign({}, ...news.slice(index).toReversed()) }),
+  )
+  expect(all).toEqual(['removing', 'remove-failed', 'question', 'activity', 'ci-red', 'notice'])
+  expect(cardBottom(QUIET)).toBeNull()
 })

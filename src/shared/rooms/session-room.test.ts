@@ -1,0 +1,122 @@
+import { beforeAll, describe, expect, test } from 'vitest'
+import { makeCard } from '../../../test/window/cards'
+import { setLocale } from '../i18n'
+import type { CardData } from '../session/card'
+import {
+  placeOf,
+  roomFilter,
+  rowLine,
+  rowTitle,
+  toInsideRows,
+  toRoomRepos,
+  toRoomSections,
+} from './session-room'
+
+beforeAll(() => setLocale('en'))
+
+const task = (type: string) => ({
+  state: 'background' as const,
+  backgroundTasks: [{ id: 'a', type, description: 'x', startedAt: 0 }],
+})
+const held: Partial<CardData> = {
+  stopReason: { kind: 'rate_limit', resetsAt: null },
+  limitResumeAt: new Date(2026, 11, 30, 21).getTime(),
+}
+const asked = { question: 'Which?' }
+const stopped: Partial<CardData> = { state: 'exited', stopReason: { kind: 'exited' } }
+const ci = (verdict: 'pending' | 'red') => ({ ci: { pr: 6, verdict, failed: ['lint'] } })
+const LIMIT = 'Usage limit. Resumes automatically at 12/30 21:00'
+
+test.each<[string, Partial<CardData>, string, string]>([
+  ['at rest', {}, 'rest done', 'Waiting for input'],
+  ['done', { doneNote: 'Taxes are in' }, 'rest done', 'Taxes are in'],
+  ['a reply', { unseenTurns: 1 }, 'yours you', 'Waiting for input'],
+  ['on its way out', { removing: true, trashing: true, ...asked }, 'rest wait', 'Moving to trash'],
+  ['not removed', { removeFailure: 'In use', ...ci('red') }, 'rest err', 'In use'],
+  ['no failure at all', { removeFailure: '' }, 'rest done', 'Waiting for input'],
+  ['a question in the background', { ...task('local_bash'), ...asked }, 'yours you', 'Which?'],
+  ['a turn', { state: 'running', activity: 'Edit a.ts' }, 'running run', 'Edit a.ts'],
+  ['an old note', { state: 'running', doneNote: 'Old' }, 'running run', 'Running'],
+  ['a sub-agent', task('local_agent'), 'running run', 'In background'],
+  ['a server left on', task('local_bash'), 'running run still', 'In background'],
+  [
+    'a server, and a reply',
+    { ...task('local_bash'), unseenTurns: 1 },
+    'yours you',
+    'In background',
+  ],
+  ['a limit', { ...held, statusLine: 'Limit reached' }, 'rest wait', LIMIT],
+  ['a limit in the background', { ...held, ...task('local_bash') }, 'rest wait', LIMIT],
+  ['a limit and a question', { ...held, ...asked }, 'yours you', 'Which?'],
+  [
+    'stopped',
+    { ...stopped, statusLine: 'code 1' },
+    'rest err',
+    'Stopped because the process exited',
+  ],
+  ['a spec page', { formatting: true }, 'running aside', 'Writing the spec'],
+  ['a summary', { summarizing: true }, 'rest done', 'Summarizing the card'],
+  ['a handoff', { state: 'pending', preparing: true }, 'running aside', 'Handing off'],
+  ['a setup', { settingUp: true }, 'running aside', 'Waiting for input'],
+  ['a box', { state: 'pending' }, 'rest wait', 'Not sent yet'],
+  ['red', ci('red'), 'rest err', 'CI failed on PR #6 (lint)'],
+  ['CI', ci('pending'), 'rest wait ci', 'Waiting for CI on PR #6'],
+  ['CI beside a review', { ...ci('pending'), reviewing: true }, 'rest wait ci', 'Reviewing the PR'],
+  ['CI of a run', { autopilot: { issue: 1, phase: 'ci' } }, 'rest wait ci', 'Waiting for CI'],
+  ['is there a pull request?', { ciHold: true }, 'rest wait', 'Waiting for input'],
+  ['a run', { autopilot: { issue: 1, phase: 'merging' } }, 'rest wait', 'Merging'],
+])('%s', (_, fields, place, line) => {
+  const card = makeCard(fields)
+  const { section, mark } = placeOf(card)
+  const marks = [section, mark.kind, mark.still && 'still', mark.ci && 'ci']
+  expect(marks.filter(Boolean).join(' ')).toBe(place)
+  expect(rowLine(card)).toBe(line)
+})
+
+describe('the list of the room', () => {
+  const named = (sessionId: string, fields: Partial<CardData> = {}, repo = 'acme/shop') =>
+    makeCard({ sessionId, repoPath: `/code/${repo}`, ...fields })
+  const cards = [
+    named('done'),
+    named('held', held),
+    named('member', { teamRole: 'member', ...asked }, 'acme/team'),
+    named('red', ci('red'), 'acme/app'),
+    named('leaving', { ...held, removing: true }),
+    named('busy', { state: 'running' }),
+    named('asks', asked, 'acme/app'),
+    named('stopped', stopped),
+  ]
+  const ids = (filter: string | null) =>
+    toRoomSections(cards, filter).map(
+      ({ section, rows }) => `${section}: ${rows.map(({ card }) => card.sessionId).join(' ')}`,
+    )
+
+  test('what stopped comes first among the others, then what goes on by itself', () => {
+    expect(ids(null)).toEqual([
+      'yours: asks',
+      'running: busy',
+      'rest: red stopped held done leaving',
+    ])
+    expect(toInsideRows(cards).map(({ card }) => card.sessionId)).toEqual(
+      'asks busy red stopped held done leaving'.split(' '),
+    )
+    expect(ids('acme/app')).toEqual(['yours: asks', 'rest: red'])
+    expect(toRoomSections([], null)).toEqual([])
+  })
+
+  test('a repository that only has a team filters nothing', () => {
+    const repos = toRoomRepos(cards)
+    expect(repos).toEqual([
+      { repo: 'acme/app', count: 2, yourTurn: true },
+      { repo: 'acme/shop', count: 5, yourTurn: false },
+    ])
+    expect(roomFilter(repos, 'acme/app')).toBe('acme/app')
+    expect(roomFilter(repos, 'acme/team')).toBeNull()
+    expect(roomFilter(repos, null)).toBeNull()
+  })
+
+  test('a row without a name has that of its repository', () => {
+    expect(rowTitle(named('a', { title: ' ', firstRequest: 'Add taxes' }))).toBe('Add taxes')
+    expect(rowTitle(named('a'))).toBe('acme/shop')
+  })
+})

@@ -1,0 +1,176 @@
+import { fmtClock } from '../accounts/usage'
+import { runPhaseText } from '../concierge/run'
+import { ciRedText } from '../github/ci'
+import { t } from '../i18n'
+import type { CardData } from '../session/card'
+import {
+  asideWork,
+  cardBottom,
+  isAutopilotDriven,
+  isBurning,
+  isLimitHeld,
+  isLive,
+  isWaiting,
+} from '../session/card-rules'
+import { sessionHeading } from '../session/heading'
+import { roomOf } from './rooms'
+
+// How a session stands in a list of the new layout. The list of a room and the column beside an open
+// session go by the same rules, so that a session never shows two states at once.
+
+/** In the order in which they are shown. */
+export const SECTION_ORDER = ['yours', 'running', 'rest'] as const
+export type Section = (typeof SECTION_ORDER)[number]
+
+export type MarkKind = 'run' | 'aside' | 'you' | 'err' | 'wait' | 'done'
+
+export interface RowMark {
+  kind: MarkKind
+  /** The ring stands: it lives, but spends no tokens. */
+  still: boolean
+  /** A pull request waits for its CI. Only with "wait". */
+  ci?: true
+}
+
+export function mark(kind: MarkKind, still = false): RowMark {
+  return { kind, still }
+}
+
+export interface RowPlace {
+  section: Section
+  mark: RowMark
+}
+
+/** The one answer for the section and the mark, so that they always agree. The first line counts. */
+export function placeOf(card: CardData): RowPlace {
+  if (card.removing) return { section: 'rest', mark: mark('wait') }
+  if (isWaiting(card)) return { section: 'yours', mark: mark('you') }
+  if (isBurning(card)) return { section: 'running', mark: mark('run') }
+  if (isLimitHeld(card)) return { section: 'rest', mark: mark('wait') }
+  if (card.state === 'background') return { section: 'running', mark: mark('run', true) }
+  if (isLive(card) || card.preparing || card.settingUp) {
+    return { section: 'running', mark: mark('aside') }
+  }
+  if (card.removeFailure || card.stopReason || card.ci?.verdict === 'red') {
+    return { section: 'rest', mark: mark('err') }
+  }
+  if (isCiWaiting(card)) return { section: 'rest', mark: { ...mark('wait'), ci: true } }
+  if (card.state === 'pending' || card.ciHold || isAutopilotDriven(card)) {
+    return { section: 'rest', mark: mark('wait') }
+  }
+  return { section: 'rest', mark: mark('done') }
+}
+
+/** Not by `asideWork`: a team member's review runs beside its CI and would hide it. */
+export function isCiWaiting(card: CardData): boolean {
+  return card.ci?.verdict === 'pending' || card.autopilot?.phase === 'ci'
+}
+
+export function rowTitle(card: CardData): string {
+  return sessionHeading(card.title, card.firstRequest) || card.repo
+}
+
+/** The one line under a row's title. */
+export function rowLine(card: CardData): string {
+  return newsLine(card) ?? workLine(card)
+}
+
+function newsLine(card: CardData): string | null {
+  const texts = t.nextSessions.line
+  const bottom = cardBottom(card)
+  if (bottom === null || bottom === 'notice') {
+    // When it goes on says more than the notice that it stopped.
+    if (isLimitHeld(card)) return texts.limitHeld(fmtClock(card.limitResumeAt ?? ''))
+    if (card.stopReason) return texts.stopped[card.stopReason.kind]
+  }
+  switch (bottom) {
+    case null:
+      return null
+    case 'removing':
+      return card.trashing ? t.overview.trashing : t.overview.removing
+    case 'remove-failed':
+      return card.removeFailure
+    case 'question':
+      return card.question
+    case 'activity':
+      return card.activity
+    case 'ci-red':
+      return card.ci && ciRedText(card.ci)
+    case 'notice':
+      return card.statusLine
+  }
+}
+
+function workLine(card: CardData): string {
+  const { state, ci, autopilot, doneNote } = card
+  if (card.preparing) return t.overview.preparing
+  if (state === 'pending') return t.nextSessions.line.notSent
+  const aside = asideWork(card)
+  if (aside === 'ci' && ci) return t.nextSessions.line.ciWaiting(ci.pr)
+  if (aside) return t.overview.aside[aside]
+  if (autopilot && state === 'waiting_input') return runPhaseText(autopilot.phase)
+  if (doneNote && state !== 'running' && state !== 'starting') return doneNote
+  return t.overview.state[state]
+}
+
+/** The cards of the sessions room. */
+export function inRoom(cards: CardData[]): CardData[] {
+  return cards.filter(card => roomOf(card) === 'sessions')
+}
+
+export interface RoomRepo {
+  repo: string
+  count: number
+  yourTurn: boolean
+}
+
+/** `cards`: all there are, whatever the room is filtered by. */
+export function toRoomRepos(cards: CardData[]): RoomRepo[] {
+  const repos = new Map<string, RoomRepo>()
+  for (const card of inRoom(cards)) {
+    const before = repos.get(card.repo)
+    repos.set(card.repo, {
+      repo: card.repo,
+      count: (before?.count ?? 0) + 1,
+      yourTurn: before?.yourTurn || isWaiting(card),
+    })
+  }
+  return [...repos.values()].sort((a, b) => a.repo.localeCompare(b.repo))
+}
+
+/** The repository that the room is really filtered by: one without a session there filters nothing. */
+export function roomFilter(repos: RoomRepo[], repo: string | null): string | null {
+  return repos.some(entry => entry.repo === repo) ? repo : null
+}
+
+export interface RoomRow {
+  card: CardData
+}
+
+export interface RoomSection {
+  section: Section
+  rows: RoomRow[]
+}
+
+export function toRoomSections(cards: CardData[], filter: string | null): RoomSection[] {
+  const rows: Record<Section, RoomRow[]> = { yours: [], running: [], rest: [] }
+  for (const card of inRoom(cards)) {
+    if (filter === null || card.repo === filter) rows[placeOf(card).section].push({ card })
+  }
+  rows.rest.sort((a, b) => restRank(a.card) - restRank(b.card))
+  return SECTION_ORDER.filter(section => rows[section].length > 0).map(section => ({
+    section,
+    rows: rows[section],
+  }))
+}
+
+/** What stopped comes first, then what goes on by itself. */
+function restRank(card: CardData): number {
+  if (placeOf(card).mark.kind === 'err') return 0
+  return isLimitHeld(card) && !card.removing ? 1 : 2
+}
+
+/** Never filtered: a session opened from a notification may be of any repository. */
+export function toInsideRows(cards: CardData[]): RoomRow[] {
+  return toRoomSections(cards, null).flatMap(({ rows }) => rows)
+}
