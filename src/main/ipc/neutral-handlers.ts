@@ -38,7 +38,6 @@ export const neutralHandlers = {
   workBoardOpened: nothing,
 
   // Autopilot
-  sendConcierge: nothing,
   setConcierge: nothing,
 
   // Explainers and pages

@@ -18,6 +18,8 @@ export function sessionHandlers(hub: Orchestrator) {
     resumeStopped: (text, ids) => sending.resumeStopped(text, ids),
     restartWithAccount: id => resuming.restartWithAccount(id),
     send: (id, text) => sending.send(id, text),
+    // Until somebody routes requests, the words go as they are: a stored session may ask for it.
+    sendConcierge: (id, text) => sending.sendFirst(id, text),
     interrupt: id => sending.interrupt(id),
     runShell: (id, command) => shells.run(id, command),
     respondPermission: (id, requestId, decision) => permissions.respond(id, requestId, decision),
