@@ -23,6 +23,7 @@ import type { LogFile } from './shell/log-file'
 import { createMainWindow, showMainWindow } from './shell/main-window'
 import { Notifier } from './shell/notifier'
 import { confirmQuit, createQuitGate } from './shell/quit-gate'
+import { fillSample } from './shell/sample'
 import { createSetupProbe } from './shell/setup-probe'
 import { SleepGuard } from './shell/sleep-guard'
 import { installSounds, soundAssetDir } from './shell/sounds'
@@ -160,16 +161,14 @@ export async function boot({ frame, appDir, stateDir, log, stayBehind }: StartUp
   })
 
   // The page never meets a call that nobody answers.
-  registerHandlers(
-    frame.calls,
-    buildHandlers({
-      ...{ hub, accounts, github, browsers, instructions, worktrees },
-      ...{ config, clamshell, updates, setupProbe },
-      viewer: new GithubViewerBook({ originKeyOf }),
-      attachments: new AttachmentStore(at('sessions')),
-      pickFiles: () => window.pickFiles(),
-    }),
-  )
+  const handlers = buildHandlers({
+    ...{ hub, accounts, github, browsers, instructions, worktrees },
+    ...{ config, clamshell, updates, setupProbe },
+    viewer: new GithubViewerBook({ originKeyOf }),
+    attachments: new AttachmentStore(at('sessions')),
+    pickFiles: () => window.pickFiles(),
+  })
+  registerHandlers(frame.calls, handlers)
 
   const stopUpdates = updates.watch()
   const stopWatching = () => {
@@ -185,6 +184,7 @@ export async function boot({ frame, appDir, stateDir, log, stayBehind }: StartUp
     await ledgersWritten()
   })
 
+  await fillSample(handlers, frame.packaged)
   if (window.isDestroyed()) return
   await window.load({
     dir: join(appDir, 'out/renderer'),

@@ -65,3 +65,23 @@ export const FOOTER = {
     .replace('import { greeting }', "import { footer } from './footer.js'\nimport { greeting }")
     .replace('...menu]', "...menu, '', footer]"),
 }
+
+/** A second project, so that there is more than one to look at. */
+export const LABELS = {
+  'README.md': `# Tea labels
+
+Prints the labels for the tins of the tea house.
+`,
+  'package.json': `{
+  "name": "tea-labels",
+  "private": true,
+  "type": "module"
+}
+`,
+  'src/label.js': `/** One line of text in a frame. */
+export function label(tea) {
+  const edge = '-'.repeat(tea.length + 2)
+  return [\`+\${edge}+\`, \`| \${tea} |\`, \`+\${edge}+\`].join('\\n')
+}
+`,
+}

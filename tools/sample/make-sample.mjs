@@ -2,14 +2,16 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, dirname, join, resolve } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
-import { FOOTER, PRICES, SKILL, START } from './files.mjs'
+import { FOOTER, LABELS, PRICES, SKILL, START } from './files.mjs'
+import { SCENARIO } from './stories.mjs'
 
 const PERSON = 'Sample Person <sample@example.com>'
 const MARK = '.vantrel-sample'
 
 /**
- * Makes a throwaway world under `root`: a home folder with one cloned repository, the place it was
- * cloned from, a pretended GitHub, and an empty state folder. A sample made there before is replaced.
+ * Makes a throwaway world under `root`: a home folder with two cloned repositories, the place they
+ * were cloned from, a pretended GitHub, and an empty state folder. A sample made there before is
+ * replaced.
  *
  * Answers with the variables to lay over the environment of the application; one without a value
  * must be absent there, so that no real account is touched.
@@ -19,32 +21,41 @@ export function makeSample(root) {
   const place = resolve(root)
   clear(place)
   const home = join(place, 'home')
-  const clone = join(home, 'code', 'teahouse')
+  const code = join(home, 'code')
   // The last two names are what the repository is called on the pretended GitHub.
-  const origin = join(place, 'github', 'sample', 'teahouse.git')
+  const originOf = name => join(place, 'github', 'sample', `${name}.git`)
   const github = join(place, 'github.json')
+  const claude = join(place, 'claude.json')
   const gitconfig = join(home, '.gitconfig')
 
-  mkdirSync(dirname(clone), { recursive: true })
+  mkdirSync(code, { recursive: true })
   writeFileSync(
     gitconfig,
     '[user]\n\tname = Sample Person\n\temail = sample@example.com\n[init]\n\tdefaultBranch = main\n',
   )
   const env = { ...process.env, HOME: home, GIT_CONFIG_GLOBAL: gitconfig, GIT_CONFIG_NOSYSTEM: '1' }
   const git = (args, input) => execFileSync('git', args, { env, input, stdio: 'pipe' })
-  git(['init', '-q', '--bare', '-b', 'main', origin])
-  git(['-C', origin, 'fast-import', '--quiet'], history())
-  git(['clone', '-q', pathToFileURL(origin).href, clone])
-  writeFileSync(join(clone, '.env.local'), 'GREETING_COLOR=green\n')
-  writeFileSync(github, `${JSON.stringify(pretendedGithub(origin), null, 2)}\n`)
+  for (const [name, commits] of Object.entries(histories())) {
+    const origin = originOf(name)
+    git(['init', '-q', '--bare', '-b', 'main', origin])
+    git(['-C', origin, 'fast-import', '--quiet'], commits)
+    git(['clone', '-q', pathToFileURL(origin).href, join(code, name)])
+  }
+  writeFileSync(join(code, 'teahouse', '.env.local'), 'GREETING_COLOR=green\n')
+  writeFileSync(github, `${JSON.stringify(pretendedGithub(originOf), null, 2)}\n`)
+  writeFileSync(claude, `${JSON.stringify(SCENARIO, null, 2)}\n`)
 
-  const standIns = fileURLToPath(new URL('../stand-ins/bin', import.meta.url))
+  const beside = path => fileURLToPath(new URL(path, import.meta.url))
   return {
     HOME: home,
-    PATH: [standIns, dirname(process.execPath), process.env.PATH].filter(Boolean).join(delimiter),
+    PATH: [beside('../stand-ins/bin'), dirname(process.execPath), process.env.PATH]
+      .filter(Boolean)
+      .join(delimiter),
     VANTREL_HOME: join(home, '.vantrel'),
+    VANTREL_SAMPLE: beside('fill.mjs'),
     QUORL_HOME: undefined,
     STANDIN_GITHUB: github,
+    STANDIN_CLAUDE: claude,
     CLAUDE_CONFIG_DIR: undefined,
     CLAUDE_CODE_USE_BEDROCK: undefined,
     GH_TOKEN: undefined,
@@ -64,8 +75,8 @@ function clear(place) {
   writeFileSync(join(place, MARK), '')
 }
 
-/** The commits as one stream, which is many times faster than making them one by one. */
-function history() {
+/** Commits as one stream a repository, which is many times faster than making them one by one. */
+function histories() {
   const now = Math.floor(Date.now() / 1000)
   const data = text => `data ${Buffer.byteLength(text)}\n${text}\n`
   const commit = (mark, branch, hoursAgo, message, files, from) =>
@@ -75,16 +86,19 @@ function history() {
       from ? `from :${from}\n` : '',
       ...Object.entries(files).map(([path, text]) => `M 100644 inline ${path}\n${data(text)}`),
     ].join('')
-  return [
-    commit(1, 'main', 96, 'Greet the guests and show the menu', START),
-    commit(2, 'main', 70, 'Add a skill that shortens texts', SKILL, 1),
-    commit(3, 'footer', 26, 'Show the opening hours in a footer', FOOTER, 2),
-    commit(4, 'main', 20, 'Put prices on the menu', PRICES, 2),
-  ].join('')
+  return {
+    teahouse: [
+      commit(1, 'main', 96, 'Greet the guests and show the menu', START),
+      commit(2, 'main', 70, 'Add a skill that shortens texts', SKILL, 1),
+      commit(3, 'footer', 26, 'Show the opening hours in a footer', FOOTER, 2),
+      commit(4, 'main', 20, 'Put prices on the menu', PRICES, 2),
+    ].join(''),
+    'tea-labels': commit(1, 'main', 44, 'Print a label for every tea', LABELS),
+  }
 }
 
-/** @param {string} origin */
-function pretendedGithub(origin) {
+/** @param {(name: string) => string} originOf */
+function pretendedGithub(originOf) {
   const ago = hours => new Date(Date.now() - hours * 3_600_000).toISOString()
   const passed = { name: 'test', status: 'COMPLETED', conclusion: 'SUCCESS' }
   return {
@@ -93,8 +107,9 @@ function pretendedGithub(origin) {
       { user: 'teahouse-studio', token: 'studio-token' },
     ],
     repositories: {
+      'sample/tea-labels': { git: originOf('tea-labels'), defaultBranch: 'main' },
       'sample/teahouse': {
-        git: origin,
+        git: originOf('teahouse'),
         defaultBranch: 'main',
         // A pull request's checks run this long.
         ci: [{ name: 'test', after: 15_000 }],

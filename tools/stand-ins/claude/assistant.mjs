@@ -108,9 +108,7 @@ async function work(turn, ja) {
   await turn.run('ls', ja ? '中身を見る' : 'See what is here')
   const heading = `# ${title}\n`
   const text = ja ? '\n- 小さく始める\n- 動くことを確かめる\n' : '\n- Start small\n- See it work\n'
-  await turn.tool('Write', { file_path: resolve(file), content: heading }, () =>
-    save(file, heading),
-  )
+  await writeFile(turn, file, heading)
   await turn.tool(
     'Edit',
     { file_path: resolve(file), old_string: heading, new_string: heading + text },
@@ -132,6 +130,11 @@ function freeName(path) {
   let name = `${path}.md`
   for (let count = 2; existsSync(name); count++) name = `${path}-${count}.md`
   return name
+}
+
+/** @param {import('./turn.mjs').Turn} turn @param {string} file @param {string} text */
+export function writeFile(turn, file, text) {
+  return turn.tool('Write', { file_path: resolve(file), content: text }, () => save(file, text))
 }
 
 function save(file, text) {

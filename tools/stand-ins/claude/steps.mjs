@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { existsSync, writeFileSync } from 'node:fs'
-import { sleep } from '../lib/pace.mjs'
-import { answerInstruction } from './assistant.mjs'
+import { setPace, sleep } from '../lib/pace.mjs'
+import { answerInstruction, writeFile } from './assistant.mjs'
 
 /**
  * What any process can do, conversation or not. Times are real milliseconds, whatever the pace.
@@ -9,6 +9,7 @@ import { answerInstruction } from './assistant.mjs'
  */
 const PROCESS = {
   wait: (ms, signal) => sleep(ms, signal),
+  pace: setPace,
   hang: (_, signal) => sleep(2 ** 30, signal),
   until: async (file, signal) => {
     while (!existsSync(file)) await sleep(20, signal)
@@ -37,6 +38,7 @@ const TURN = {
   say: (turn, text) => turn.say(text),
   think: (turn, ms) => turn.think(ms === true ? undefined : ms),
   run: (turn, command) => turn.run(command),
+  write: (turn, { file, text }) => writeFile(turn, file, text),
   tool: (turn, { name, input = {}, output = '', error }) =>
     turn.tool(name, input, () => {
       if (error !== undefined) throw new Error(error)

@@ -1,5 +1,10 @@
 /** How fast a stand-in lives: 1 (the default) is pleasant to watch, 0 waits for nothing. */
-export const pace = Number(process.env.STANDIN_PACE || 1)
+export let pace = Number(process.env.STANDIN_PACE || 1)
+
+/** From now on. @param {number} wanted */
+export function setPace(wanted) {
+  pace = wanted
+}
 
 /**
  * Waits, unless the signal stops it: then it throws the signal's reason.
