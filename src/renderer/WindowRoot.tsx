@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
+import { isNextUi } from './appearance/appearance'
 import { connectBridge } from './bridge/ipc-bridge'
 import { Draft } from './chat/composer/draft'
 import { MainDraftContext } from './focus/main-draft'
@@ -9,6 +10,7 @@ import { Links } from './links/Links'
 import { Navigation } from './navigation/navigation'
 import { NavigationContext } from './navigation/use-navigation'
 import { useWindowKeys } from './navigation/use-window-keys'
+import { initialState } from './store/app-state'
 import { cardOf } from './store/shown-card'
 import { Store } from './store/store'
 import { StoreContext } from './store/use-store'
@@ -16,7 +18,7 @@ import { useToast } from './toast/Toasts'
 
 /** What the whole window shares, made once for the life of the page. */
 function makeRoot() {
-  const store = new Store()
+  const store = new Store({ ...initialState, nextUi: isNextUi(document.documentElement) })
   const prefetch = makePrefetch()
   const navigation = new Navigation({ store, takeHistory: id => prefetch.take(id) })
   return { store, prefetch, navigation, draft: new Draft() }

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { isPeeking } from '../store/shown-card'
 import { useDispatch, useStore } from '../store/use-store'
 import { useShownCard } from './use-focused'
 import { useSeenWhileVisible } from './use-seen-while-visible'
@@ -6,7 +7,8 @@ import { useSeenWhileVisible } from './use-seen-while-visible'
 /** Keeps what is known of the session on the screen in step with its card. Draws nothing. */
 export function Upkeep() {
   const card = useShownCard()
-  useSeenWhileVisible(card)
+  const peeking = useStore(isPeeking)
+  useSeenWhileVisible(peeking ? null : card)
   useHeldNotes(card?.sessionId ?? null, card?.pendingCount ?? 0)
   return null
 }

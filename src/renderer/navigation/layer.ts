@@ -4,5 +4,7 @@ import { shownCard } from '../store/shown-card'
 
 /** Whose keys work now. */
 export function layerOf(state: AppState): Layer {
-  return shownCard(state) ? 'focus' : 'overview'
+  const inFocus = shownCard(state) !== null
+  if (state.nextUi) return inFocus ? 'inside' : 'rooms'
+  return inFocus ? 'focus' : 'overview'
 }

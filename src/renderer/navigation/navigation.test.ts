@@ -2,7 +2,8 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../test/window/cards'
 import { FakeQuorl } from '../../../test/window/fake-quorl'
 import type { CardData } from '../../shared/session/card'
-import { shownCard } from '../store/shown-card'
+import { initialState } from '../store/app-state'
+import { isPeeking, shownCard } from '../store/shown-card'
 import { Store } from '../store/store'
 import { Navigation } from './navigation'
 
@@ -93,5 +94,71 @@ describe('conversations near at hand', () => {
     list({ sessionId: 'a' }, { sessionId: 'b' })
     navigation.open('a')
     expect(calls()).toContain('historyPacked')
+  })
+})
+
+describe('looking at sessions in passing', () => {
+  test('wakes nothing and marks nothing as seen, until one is opened', () => {
+    list({ sessionId: 'a' }, { sessionId: 'b', state: 'dormant' })
+    navigation.peek(null)
+    expect(state().focusedId).toBeNull()
+    navigation.open('a')
+    fake.calls.length = 0
+    navigation.peek('b')
+    expect(shownCard(state())?.sessionId).toBe('b')
+    expect(isPeeking(state())).toBe(true)
+    expect(calls()).toEqual(['historyPacked', 'getSlashCommands', 'getPending'])
+    navigation.peek(null)
+    expect(shownCard(state())?.sessionId).toBe('a')
+    expect(isPeeking(state())).toBe(false)
+    navigation.open('b')
+    expect(isPeeking(state())).toBe(false)
+    expect(calls().slice(3)).toEqual(['resume', 'markSeen', 'getDiff', 'getCommits'])
+  })
+
+  test('holds four conversations beside the opened ones', () => {
+    list(...ids(7).map(sessionId => ({ sessionId })))
+    navigation.open('s0')
+    for (const id of ids(7).slice(1)) navigation.peek(id)
+    expect(Object.keys(state().sessions)).toEqual(['s0', 's3', 's4', 's5', 's6'])
+  })
+})
+
+describe('the rooms of the new layout', () => {
+  const team = { groupId: 'g', groupName: 'G' }
+  const cards = [
+    { sessionId: 'a' },
+    { sessionId: 'lead', teamRole: 'manager' as const, ...team },
+    { sessionId: 'm', teamRole: 'member' as const, ...team },
+  ]
+
+  beforeEach(() => {
+    store = new Store({ ...initialState, nextUi: true })
+    navigation = new Navigation({ store, takeHistory: () => null })
+    list(...cards)
+  })
+
+  test('each comes back with what was last shown in it', () => {
+    navigation.open('a')
+    navigation.open('m')
+    expect(state().room).toBe('team')
+    navigation.switchRoom('sessions')
+    expect(state()).toMatchObject({ room: 'sessions', focusedId: 'a' })
+    navigation.back()
+    navigation.switchRoom('team')
+    expect(state().focusedId).toBe('m')
+    navigation.switchRoom('sessions')
+    expect(state()).toMatchObject({ room: 'sessions', focusedId: null })
+    list({ sessionId: 'a' })
+    navigation.switchRoom('team')
+    expect(state()).toMatchObject({ room: 'team', focusedId: null })
+  })
+
+  test('a member lies behind its manager, and that behind the list', () => {
+    navigation.open('m')
+    navigation.back()
+    expect(state().focusedId).toBe('lead')
+    navigation.back()
+    expect(state()).toMatchObject({ room: 'team', focusedId: null })
   })
 })

@@ -1,3 +1,5 @@
+import { type Room, recallRoom } from '../../shared/rooms/rooms'
+import { teamOf } from '../../shared/rooms/team-room'
 import type { CardData } from '../../shared/session/card'
 import type { RecordedEvent } from '../../shared/session/events'
 import { loadCommitDiff, refreshDiff, trackSession } from '../bridge/session-data'
@@ -51,14 +53,41 @@ export class Navigation {
     if (cardOf(this.deps.store.getState(), id)) this.open(id)
   }
 
-  /** Leaves the deepest level that is open: the session first, then its folder. */
+  /**
+   * Shows a session in passing: it doesn't wake up, and its replies stay unseen. Null shows the opened
+   * one again.
+   */
+  readonly peek = (id: string | null): void => {
+    const { openedId } = this.deps.store.getState()
+    const target = id ?? openedId
+    if (target !== null) this.#show(target, target !== openedId)
+  }
+
+  /**
+   * Leaves the deepest level that is open: the session first, then its folder. In the new layout a
+   * team's member lies behind its manager.
+   */
   readonly back = (): void => {
     const { dispatch, getState } = this.deps.store
-    if (getState().focusedId !== null) dispatch({ type: 'focus', id: null })
+    const { nextUi, cards, focusedId } = getState()
+    const manager = nextUi ? teamOf(cards ?? [], focusedId)?.manager : null
+    if (manager && manager.sessionId !== focusedId) this.open(manager.sessionId)
+    else if (focusedId !== null) dispatch({ type: 'focus', id: null })
     else dispatch({ type: 'openFolder', key: null })
   }
 
-  #show(id: string): CardData | null {
+  /** Goes to another room, and to the session that was last shown there. */
+  readonly switchRoom = (room: Room): void => {
+    const { dispatch, getState } = this.deps.store
+    const { room: now, roomMemory, cards } = getState()
+    if (room === now) return
+    const id = recallRoom(roomMemory, room, cards ?? [])
+    dispatch({ type: 'room', room })
+    // Opened, not only focused: its conversation may have been let go.
+    if (id) this.open(id)
+  }
+
+  #show(id: string, peek = false): CardData | null {
     const { store, takeHistory } = this.deps
     const { dispatch } = store
     const state = store.getState()
@@ -69,8 +98,8 @@ export class Navigation {
       trackSession(id, dispatch, takeHistory(id))
       if (sha) loadCommitDiff(id, sha, dispatch)
     }
-    dispatch({ type: 'focus', id })
-    this.#remember({ id, peekOnly: false })
+    dispatch({ type: 'focus', id, peek })
+    this.#remember({ id, peekOnly: peek })
     return card
   }
 

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { matchBinding } from '../../shared/keymap'
+import { ROOMS } from '../../shared/rooms/rooms'
 import { isComposing } from '../keys/is-composing'
 import { isModalOpen } from '../modal/open-dialogs'
 import { visibleList } from '../overview/visible-list'
@@ -26,6 +27,11 @@ export function useWindowKeys(store: Store, navigation: Navigation): void {
           dispatch({ type: 'focus', id: null })
           dispatch({ type: 'picking', open: true })
           break
+        case 'switchRoom': {
+          const room = ROOMS[binding.keys.indexOf(event.key)]
+          if (room) navigation.switchRoom(room)
+          break
+        }
         case 'openRow': {
           const row = visibleList(getState()).rows[binding.keys.indexOf(event.key)]
           if (row?.kind === 'card') navigation.open(row.card.sessionId)

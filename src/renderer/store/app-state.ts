@@ -3,6 +3,7 @@ import type { BriefView } from '../../shared/brief'
 import type { Carryout, CommitRow } from '../../shared/changes'
 import type { DiffFile } from '../../shared/git/diff'
 import { GrowingList } from '../../shared/growing-list'
+import type { Room, RoomMemory } from '../../shared/rooms/rooms'
 import type { CardData, PendingNote } from '../../shared/session/card'
 import type { RecordedEvent } from '../../shared/session/events'
 import type { ComposerCommand } from '../../shared/session/slash-commands'
@@ -12,6 +13,7 @@ import type { SetupStatus } from '../../shared/shell/setup-status'
 import type { UpdateStatus } from '../../shared/shell/update'
 import type { Drawer } from './drawers'
 import type { RepoSettings } from './repo-settings'
+import { noRooms } from './rooms'
 import { noScreen, type SessionScreen } from './session-screen'
 
 /** Everything the window knows. It is never changed in place: whatever is new is a new object. */
@@ -20,8 +22,16 @@ export interface AppState {
   cards: CardData[] | null
   /** The session on the screen; null for the list. Ask `shownCard` for what is really drawn. */
   focusedId: string | null
-  /** The session last opened: the one on the screen, or the one the user comes from. */
+  /**
+   * The session last opened: the one on the screen, or the one the user comes from. With another one
+   * on the screen, that is only looked at in passing.
+   */
   openedId: string | null
+  /** The new layout is on. Fixed as long as the page lives. */
+  nextUi: boolean
+  /** The room of the new layout that is on the screen. */
+  room: Room
+  roomMemory: RoomMemory
   /** What is chosen on the screen of the session. */
   screen: SessionScreen
   /** The label of the chosen repository tab; empty for all. */
@@ -108,6 +118,8 @@ export const initialState: AppState = {
   cards: null,
   focusedId: null,
   openedId: null,
+  nextUi: false,
+  ...noRooms,
   screen: noScreen,
   repo: '',
   repoTabOrder: null,

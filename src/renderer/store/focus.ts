@@ -1,13 +1,19 @@
+import { roomOf } from '../../shared/rooms/rooms'
 import type { AppState } from './app-state'
 import { onlyDrawer } from './drawers'
+import { cardOf } from './shown-card'
 import { markSubSeen } from './sub-session'
 
 /** Which session is on the screen. */
 export const focusChanges = {
-  focus(state: AppState, { id }: { id: string | null }): AppState {
+  /** `peek`: the user only looks at it in passing, and stays where the last opened one is. */
+  focus(state: AppState, { id, peek = false }: { id: string | null; peek?: boolean }): AppState {
     if (id === null) return state.focusedId === null ? state : { ...state, focusedId: null }
     // A dialog left open behind a session would stand there again on the way back.
-    const next = { ...state, focusedId: id, openedId: id, picking: false }
+    const openedId = peek ? state.openedId : id
+    const card = cardOf(state, id)
+    const room = card ? roomOf(card) : state.room
+    const next = { ...state, focusedId: id, openedId, room, picking: false }
     const { drawer } = state
     const leaves = drawer?.name === 'trash' || drawer?.name === 'worktime'
     const alone = onlyDrawer(next, leaves ? null : drawer)

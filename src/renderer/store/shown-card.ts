@@ -14,3 +14,8 @@ export function shownCard(state: AppState): CardData | null {
   const card = cardOf(state, state.focusedId)
   return card && !card.removing ? card : null
 }
+
+/** The session on the screen is only looked at in passing. */
+export function isPeeking({ focusedId, openedId }: AppState): boolean {
+  return focusedId !== null && focusedId !== openedId
+}

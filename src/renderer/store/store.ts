@@ -7,6 +7,7 @@ import { drawerChanges } from './drawers'
 import { focusChanges } from './focus'
 import { repoSettingsChanges } from './repo-settings'
 import { repoTabChanges } from './repo-tabs'
+import { roomChanges, settleRoom } from './rooms'
 import { sessionScreenChanges, settleScreen } from './session-screen'
 import { sessionChanges } from './sessions'
 import { subSessionChanges } from './sub-session'
@@ -16,6 +17,7 @@ const CHANGES = {
   ...cardChanges,
   ...repoTabChanges,
   ...focusChanges,
+  ...roomChanges,
   ...sessionScreenChanges,
   ...sessionChanges,
   ...changesTabChanges,
@@ -41,7 +43,7 @@ export type Dispatch = (action: StoreAction) => void
 export function reducer(state: AppState, action: StoreAction): AppState {
   const change = CHANGES[action.type] as (state: AppState, fields: StoreAction) => AppState
   const next = change(state, action)
-  return next === state ? state : settleScreen(next)
+  return next === state ? state : settleRoom(settleScreen(next))
 }
 
 /** Holds the window's one state and tells whoever listens that it is another. */

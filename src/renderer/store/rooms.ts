@@ -1,0 +1,27 @@
+import {
+  EMPTY_ROOM_MEMORY,
+  type Room,
+  type RoomMemory,
+  rememberRoom,
+} from '../../shared/rooms/rooms'
+import type { AppState } from './app-state'
+import { shownCard } from './shown-card'
+
+export const noRooms: { room: Room; roomMemory: RoomMemory } = {
+  room: 'sessions',
+  roomMemory: EMPTY_ROOM_MEMORY,
+}
+
+export const roomChanges = {
+  /** Shows the list of another room. */
+  room(state: AppState, { room }: { room: Room }): AppState {
+    return state.room === room ? state : { ...state, room, focusedId: null }
+  },
+}
+
+/** Each room remembers what was last shown in it. Belongs to every change of the state. */
+export function settleRoom(state: AppState): AppState {
+  const shown = shownCard(state)?.sessionId ?? null
+  const roomMemory = rememberRoom(state.roomMemory, state.room, shown)
+  return roomMemory === state.roomMemory ? state : { ...state, roomMemory }
+}
