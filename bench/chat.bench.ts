@@ -1,11 +1,38 @@
 import type { Page } from 'playwright-core'
+import { makeCard } from '../test/window/cards'
+import { longConversation } from '../test/window/conversation'
 import { Gallery } from '../test/window/run/gallery'
 import type { BenchRow } from './row'
 import { FRAME_MS, slowest, taskTimes } from './tasks'
 
 const TIMES = 200
 
+/** From here on a person notices that it takes time. */
+const AT_ONCE_MS = 100
+
 export const rows: BenchRow[] = [
+  {
+    name: 'opening a conversation of 10,000 events that was fetched ahead, until its rows are painted, against 100 ms',
+    aim: 1,
+    async prepare() {
+      const gallery = await Gallery.open()
+      const page = await gallery.show('root/app', { motion: true })
+      const cards = Array.from({ length: 12 }, (_, i) => makeCard({ sessionId: `long-${i}` }))
+      await page.evaluate(
+        ([all, events]) => {
+          window.fake.answer({ historyPacked: new TextEncoder().encode(events) })
+          window.fake.push('onCards', all)
+        },
+        [cards, JSON.stringify(longConversation(10_000))] as const,
+      )
+      let next = 0
+      return {
+        ours: () => openFromList(page, `long-${next++}`),
+        bare: async () => AT_ONCE_MS,
+        dispose: () => gallery.close(),
+      }
+    },
+  },
   smooth('an event arriving in a conversation of 10,000', 10_000, arriveOneByOne),
   smooth('an event arriving in a conversation of 100,000', 100_000, arriveOneByOne),
   smooth('scrolling 200 px a frame through 10,000 rows', 17_000, scroll),
@@ -39,6 +66,26 @@ function smooth(
       }
     },
   }
+}
+
+/**
+ * How long the page works from the click on a card that the pointer has rested on until its rows are
+ * painted. What else the machine does isn't in it.
+ */
+async function openFromList(page: Page, id: string): Promise<number> {
+  const card = page.locator(`[data-session-id="${id}"]`)
+  await card.hover()
+  await page.waitForTimeout(3000)
+  const times = await taskTimes(page, () =>
+    card.evaluate(async element => {
+      ;(element as HTMLElement).click()
+      while (!document.querySelector('[data-vrow]')) await new Promise(requestAnimationFrame)
+      await new Promise(painted => requestAnimationFrame(() => setTimeout(painted)))
+    }),
+  )
+  await page.keyboard.press('Meta+[')
+  await card.waitFor()
+  return times.reduce((sum, time) => sum + time, 0)
 }
 
 function arriveOneByOne(page: Page): Promise<void> {

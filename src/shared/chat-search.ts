@@ -33,6 +33,20 @@ interface Field {
 /** How a Markdown text reads once it is drawn. */
 type MarkdownText = (source: string) => string
 
+const SEARCHED = new Set<ChatItem['kind']>([
+  'user',
+  'assistant',
+  'notice',
+  'team-letter',
+  'tool',
+  'shell',
+])
+
+/** Whatever stands in any other row must not be marked as found: nobody could step to it. */
+export function isSearched({ kind }: ChatItem): boolean {
+  return SEARCHED.has(kind)
+}
+
 /**
  * What is searched of a row. Fixed sentences and whatever the application itself sent are left out,
  * and so are questions: their card draws words that aren't in the data, in an order that changes.

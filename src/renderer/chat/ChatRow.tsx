@@ -1,4 +1,5 @@
 import { memo, useContext, useState } from 'react'
+import { isSearched } from '../../shared/chat-search'
 import { t } from '../../shared/i18n'
 import type { ChatItem, ChatItemOf } from '../../shared/session/chat-item'
 import { Markdown } from '../markdown/Markdown'
@@ -29,6 +30,7 @@ export const ChatRow = memo(
         className={`chat-row ${item.kind}`}
         data-vrow={item.id}
         data-find-item={item.id}
+        data-find-skip={isSearched(item) ? undefined : ''}
         data-still={wasThere ? '' : undefined}
       >
         <RowScope value={item.id}>{drawItem(item, number)}</RowScope>

@@ -30,9 +30,13 @@ const seen = () =>
     }
     return null
   })
+/** The page hears of it later, and then moves in steps. */
 const wheel = async (delta: number) => {
-  await page.mouse.move(600, 400)
+  const place = () => page.locator('.chat-pane').evaluate(box => box.scrollTop)
+  const before = await place()
+  await page.mouse.move(300, 300)
   await page.mouse.wheel(0, delta)
+  await expect.poll(place).not.toBe(before)
   await settle()
 }
 
@@ -53,6 +57,28 @@ test('a conversation opens at its end and follows it until the reader leaves', a
   await wheel(100_000)
   expect(await below()).toBe(0)
   await arrive(said('new '.repeat(2000)))
+  await settle()
+  expect(await below()).toBe(0)
+})
+
+test('a key that moves nothing leaves nothing, and a narrower window keeps the line', async () => {
+  page = await gallery.show('chat/long')
+  await settle()
+  // The platform scrolls only what was pressed last, so this one stands still.
+  await page.evaluate(() =>
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'PageUp', bubbles: true })),
+  )
+  await arrive(said('new '.repeat(2000)))
+  await settle()
+  expect(await below()).toBe(0)
+
+  await wheel(-5000)
+  const before = (await seen())!
+  await page.setViewportSize({ width: 500, height: 600 })
+  await settle()
+  expect((await seen())!.id).toBe(before.id)
+  await wheel(100_000)
+  await page.setViewportSize({ width: 1280, height: 500 })
   await settle()
   expect(await below()).toBe(0)
 })

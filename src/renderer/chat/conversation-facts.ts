@@ -16,9 +16,9 @@ function factsOf(part: readonly ChatItem[]): Facts {
   let facts = known.get(part)
   if (!facts) {
     facts = { instructions: 0, open: [] }
-    for (const [at, item] of part.entries()) {
-      if (item.kind === 'user') facts.instructions += 1
-      if (isPinned(item)) facts.open.push(at)
+    for (let at = 0; at < part.length; at++) {
+      if (part[at]!.kind === 'user') facts.instructions += 1
+      if (isPinned(part[at]!)) facts.open.push(at)
     }
     known.set(part, facts)
   }

@@ -3,7 +3,16 @@ import { flushSync } from 'react-dom'
 import { isComposing } from '../keys/is-composing'
 import { isModalOpen } from '../modal/open-dialogs'
 import { BottomFollower } from './follow-bottom'
-import { type Part, partsOf, RowHeights, rangeAround, rangeOf, type View } from './virtual-rows'
+import {
+  lineOf,
+  type Part,
+  partsOf,
+  placeOf,
+  RowHeights,
+  rangeAround,
+  rangeOf,
+  type View,
+} from './virtual-rows'
 
 export interface VirtualRows {
   box: RefObject<HTMLDivElement | null>
@@ -30,6 +39,7 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
   const [bottom] = useState(() => new BottomFollower())
   const [view, setView] = useState<View>({ top: 0, height: 0 })
   const nextDraw = useRef(0)
+  const width = useRef(0)
 
   const offsets = heights.offsets(list.length)
   const range = rangeAround(offsets, view, bottom.following)
@@ -89,9 +99,17 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
   })
 
   const onResize = useEffectEvent(() => {
+    const element = box.current!
+    const line = element.scrollTop
+    const read = list.length > 0 ? placeOf(heights.offsets(list.length), line) : null
     measure()
+    // The platform holds the line that is read while rows change, but not while the window does.
+    if (read && element.clientWidth !== width.current && !bottom.following) {
+      element.scrollTop = lineOf(heights.offsets(list.length), read)
+    }
+    width.current = element.clientWidth
     syncView()
-    if (box.current) bottom.contentChanged(box.current)
+    bottom.contentChanged(element)
   })
 
   const onScroll = useEffectEvent(() => {

@@ -61,6 +61,22 @@ export function rowAt(offsets: ArrayLike<number>, line: number): number {
   return firstIndex(offsets.length - 1, at => offsets[at + 1]! > line)
 }
 
+/** A line of the conversation, which stays where it is whatever height the rows get. */
+export interface Place {
+  row: number
+  /** Of the row's height. */
+  part: number
+}
+
+export function placeOf(offsets: ArrayLike<number>, line: number): Place {
+  const row = Math.min(rowAt(offsets, line), offsets.length - 2)
+  return { row, part: (line - offsets[row]!) / (offsets[row + 1]! - offsets[row]!) }
+}
+
+export function lineOf(offsets: ArrayLike<number>, { row, part }: Place): number {
+  return offsets[row]! + part * (offsets[row + 1]! - offsets[row]!)
+}
+
 /** By halving: `test` stays true from the first index on. Answers `count` when it never is. */
 function firstIndex(count: number, test: (index: number) => boolean): number {
   let low = 0

@@ -71,8 +71,8 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
   )
   const hit = hits[current] ?? null
 
-  const wished = useRef<string | null>(null)
-  const chosen = useRef<{ query: string; hit: ChatHit } | null>(null)
+  const [wished, setWished] = useState<string | null>(null)
+  const chosen = useRef<{ query: string; hit: ChatHit | null } | null>(null)
   const aligning = useRef<{ hit: ChatHit; tries: number; smooth: boolean } | null>(null)
   const outlined = useRef<Element | null>(null)
 
@@ -87,8 +87,8 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
     rows.syncView()
   }
 
-  const goTo = (place: number, among = hits) => {
-    const to = among[place]
+  const goTo = (place: number) => {
+    const to = hits[place]
     if (!to) return
     rows.startJump()
     const drawn = elementOf(to.itemId) !== null
@@ -132,7 +132,7 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
 
   const takeWish = useEffectEvent(() => {
     if (!enabled || !reveal) return
-    wished.current = reveal.text
+    setWished(reveal.text)
     setOpen(true)
     setText(reveal.text)
     setQuery(reveal.text)
@@ -152,30 +152,27 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
     })
   }, [open, index, items])
 
-  const chooseHit = useEffectEvent((hits: ChatHit[]) => {
-    if (wished.current !== null) {
-      if (searched !== wished.current) return
-      wished.current = null
-      if (hits.length > 0) goTo(lastSaid(hits, items))
-    } else if (hits.length > 0) {
-      const before = chosen.current
-      if (before?.query === searched) {
-        const place = sameHit(hits, before.hit, current)
-        chosen.current = { query: searched, hit: hits[place]! }
-        setCurrent(place)
-      } else {
-        goTo(hitFrom(hits, rowAt(rows.offsets, rows.box.current?.scrollTop ?? 0)))
-      }
+  const chooseHit = useEffectEvent((hits: ChatHit[], wished: string | null) => {
+    const before = chosen.current
+    if (wished !== null) {
+      // A conversation that is only being opened has nothing to find yet.
+      if (searched !== wished || items.length === 0) return
+      setWished(null)
+    } else if (before?.query === searched) {
+      // Other rows came: neither the view nor the hit goes anywhere.
+      const place = before.hit && hits.length > 0 ? sameHit(hits, before.hit, current) : 0
+      chosen.current = { query: searched, hit: hits[place] ?? null }
+      setCurrent(place)
       return
     }
-    if (hits.length === 0) {
-      chosen.current = null
-      setCurrent(0)
-    }
+    chosen.current = { query: searched, hit: null }
+    setCurrent(0)
+    const top = rows.box.current?.scrollTop ?? 0
+    goTo(wished === null ? hitFrom(hits, rowAt(rows.offsets, top)) : lastSaid(hits, items))
   })
   useLayoutEffect(() => {
-    if (open) chooseHit(hits)
-  }, [open, hits])
+    if (open) chooseHit(hits, wished)
+  }, [open, hits, wished])
 
   const paintHits = useEffectEvent(() => {
     outlined.current?.removeAttribute('data-find-row')
@@ -186,7 +183,8 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
     }
     const all: Range[] = []
     let range: Range | null = null
-    for (const element of rows.column.current?.querySelectorAll('[data-find-item]') ?? []) {
+    const searchable = '[data-find-item]:not([data-find-skip])'
+    for (const element of rows.column.current?.querySelectorAll(searchable) ?? []) {
       const found = rangesIn(element, searched)
       for (const one of found) all.push(one)
       if (hit && element.getAttribute('data-find-item') === hit.itemId) {
