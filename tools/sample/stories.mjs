@@ -1,6 +1,7 @@
 // What the sample's sessions were told and what `claude` makes of it, in both languages.
 
 import { PLACE } from '../stand-ins/claude/sayings.mjs'
+import { START } from './files.mjs'
 
 /**
  * @typedef {object} Story
@@ -26,6 +27,10 @@ const MENU = `export const menu = [
   { name: 'Genmaicha', net: 420 },
 ]
 `
+
+const SERVE = START['src/serve.js']
+  .replace('import { menu }', "import { hours } from './hours.js'\nimport { menu }")
+  .replace("'', ...menu", "hours, '', ...menu")
 
 /** Goes on long enough to be watched, and to be interrupted. */
 const atLength = (say, done) => [
@@ -86,9 +91,10 @@ export const STORIES = {
             text: "export const hours = 'Open from 10 to 18, closed on Mondays'\n",
           },
         },
+        { write: { file: 'src/serve.js', text: SERVE } },
         commit('Show the opening hours under the greeting'),
         {
-          say: 'The hours stand right under the greeting now, and `npm test` passes. Shall I open a pull request?',
+          say: 'The hours stand right under the greeting now. Shall I open a pull request?',
         },
       ],
     },
@@ -169,9 +175,10 @@ export const STORIES = {
             text: "export const hours = '10時から18時まで、月曜定休'\n",
           },
         },
+        { write: { file: 'src/serve.js', text: SERVE } },
         commit('あいさつの下に営業時間を出す'),
         {
-          say: 'あいさつのすぐ下に営業時間を出しました。`npm test` も通っています。プルリクを作りましょうか。',
+          say: 'あいさつのすぐ下に営業時間を出しました。プルリクを作りましょうか。',
         },
       ],
     },
