@@ -1,6 +1,6 @@
 import { GrowingList } from '../../shared/growing-list'
 import type { PendingNote } from '../../shared/session/card'
-import type { RecordedEvent } from '../../shared/session/events'
+import { type RecordedEvent, UNRECORDED_SEQ } from '../../shared/session/events'
 import type { ComposerCommand } from '../../shared/session/slash-commands'
 import { type AppState, emptySession, updateSession, type ViewMemo } from './app-state'
 
@@ -34,6 +34,8 @@ export const sessionChanges = {
       const history = GrowingList.of(past)
       if (events.length === 0) return { events: history }
       const known = new Set(past.map(({ seq }) => seq))
+      // It is no number: all events that could not be written carry it.
+      known.delete(UNRECORDED_SEQ)
       return { events: history.append(events.slice().filter(({ seq }) => !known.has(seq))) }
     })
   },

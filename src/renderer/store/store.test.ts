@@ -98,6 +98,13 @@ describe('a session’s view', () => {
     expect(seqs()).toHaveLength(8)
   })
 
+  test('no event that could not be written is taken for another one', () => {
+    dispatch({ type: 'track', id: A }, { type: 'chatAppend', id: A, recorded: recorded(-1) })
+    // Fetched ahead, the history carries such an event of its own.
+    dispatch({ type: 'historyLoaded', id: A, past: [0, -1].map(recorded) })
+    expect(seqs()).toEqual([0, -1, -1])
+  })
+
   test.each([
     ['ready', null],
     ['loading', 'c1'],
