@@ -1,0 +1,34 @@
+// Electron itself runs on no machine that tests this; a stand-in keeps to its order of events.
+
+import { writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { expect } from 'vitest'
+import { journey, type Kit } from './kit'
+
+const START = resolve(import.meta.dirname, '../../tools/stand-ins/electron/start.mjs')
+
+/** What a person notices who does these things at a Mac, until the application has ended. */
+async function noticed(kit: Kit, deeds: string, env: Record<string, string> = {}) {
+  const app = kit.run({
+    env: { NODE_OPTIONS: `--import=${START}`, STANDIN_ELECTRON: deeds, ...env },
+  })
+  expect(await app.ended).toBe(0)
+  return [...app.output().matchAll(/^electron: (.*)$/gm)].map(line => line[1])
+}
+
+const PAGE = 'page with text/javascript; charset=utf-8'
+
+journey('on a Mac each way out asks, and ends after the last step', async kit => {
+  expect(await noticed(kit, 'quit=1,close=1,activate,close')).toEqual([
+    ...[PAGE, 'asked, Cancel', 'asked, Cancel', 'shown', 'asked, Quit', 'closed', 'ended'],
+  ])
+  expect(await noticed(kit, 'quit')).toEqual([PAGE, 'asked, Quit', 'closed', 'ended'])
+})
+
+journey('on a Mac an update is installed without a question, and started', async kit => {
+  const { folder } = kit.standIns
+  writeFileSync(join(folder, 'update-feed.txt'), 'https://updates.example/feed')
+  expect(await noticed(kit, 'install', { STANDIN_ELECTRON_RESOURCES: folder })).toEqual([
+    ...[PAGE, 'closed', 'starts again as the new version', 'ended'],
+  ])
+})
