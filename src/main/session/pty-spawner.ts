@@ -1,3 +1,4 @@
+import { writeSync } from 'node:fs'
 import { createRequire } from 'node:module'
 
 export interface TerminalSpawnOptions {
@@ -27,7 +28,10 @@ export interface TerminalProcess {
 export type PtySpawner = (options: TerminalSpawnOptions) => TerminalProcess
 
 /** As much of the library as is used; its own types lack `destroy`. */
-interface Pty extends Omit<TerminalProcess, 'killTree'> {
+interface Pty extends Omit<TerminalProcess, 'killTree' | 'write'> {
+  readonly fd: number
+  /** Destroyed in the moment in which `fd` is closed; the events about it come later. */
+  readonly _socket?: { readonly destroyed: boolean }
   destroy?(): void
   kill(signal: string): void
 }
@@ -47,9 +51,10 @@ export function createPtySpawner(): PtySpawner {
     // The library writes the name over the shell's TERM, which a repository may have set.
     const name = options.env.TERM ?? 'xterm-256color'
     const pty = library.spawn(shell, ['-l'], { name, ...options })
+    const input = inputOf(pty)
     return {
       pid: pty.pid,
-      write: text => pty.write(text),
+      write: input.write,
       resize: (cols, rows) => {
         try {
           pty.resize(cols, rows)
@@ -61,8 +66,47 @@ export function createPtySpawner(): PtySpawner {
       resume: () => pty.resume(),
       onData: listener => pty.onData(listener),
       onExit: listener => pty.onExit(listener),
-      killTree: () => killProcessTree(pty.pid, pty),
+      killTree: () => {
+        input.close()
+        killProcessTree(pty.pid, pty)
+      },
     }
+  }
+}
+
+/** How soon a program that didn't take all of its input is tried again. */
+const RETRY_MS = 3
+
+/**
+ * The library itself writes on after the terminal was closed: the rest of a paste would go into
+ * whichever file has its number by then. Here nothing can come between the question and the write.
+ */
+function inputOf(pty: Pick<Pty, 'fd' | '_socket'>): { write(text: string): void; close(): void } {
+  let waiting = Buffer.alloc(0)
+  let timer: NodeJS.Timeout | undefined
+  let closed = false
+  const flush = () => {
+    timer = undefined
+    while (waiting.length > 0) {
+      if (closed || pty._socket?.destroyed) return
+      try {
+        waiting = waiting.subarray(writeSync(pty.fd, waiting))
+      } catch (error) {
+        if ((error as NodeJS.ErrnoException).code === 'EAGAIN') timer = setTimeout(flush, RETRY_MS)
+        else waiting = Buffer.alloc(0)
+        return
+      }
+    }
+  }
+  return {
+    write(text) {
+      waiting = Buffer.concat([waiting, Buffer.from(text)])
+      if (!timer) flush()
+    },
+    close() {
+      closed = true
+      clearTimeout(timer)
+    },
   }
 }
 
