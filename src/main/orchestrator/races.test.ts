@@ -78,11 +78,12 @@ test.each(Array.from({ length: RACES }, (_, index) => index + 1))(
 
     const story = said.join(', ')
     // One process for each session that runs, and none for the others.
-    const drivers = registry.all().filter(({ driver }) => driver?.running)
+    // A stopped one may still be dying.
+    const drivers = () => registry.all().filter(({ driver }) => driver?.running).length
     await until(
-      () => sessionStarts(world.its).filter(({ pid }) => isAlive(pid)).length === drivers.length,
+      () => sessionStarts(world.its).filter(({ pid }) => isAlive(pid)).length === drivers(),
     ).catch(() => {
-      throw new Error(`Other processes than those of ${drivers.length} sessions run: ${story}`)
+      throw new Error(`Other processes than those of ${drivers()} sessions run: ${story}`)
     })
     for (const { record, card, driver } of registry.all()) {
       const { worktreePath, state } = record
