@@ -4,6 +4,9 @@ import { SHELL_OUTPUT_MAX, SHELL_TIMEOUT_MS } from '../../shared/session/shell-b
 import { killGroup } from '../driver/child-process'
 import { reason } from '../shell/toast-bus'
 
+/** What was written before the end is read by then. */
+const DRAIN_MS = 500
+
 export interface ShellRunInput {
   command: string
   cwd: string
@@ -40,10 +43,18 @@ export function runShell(input: ShellRunInput): ShellRun {
   const stderr = keepEnd(child.stderr)
   let timedOut = false
   let killed = false
+  const end = () => {
+    killGroup(child)
+    // A server that left the group lives on and may hold the outputs for ever.
+    setTimeout(() => {
+      child.stdout?.destroy()
+      child.stderr?.destroy()
+    }, DRAIN_MS)
+  }
   const done = new Promise<Omit<ShellResult, 'command'>>(resolve => {
     const timer = setTimeout(() => {
       timedOut = true
-      killGroup(child)
+      end()
     }, timeoutMs)
     child.once('error', error => {
       if (child.pid !== undefined) return
@@ -66,7 +77,7 @@ export function runShell(input: ShellRunInput): ShellRun {
     done,
     kill: () => {
       killed = true
-      killGroup(child)
+      end()
     },
   }
 }

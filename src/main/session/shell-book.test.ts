@@ -52,6 +52,16 @@ describe('one command', () => {
     expect(existsSync(late)).toBe(false)
   })
 
+  test('ends at its limit also when a server went its own way with the outputs', async () => {
+    const options = "{ detached: true, stdio: 'inherit' }"
+    const server = `require('child_process').spawn('sleep', ['4'], ${options}).unref()`
+    const command = `"${process.execPath}" -e "${server}"; echo started`
+    const started = Date.now()
+    const done = await run(command, { timeoutMs: 1000 }).done
+    expect(done).toMatchObject({ stdout: 'started\n', timedOut: true })
+    expect(Date.now() - started).toBeLessThan(3500)
+  })
+
   test('has a result when the shell can not start', async () => {
     const done = await run('true', { shell: '/no/shell' }).done
     expect(done).toMatchObject({ exitCode: null, stderr: 'spawn /no/shell ENOENT' })
