@@ -49,13 +49,18 @@ function Page({ card }: { card: CardData }) {
   }, [id, speaks])
   const open = speaks && !controls.composerBusy
   const { dropping, handlers } = usePageDrop(open, files => composer.current?.attachFiles(files))
+  /** Whoever stops a turn has something to say. */
+  const interrupt = () => {
+    actions.interrupt()
+    composer.current?.invite()
+  }
   useSessionKeys({
     selectTab(place) {
       const tab = TABS[place]
       if (!isPending && tab && isOpenTab(tab)) selectTab(tab)
     },
     interrupt() {
-      if (card.state === 'running') actions.interrupt()
+      if (card.state === 'running') interrupt()
     },
     focusComposer: () => composer.current?.focus(),
     remove: () => remove.current?.ask(),
@@ -90,6 +95,7 @@ function Page({ card }: { card: CardData }) {
         controls={controls}
         activity={activity}
         stalled={stalled}
+        onInterrupt={interrupt}
         composer={composer}
       />
       {dropping && (

@@ -25,6 +25,7 @@ interface FootProps {
   controls: SessionControls
   activity: Activity | null
   stalled: boolean
+  onInterrupt(): void
   composer: Ref<ComposerHandle>
 }
 
@@ -62,7 +63,7 @@ export function SessionFoot(props: FootProps) {
   )
 }
 
-function ActivityRow({ card, controls, activity, stalled }: FootProps) {
+function ActivityRow({ card, controls, activity, stalled, onInterrupt }: FootProps) {
   const limits = useStore(state => state.accounts).find(
     account => account.id === (card.accountId ?? DEFAULT_ACCOUNT_ID),
   )?.limits
@@ -74,7 +75,7 @@ function ActivityRow({ card, controls, activity, stalled }: FootProps) {
         activity={activity}
         stalled={stalled}
         since={oldestBackgroundStartedAt(card)}
-        onCancel={stoppable ? controls.actions.interrupt : undefined}
+        onCancel={stoppable ? onInterrupt : undefined}
       />
       {!controls.isPending && (
         <span className="activity-facts">
