@@ -2,6 +2,7 @@ import { memo, useContext, useState } from 'react'
 import { isSearched } from '../../shared/chat-search'
 import { t } from '../../shared/i18n'
 import type { ChatItem, ChatItemOf } from '../../shared/session/chat-item'
+import { Boundary } from '../boundary/Boundary'
 import { Markdown } from '../markdown/Markdown'
 import { RowScope } from './row-memory'
 import { RowServices } from './row-services'
@@ -33,7 +34,14 @@ export const ChatRow = memo(
         data-find-skip={isSearched(item) ? undefined : ''}
         data-still={wasThere ? '' : undefined}
       >
-        <RowScope value={item.id}>{drawItem(item, number)}</RowScope>
+        <RowScope value={item.id}>
+          <Boundary
+            of={item}
+            instead={reason => <p className="notice">{t.session.logUnreadable(reason)}</p>}
+          >
+            {drawItem(item, number)}
+          </Boundary>
+        </RowScope>
       </div>
     )
   },

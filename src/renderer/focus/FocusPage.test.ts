@@ -143,3 +143,16 @@ test('files dropped anywhere on the page are attached once', async () => {
   })
   await band.waitFor({ state: 'detached' })
 })
+
+test('a row that can’t be drawn costs only itself', async () => {
+  await show('idle')
+  await page.evaluate(() => {
+    // The page tells of it there, and the scene would count as broken.
+    console.error = () => {}
+    for (const [seq, event] of [{ kind: 'user_echo' }, { kind: 'notice', text: 'Next' }].entries())
+      window.fake.push('onChatAppend', 'shown', { seq: seq + 100, event } as never)
+  })
+  await page.getByText('Next').waitFor()
+  await page.getByText('Could not read the conversation record').waitFor()
+  expect(await box().isVisible()).toBe(true)
+})

@@ -4,6 +4,7 @@ import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import type { ChatItem } from '../../shared/session/chat-item'
 import { isOpenTab, type OpenTab } from '../../shared/session/tabs'
+import { Boundary } from '../boundary/Boundary'
 import { ChatPane } from '../chat/ChatPane'
 import type { SessionControls } from './use-session-controls'
 
@@ -20,7 +21,15 @@ export function SessionTabBody(props: PaneProps) {
   const { tab } = props.controls
   if (!isOpenTab(tab)) return null
   const Pane = PANES[tab]
-  return <Pane key={props.card.sessionId} {...props} />
+  const { sessionId } = props.card
+  return (
+    <Boundary
+      of={`${tab} ${sessionId}`}
+      instead={reason => <p className="empty">{t.session.logUnreadable(reason)}</p>}
+    >
+      <Pane key={sessionId} {...props} />
+    </Boundary>
+  )
 }
 
 function Conversation({ controls, items }: PaneProps) {

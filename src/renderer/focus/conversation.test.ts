@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { GrowingList } from '../../shared/growing-list'
 import type { RecordedEvent, SessionEvent } from '../../shared/session/events'
 import { answer, call, echo, result, said } from '../../shared/session/samples'
@@ -35,4 +35,13 @@ test('another history is read afresh: one that arrived late, or another sessionâ
   expect(rows(reader.read(whole))).toEqual(toChatItems([...EVENTS, said('live')]))
   expect(rows(reader.read(GrowingList.of(record([said('B')]))))).toEqual(toChatItems([said('B')]))
   expect(rows(reader.read(GrowingList.of()))).toEqual([])
+})
+
+test('what another version wrote costs only itself', () => {
+  const odd = { kind: 'team_message' } as SessionEvent
+  const told = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const conversation = new ConversationReader().read(GrowingList.of(record([odd, ...EVENTS])))
+  expect(rows(conversation)).toEqual(toChatItems(EVENTS))
+  expect(told).toHaveBeenCalledOnce()
+  told.mockRestore()
 })

@@ -32,11 +32,20 @@ export class ConversationReader {
       this.#transcript = new Transcript()
     }
     const added = recorded.slice(this.#read.length).map(({ event }) => event)
-    for (const event of added) this.#events.push(event)
-    this.#transcript.add(added)
+    for (const event of added) this.#add(event)
     this.#read = recorded
     this.#conversation = { items: this.#transcript.list, activity: toActivity(this.#events) }
     return this.#conversation
+  }
+
+  #add(event: SessionEvent): void {
+    try {
+      this.#transcript.add([event])
+      this.#events.push(event)
+    } catch (error) {
+      // Logs of other versions hold surprises; one of them must not cost the conversation.
+      console.warn(`An event of kind ${event.kind} is left out`, error)
+    }
   }
 }
 

@@ -1,5 +1,6 @@
 import './markdown.css'
 import { memo, useContext, useMemo } from 'react'
+import { Boundary } from '../boundary/Boundary'
 import { RowScope, useRowState } from '../chat/row-memory'
 import { type CodeToken, toTokens } from './code-tokens'
 import type { MarkdownBlock, MarkdownInline } from './markdown'
@@ -8,10 +9,32 @@ import { toBlocks } from './to-blocks'
 /** Colours are for reading: nobody reads so much code here, and each token is an element. */
 const MAX_TOKENS = 5000
 
-/** `refs`: "#12" leads to that issue or pull request of the session's repository. */
-export const Markdown = memo(function Markdown({ text, refs }: { text: string; refs?: boolean }) {
-  return <MarkdownBlocks blocks={toBlocks(text, { refs })} />
+interface MarkdownProps {
+  text: string
+  /** "#12" leads to that issue or pull request of the session's repository. */
+  refs?: boolean
+}
+
+export const Markdown = memo(function Markdown(props: MarkdownProps) {
+  const { text } = props
+  return (
+    <Boundary of={text} instead={() => <AsWritten text={text} />}>
+      <ReadText {...props} />
+    </Boundary>
+  )
 })
+
+function AsWritten({ text }: { text: string }) {
+  return (
+    <div className="markdown">
+      <p>{text}</p>
+    </div>
+  )
+}
+
+function ReadText({ text, refs }: MarkdownProps) {
+  return <MarkdownBlocks blocks={toBlocks(text, { refs })} />
+}
 
 interface BlocksProps {
   blocks: MarkdownBlock[]
