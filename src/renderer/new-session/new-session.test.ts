@@ -69,12 +69,12 @@ test('everything by keyboard: only what was chosen is sent', async () => {
   // From the first row up to the last, and past it.
   await press('ArrowUp', 'ArrowUp', 'Enter', 'Tab')
   await page.keyboard.type('  Prices ')
-  await press('Enter', 'Tab', 'Tab', 'Space', 'Tab', 'Space')
+  await press('Enter', 'Tab', 'Tab', 'Space')
   await page.getByRole('button', { name: 'Hold as pending' }).waitFor()
   expect(await launched()).toEqual([])
   await press('Control+Enter')
   await dialog().waitFor({ state: 'detached' })
-  const options = { title: 'Prices', baseBranch: 'release/2026-12', pending: true, concierge: true }
+  const options = { title: 'Prices', baseBranch: 'release/2026-12', pending: true }
   expect(await launched()).toEqual([[SHOP, options]])
 })
 
