@@ -4,6 +4,7 @@ import {
   type Ref,
   useEffect,
   useEffectEvent,
+  useId,
   useImperativeHandle,
   useLayoutEffect,
   useRef,
@@ -48,6 +49,7 @@ export function PickField<Row>(props: PickFieldProps<Row>) {
   const [open, setOpen] = useState(initialOpen)
   const [query, setQuery] = useState(props.initialQuery ?? '')
   const button = useRef<HTMLButtonElement>(null)
+  const valueId = useId()
   const wantsFocus = useRef(false)
 
   const close = (keepFocus: boolean) => {
@@ -79,6 +81,7 @@ export function PickField<Row>(props: PickFieldProps<Row>) {
       type="button"
       className="field pick"
       aria-label={label}
+      aria-describedby={valueId}
       aria-haspopup="listbox"
       disabled={disabled}
       onClick={() => {
@@ -87,8 +90,16 @@ export function PickField<Row>(props: PickFieldProps<Row>) {
       }}
       {...{ [`data-${name}`]: 'open' }}
     >
-      <span className="pick-value" title={typeof value === 'string' ? value : undefined}>
-        {isEmpty(value) ? <span className="faint">{placeholder || '\u00a0'}</span> : value}
+      <span className="pick-value" id={valueId}>
+        {isEmpty(value) ? (
+          <span className="faint clip">{placeholder || '\u00a0'}</span>
+        ) : typeof value === 'string' ? (
+          <span className="clip" title={value}>
+            {value}
+          </span>
+        ) : (
+          value
+        )}
       </span>
       <Icon name="down" size={12} />
     </button>
