@@ -39,9 +39,14 @@ function Strip(props: ActivityStripProps & { activity: Activity }) {
       <b className="clip">
         {cancelling ? t.chat.cancelling : stalled ? t.chat.stalled : activityLabel(activity)}
       </b>
-      {detail && <span className="figures muted">{detail}</span>}
+      {/* Read aloud with the rest, but not again at every second and line. */}
+      {detail && (
+        <span className="figures muted" aria-live="off">
+          {detail}
+        </span>
+      )}
       {line && (
-        <span className="mono caption muted clip" data-setup-line="">
+        <span className="mono caption muted clip" aria-live="off" data-setup-line="">
           {line}
         </span>
       )}
