@@ -179,3 +179,18 @@ test('held instructions are read in full before they run', async () => {
   await closed('run-pending')
   expect(await calls('runPending')).toEqual([['a'], ['a']])
 })
+
+test('a question about a session that has gone doesn’t come back with it', async () => {
+  const box = { sessionId: 'a', state: 'pending', pendingCount: 1 } as const
+  await pushCards(box, { sessionId: 'b' })
+  await page.click('[data-pending=run]')
+  await dialog('run-pending').waitFor()
+  await pushCards({ sessionId: 'b' })
+  await closed('run-pending')
+  expect(await page.evaluate(() => document.activeElement?.matches('[data-session-id=b]'))).toBe(
+    true,
+  )
+  await pushCards(box, { sessionId: 'b' })
+  await page.locator('[data-pending=run]').waitFor()
+  expect(await dialog('run-pending').count()).toBe(0)
+})

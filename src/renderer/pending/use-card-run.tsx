@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useRef, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import type { PendingNote } from '../../shared/session/card'
 import { pendingRunBlock } from '../../shared/session/pending-notes'
 import { messageOf } from '../bridge/in-order'
@@ -50,6 +50,13 @@ export function useCardRun(): {
 function CardRun({ id, notes, onClose }: Target & { onClose(): void }) {
   const card = useStore(state => cardOf(state, id))
   const dispatch = useDispatch()
+  const gone = card === null
+
+  // Else it would open by itself once the session comes back from the trash.
+  useEffect(() => {
+    if (gone) onClose()
+  }, [gone, onClose])
+
   return (
     card && (
       <RunPendingModal
