@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { ciFixInstruction, ciRedText } from '../../shared/github/ci'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
@@ -53,7 +54,10 @@ function runnerOf({ settingUp, state }: CardData): string {
   return state === 'background' ? texts.background : texts.main
 }
 
-function CiRed({ card: { sessionId, ci } }: { card: CardData }) {
+function CiRed({ card }: { card: CardData }) {
+  const { sessionId, ci } = card
+  /** How the card stood when it was asked for. Once it says anything new, it may be asked again. */
+  const [asked, setAsked] = useState<CardData | null>(null)
   if (!ci) return null
   const text = ciRedText(ci)
   return (
@@ -66,7 +70,11 @@ function CiRed({ card: { sessionId, ci } }: { card: CardData }) {
         className="btn small"
         data-ci="fix"
         draggable={false}
-        onClick={() => window.quorl.send(sessionId, ciFixInstruction(ci))}
+        disabled={asked === card}
+        onClick={() => {
+          setAsked(card)
+          window.quorl.send(sessionId, ciFixInstruction(ci))
+        }}
       >
         {t.overview.ciFix}
       </button>

@@ -19,7 +19,9 @@ export function RepoUsage({ account }: { account: AccountView }) {
   }
   return (
     <div className="repo-usage float" data-repo-usage="login">
+      {/* What another account was asked for is none of this one's news. */}
       <AccountUsage
+        key={account.id}
         limits={account.limits}
         owner={sign}
         onRefresh={() => window.quorl.refreshUsageLimits(account.id)}

@@ -35,7 +35,7 @@ export function SessionGrid({ list, grid }: SessionGridProps) {
   const team = useTeam(list)
   const showRepo = openFolder !== null || repo === ''
   const order = rows.map(row => (row.kind === 'card' ? row.card.sessionId : row.folder.key)).join()
-  useKeptFocus(grid, order, openFolder?.key ?? null)
+  useKeptFocus(grid, openFolder?.key ?? null)
 
   return (
     <>

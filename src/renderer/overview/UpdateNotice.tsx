@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { t } from '../../shared/i18n'
 import type { ActionResult } from '../../shared/result'
 
@@ -14,6 +14,15 @@ export interface UpdateNoticeProps {
 export function UpdateNotice({ ready, running }: UpdateNoticeProps) {
   const [phase, setPhase] = useState<UpdatePhase>('idle')
   const [failure, setFailure] = useState('')
+  const hands = useRef<HTMLButtonElement>(null)
+  const before = useRef(phase)
+
+  // The pressed button has gone: the one in its place gets the focus, and never the one that interrupts.
+  useLayoutEffect(() => {
+    if (phase !== before.current && document.activeElement === document.body) hands.current?.focus()
+    before.current = phase
+  }, [phase])
+
   if (!ready) return null
   const texts = t.overview.update
 
@@ -41,17 +50,20 @@ export function UpdateNotice({ ready, running }: UpdateNoticeProps) {
       </span>
       {phase === 'confirming' && (
         <>
-          <span className="tone-waiting clip">{texts.confirm(running)}</span>
+          <span className="tone-waiting" data-update-question="">
+            {texts.confirm(running)}
+          </span>
           <button type="button" className="btn small danger" onClick={start}>
             {texts.run}
           </button>
-          <button type="button" className="btn small" onClick={() => setPhase('idle')}>
+          <button ref={hands} type="button" className="btn small" onClick={() => setPhase('idle')}>
             {texts.cancel}
           </button>
         </>
       )}
       {(phase === 'idle' || phase === 'failed') && (
         <button
+          ref={hands}
           type="button"
           className="btn small"
           onClick={() => (running > 0 ? setPhase('confirming') : start())}

@@ -90,6 +90,15 @@ test('the hands stay in the list while a session goes away under them', async ()
   expect(await focused()).toBe('a')
 })
 
+test('a button that goes leaves the hands on its card, and sends once', async () => {
+  const red = { sessionId: 'b', ci: { pr: 612, verdict: 'red', failed: ['lint'] } } as const
+  await show({ sessionId: 'a' }, red, { sessionId: 'c' })
+  await page.locator('[data-ci=fix]').dblclick()
+  expect(await callsOf('send')).toHaveLength(1)
+  await push({ sessionId: 'a' }, { ...red, state: 'running', activity: 'Read' }, { sessionId: 'c' })
+  await expect.poll(focused).toBe('b')
+})
+
 test('an old count of files never stands in a later question', async () => {
   await show(...ids('a'))
   await page.evaluate(() => {
@@ -178,11 +187,27 @@ test('a notice asks before it interrupts, and says why an update failed', async 
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   await button('Restart to update').click()
   await page.getByText('1 running. Interrupt and update?').waitFor()
+  // Enter alone interrupts nothing.
+  await press('Enter', 'Enter', 'Enter')
   expect(await callsOf('runUpdate')).toEqual([])
+  await button('Restart to update').click()
   await button('Update').click()
   await page.getByText('Not downloaded yet').waitFor()
   await page.evaluate(() => window.fake.push('onUpdateStatus', { ready: '1.4.1' }))
   await page.getByText('Update available').waitFor()
+})
+
+test('why the figures of one account are old isn’t said of another', async () => {
+  page = await gallery.show('overview/busy')
+  await page.evaluate(() => {
+    window.fake.answer({ refreshUsageLimits: { ok: false, error: 'No response' } })
+  })
+  await page.click('[data-repo-tab="acme/shop"]')
+  await page.click('[data-usage-refresh]')
+  await page.locator('[data-usage-error]').waitFor()
+  await page.click('[data-repo-tab="acme/mobile-app"]')
+  await page.locator('[data-usage-owner]', { hasText: 'Acme Inc.' }).waitFor()
+  expect(await page.locator('[data-usage-error]').count()).toBe(0)
 })
 
 test('figures of a window that was reset go by themselves; what failed stands until newer ones', async () => {
