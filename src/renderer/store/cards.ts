@@ -8,15 +8,15 @@ export const cardChanges = {
     const cards = keepEqual(state.cards, pushed)
     if (cards === state.cards) return state
     const ids = new Set(cards.map(card => card.sessionId))
-    const stays = (id: string | null) => (id !== null && ids.has(id) ? id : null)
+    const isShown = (card: CardData) => card.sessionId === state.focusedId && !card.removing
     const memos = Object.entries(state.viewMemos)
     const kept = memos.filter(([id]) => ids.has(id))
     return {
       ...state,
       cards,
-      // A session that comes back from the trash must not open by itself.
-      focusedId: stays(state.focusedId),
-      openedId: stays(state.openedId),
+      // One that comes back from the trash, or can't be removed after all, must not open by itself.
+      focusedId: cards.some(isShown) ? state.focusedId : null,
+      openedId: state.openedId !== null && ids.has(state.openedId) ? state.openedId : null,
       openFolder: cards.some(card => card.groupId === state.openFolder) ? state.openFolder : null,
       viewMemos: kept.length === memos.length ? state.viewMemos : Object.fromEntries(kept),
     }

@@ -7,12 +7,10 @@ export function cardOf(state: AppState, id: string | null): CardData | null {
 
 /**
  * The card whose session is drawn, or null while the list is. One answer for the screen, the keys
- * and the marking of replies as seen: a session that is being removed keeps the focus, but the list
- * is drawn.
+ * and the marking of replies as seen.
  */
 export function shownCard(state: AppState): CardData | null {
-  const card = cardOf(state, state.focusedId)
-  return card && !card.removing ? card : null
+  return cardOf(state, state.focusedId)
 }
 
 /** The session on the screen is only looked at in passing. */

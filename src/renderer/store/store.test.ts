@@ -64,6 +64,9 @@ describe('the list of cards', () => {
     dispatch({ type: 'focus', id: A })
     dispatch({ type: 'cards', cards: [makeCard({ sessionId: A, removing: true })] })
     expect(shownCard(state())).toBeNull()
+    // By the time it fails, the user is somewhere else.
+    dispatch({ type: 'cards', cards: [makeCard({ sessionId: A, removeFailure: 'in use' })] })
+    expect(shownCard(state())).toBeNull()
   })
 
   test('a folder closes when its group is gone, and when another repository is chosen', () => {
