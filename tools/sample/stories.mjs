@@ -103,7 +103,11 @@ export const STORIES = {
       repo: 'teahouse',
       ask: 'Translate the menu into French.',
       ends: 'waiting_input',
-      steps: [{ run: 'cat src/menu.js' }, { giveUp: 'API Error: the connection was lost' }],
+      steps: [
+        { run: 'cat src/menu.js' },
+        { pace: 1 },
+        { giveUp: 'API Error: the connection was lost' },
+      ],
     },
     {
       title: 'Pictures of the teas',
@@ -187,7 +191,11 @@ export const STORIES = {
       repo: 'teahouse',
       ask: 'メニューをフランス語に訳して。',
       ends: 'waiting_input',
-      steps: [{ run: 'cat src/menu.js' }, { giveUp: 'API Error: the connection was lost' }],
+      steps: [
+        { run: 'cat src/menu.js' },
+        { pace: 1 },
+        { giveUp: 'API Error: the connection was lost' },
+      ],
     },
     {
       title: 'お茶の写真',

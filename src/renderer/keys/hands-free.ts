@@ -6,3 +6,8 @@ export function handsFree(): boolean {
   // Focusing a text field would drop what the user is about to copy.
   return document.getSelection()?.isCollapsed !== false
 }
+
+/** What was pressed is about to go, and must not keep what comes next from taking the focus. */
+export function letGo(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+}

@@ -1,6 +1,8 @@
 import { useContext } from 'react'
 import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
+import type { PermissionDecision } from '../../../shared/session/permission'
+import { letGo } from '../../keys/hands-free'
 import { useRowState } from '../row-memory'
 import { RowServices } from '../row-services'
 
@@ -13,6 +15,10 @@ export function PermissionCard({ item }: { item: ChatItemOf<'permission'> }) {
   const [reason, setReason] = useRowState(`${item.id}:reason`, '')
   const { requestId, resolution, summary } = item
   const texts = t.chat.permission
+  const respond = (decision: PermissionDecision) => {
+    letGo()
+    onRespondPermission(requestId, decision)
+  }
   return (
     <section className={resolution ? 'ask-card settled' : 'ask-card'} data-chat="permission">
       <header className="ask-head">
@@ -24,19 +30,13 @@ export function PermissionCard({ item }: { item: ChatItemOf<'permission'> }) {
         <p className="muted">{texts.resolved[resolution]}</p>
       ) : (
         <div className="ask-buttons">
-          <button
-            type="button"
-            className="btn primary"
-            onClick={() => onRespondPermission(requestId, { allow: true })}
-          >
+          <button type="button" className="btn primary" onClick={() => respond({ allow: true })}>
             {texts.allow}
           </button>
           <button
             type="button"
             className="btn"
-            onClick={() =>
-              onRespondPermission(requestId, { allow: false, message: reason || t.prompt.denied })
-            }
+            onClick={() => respond({ allow: false, message: reason || t.prompt.denied })}
           >
             {texts.deny}
           </button>

@@ -1,8 +1,9 @@
 import { type KeyboardEvent, useContext, useEffect, useRef } from 'react'
 import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
+import type { QuestionAnswers } from '../../../shared/session/permission'
 import type { Question } from '../../../shared/session/questions'
-import { handsFree } from '../../keys/hands-free'
+import { handsFree, letGo } from '../../keys/hands-free'
 import { isComposing } from '../../keys/is-composing'
 import { Inlines, MarkdownBlocks } from '../../markdown/Markdown'
 import { toBlocks } from '../../markdown/to-blocks'
@@ -29,15 +30,19 @@ export function QuestionCard({ item }: { item: ChatItemOf<'question'> }) {
     if (!resolution && handsFree()) card.current?.focus({ preventScroll: true })
   }, [resolution])
 
+  const answer = (given: QuestionAnswers) => {
+    letGo()
+    onAnswerQuestions(requestId, given)
+  }
   const press = (question: Question, label: string) => {
     const next = choose(picked, question, label)
     setPicked(next)
     if (!answersAtOnce(questions)) return
-    const answer = answersOf(questions, next, NOTHING)
-    if (answer) onAnswerQuestions(requestId, answer)
+    const given = answersOf(questions, next, NOTHING)
+    if (given) answer(given)
   }
   const send = () => {
-    if (answers) onAnswerQuestions(requestId, answers)
+    if (answers) answer(answers)
   }
   const needsButton =
     !answersAtOnce(questions) || questions.some(({ question }) => written.get(question)?.trim())
