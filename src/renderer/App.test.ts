@@ -86,3 +86,24 @@ test('replies that arrive before the user’s eyes count as seen', async () => {
   await push(1)
   await expect.poll(() => calls('markSeen')).toHaveLength(3)
 })
+
+test('a conversation appears as a whole, whatever is pushed while it is on its way', async () => {
+  await page.evaluate(() => {
+    const said = [{ kind: 'assistant_text', text: 'The beginning' }]
+    const packed = new TextEncoder().encode(JSON.stringify(said))
+    const arrival = new Promise<Uint8Array>(resolve => {
+      window.addEventListener('arrive', () => resolve(packed), { once: true })
+    })
+    window.fake.answer({ historyPacked: () => arrival })
+  })
+  await row(first?.sessionId).click()
+  await page.getByRole('heading', { name: first?.title ?? '' }).waitFor()
+  await page.evaluate(id => {
+    const event = { kind: 'assistant_text', text: 'The end' } as const
+    window.fake.push('onChatAppend', id, { seq: 1, event })
+  }, first?.sessionId ?? '')
+  expect(await page.locator('[data-chat]').allTextContents()).toEqual([])
+  await page.evaluate(() => window.dispatchEvent(new Event('arrive')))
+  await page.getByText('The end').waitFor()
+  expect(await page.locator('[data-chat]').allTextContents()).toEqual(['The beginning', 'The end'])
+})

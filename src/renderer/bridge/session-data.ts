@@ -16,7 +16,10 @@ export function trackSession(
   // First: events that are pushed from now on go into the view.
   dispatch({ type: 'track', id })
   const history = prefetched ? prefetched.catch(() => loadHistory(id)) : loadHistory(id)
-  history.then(past => dispatch({ type: 'historyLoaded', id, past }), ignore)
+  history
+    // What is pushed is still to be read when the rest can't be.
+    .catch((): RecordedEvent[] => [])
+    .then(past => dispatch({ type: 'historyLoaded', id, past }))
   window.quorl
     .getSlashCommands(id)
     .then(commands => dispatch({ type: 'slashCommands', id, commands }), ignore)

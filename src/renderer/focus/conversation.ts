@@ -56,9 +56,12 @@ function continues(before: GrowingList<RecordedEvent>, now: GrowingList<Recorded
 
 const NO_EVENTS = GrowingList.of<RecordedEvent>()
 
-/** The conversation of a tracked session, as far as it has arrived. */
+/** The conversation of a tracked session. Its last lines alone would only flash up before the rest. */
 export function useConversation(id: string): Conversation {
-  const events = useStore(state => state.sessions[id]?.events ?? NO_EVENTS)
+  const events = useStore(state => {
+    const view = state.sessions[id]
+    return view?.whole ? view.events : NO_EVENTS
+  })
   const [reader] = useState(() => new ConversationReader())
   return reader.read(events)
 }

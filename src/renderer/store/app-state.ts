@@ -64,6 +64,8 @@ export interface AppState {
 /** All the window holds of one tracked session. */
 export interface SessionView {
   events: GrowingList<RecordedEvent>
+  /** The recorded events are among them. Before that they begin in the middle of something. */
+  whole: boolean
   /** Held instructions with their full text; null until read. */
   pending: PendingNote[] | null
   /** Uncommitted changes; null until read. */
@@ -141,6 +143,7 @@ export const initialState: AppState = {
 
 export const emptySession: SessionView = {
   events: GrowingList.of(),
+  whole: false,
   pending: null,
   diff: null,
   diffError: null,

@@ -32,11 +32,12 @@ export const sessionChanges = {
   historyLoaded(state: AppState, { id, past }: { id: string; past: RecordedEvent[] }): AppState {
     return updateSession(state, id, ({ events }) => {
       const history = GrowingList.of(past)
-      if (events.length === 0) return { events: history }
+      if (events.length === 0) return { events: history, whole: true }
       const known = new Set(past.map(({ seq }) => seq))
       // It is no number: all events that could not be written carry it.
       known.delete(UNRECORDED_SEQ)
-      return { events: history.append(events.slice().filter(({ seq }) => !known.has(seq))) }
+      const newer = events.slice().filter(({ seq }) => !known.has(seq))
+      return { events: history.append(newer), whole: true }
     })
   },
 
