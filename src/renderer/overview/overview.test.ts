@@ -77,6 +77,23 @@ test('a folder hands the focus to its first card, and takes it back', async () =
   expect(await focused()).toBe('g')
 })
 
+test('a double click opens one thing and presses nothing in it', async () => {
+  await show(
+    { sessionId: 'a', ...GROUP },
+    { sessionId: 'b', ...GROUP },
+    { sessionId: 'm', ...MOBILE },
+  )
+  await page.locator('.folder').dblclick()
+  await card('b').waitFor()
+  expect(await page.locator('.session-page').count()).toBe(0)
+  // Beside the dialog, where a press closes it.
+  await page.getByRole('button', { name: '+ New session' }).dblclick()
+  await page.locator('[data-repo=input]').waitFor()
+  // The same place again is still the same thing.
+  await page.locator('[data-pending=switch]').dblclick()
+  expect(await page.locator('[data-pending=switch]').getAttribute('aria-pressed')).toBe('false')
+})
+
 test('the hands stay in the list while a session goes away under them', async () => {
   await show(...ids('a', 'b', 'c'))
   await card('b').getByRole('button', { name: 'Delete session' }).focus()
@@ -91,7 +108,8 @@ test('the hands stay in the list while a session goes away under them', async ()
 })
 
 test('a button that goes leaves the hands on its card, and sends once', async () => {
-  const red = { sessionId: 'b', ci: { pr: 612, verdict: 'red', failed: ['lint'] } } as const
+  const ci: CardData['ci'] = { pr: 612, verdict: 'red', failed: ['lint'] }
+  const red = { sessionId: 'b', ci }
   await show({ sessionId: 'a' }, red, { sessionId: 'c' })
   await page.locator('[data-ci=fix]').dblclick()
   expect(await callsOf('send')).toHaveLength(1)
