@@ -4,7 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { STORIES } from './stories.mjs'
 
 /** A sample that takes longer is shown as far as it is. */
-const PATIENCE_MS = 10_000
+const PATIENCE_MS = 20_000
 
 /**
  * Makes the sample's sessions, each in a state of its own.

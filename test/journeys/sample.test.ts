@@ -1,0 +1,26 @@
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { makeSample } from '../../tools/sample/make-sample.mjs'
+import { journey } from './kit'
+import { sessionsOn } from './sessions-on'
+
+journey('the sample opens on sessions in every state, and a new one works', async kit => {
+  const env = makeSample(join(kit.standIns.folder, 'sample'))
+  const app = await kit.start({ env, stateDir: env.VANTREL_HOME })
+  const page = await kit.attach(app)
+  const { quorl, launch, tell, card } = sessionsOn(page)
+  const cards = await quorl.listSessions()
+  expect(new Set(cards.map(({ state }) => state))).toEqual(
+    new Set(['running', 'waiting_permission', 'waiting_input', 'pending']),
+  )
+  expect(cards.filter(({ groupName }) => groupName)).toHaveLength(2)
+  expect(cards.filter(({ stopReason }) => stopReason)).toHaveLength(1)
+  await page.locator('[data-folder]').waitFor()
+  expect(await page.locator('[data-frame-notification]').count()).toBe(0)
+  await kit.shot(page, 'first look')
+
+  const id = await launch(join(env.HOME, 'code/teahouse'))
+  await tell(id, 'Write about tea')
+  expect((await card(id))?.lastRespondedAt).not.toBeNull()
+  expect(await app.quit()).toBe(0)
+})
