@@ -8,8 +8,8 @@ import { makePrefetch } from './history/make-prefetch'
 import { usePrefetchIntent } from './history/use-prefetch-intent'
 import { Links } from './links/Links'
 import { Navigation } from './navigation/navigation'
-import { useDoublePress } from './navigation/use-double-press'
 import { NavigationContext } from './navigation/use-navigation'
+import { useSinglePress } from './navigation/use-single-press'
 import { useWindowKeys } from './navigation/use-window-keys'
 import { initialState } from './store/app-state'
 import { cardOf } from './store/shown-card'
@@ -39,7 +39,7 @@ export function WindowRoot({ children }: { children: ReactNode }) {
     }
   }, [store, prefetch, navigation, notify])
   useWindowKeys(store, navigation)
-  useDoublePress(store)
+  useSinglePress(store)
   usePrefetchIntent(id => {
     const state = store.getState()
     const card = cardOf(state, id)

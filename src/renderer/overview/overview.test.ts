@@ -77,7 +77,7 @@ test('a folder hands the focus to its first card, and takes it back', async () =
   expect(await focused()).toBe('g')
 })
 
-test('a double click opens one thing and presses nothing in it', async () => {
+test('a double click, or a key held too long, opens one thing and presses nothing in it', async () => {
   await show(
     { sessionId: 'a', ...GROUP },
     { sessionId: 'b', ...GROUP },
@@ -86,6 +86,11 @@ test('a double click opens one thing and presses nothing in it', async () => {
   await page.locator('.folder').dblclick()
   await card('b').waitFor()
   expect(await page.locator('.session-page').count()).toBe(0)
+  await press('Meta+[')
+  expect(await focused()).toBe('g')
+  for (let i = 0; i < 3; i++) await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
+  expect(await focused()).toBe('a')
   // Beside the dialog, where a press closes it.
   await page.getByRole('button', { name: '+ New session' }).dblclick()
   await page.locator('[data-repo=input]').waitFor()

@@ -3,30 +3,31 @@ import { topPanel } from '../modal/open-dialogs'
 import type { Store } from '../store/store'
 
 /**
- * Many people open things with a double click. Its second press belongs to what the first was aimed at,
- * and is dropped once that has given way to something else: it would press whatever lies there now, and
- * allow a command, for example, in the session that the first press has opened.
+ * Many people open things with a double click, or hold Enter a moment too long. What follows the first
+ * press belongs to what that was aimed at, and is dropped once that has given way to something else: it
+ * would press whatever is there now, and allow a command, for example, in the session just opened.
  */
-export function useDoublePress(store: Store): void {
+export function useSinglePress(store: Store): void {
   useEffect(() => {
     let aimedAt: Element | null = null
     let screen: unknown[] = []
-    const onPress = (event: MouseEvent) => {
-      if (event.detail > 1) {
+    const onPress = (event: MouseEvent | KeyboardEvent) => {
+      const byKey = event instanceof KeyboardEvent
+      if (byKey && event.key !== 'Enter') return
+      if (byKey ? event.repeat : event.detail > 1) {
         if (aimedAt?.isConnected !== false && isSame(screen, screenOf(store))) return
         event.preventDefault()
         event.stopImmediatePropagation()
-      } else if (event.type === 'mousedown' && event.target instanceof Element) {
+      } else if (event.type !== 'click' && event.target instanceof Element) {
         // What it shows may change with the press.
         aimedAt = event.target.closest('button, a, [tabindex]') ?? event.target
         screen = screenOf(store)
       }
     }
-    window.addEventListener('mousedown', onPress, true)
-    window.addEventListener('click', onPress, true)
+    const types = ['mousedown', 'click', 'keydown'] as const
+    for (const type of types) window.addEventListener(type, onPress, true)
     return () => {
-      window.removeEventListener('mousedown', onPress, true)
-      window.removeEventListener('click', onPress, true)
+      for (const type of types) window.removeEventListener(type, onPress, true)
     }
   }, [store])
 }
