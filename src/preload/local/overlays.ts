@@ -36,11 +36,14 @@ const STYLE = `
   }
   .frame-dialog :focus-visible, .frame-cover :focus-visible { outline: 2px solid #0a66d8; }
   .frame-banners {
-    position: fixed; inset: 60px 12px auto auto; width: 264px; padding: 0; border: 0;
+    position: fixed; inset: 112px 24px auto auto; width: 264px; padding: 0; border: 0;
     background: none; display: grid; gap: 8px; overflow: visible; margin: 0;
   }
   .frame-banner { display: block; width: 100%; text-align: left; padding: 10px 14px; }
   .frame-banner strong, .frame-banner span { display: block; overflow-wrap: anywhere; }
+  .frame-banner span:last-child {
+    display: -webkit-box; -webkit-line-clamp: 2; -webkit-box-orient: vertical; overflow: hidden;
+  }
   .frame-cover {
     position: fixed; inset: 0; width: 100vw; height: 100vh; max-width: none; max-height: none;
     border-radius: 0; border: 0; place-content: center; justify-items: center;

@@ -108,6 +108,26 @@ test('a text outlives the box: the process ends, or the user looks at the list',
   expect(await box().inputValue()).toBe('Half a thou')
 })
 
+test('an interrupted turn leaves the next one its button, though a server runs on between them', async () => {
+  await show('running')
+  const push = (state: 'running' | 'background') =>
+    page.evaluate(async now => {
+      const backgroundTasks = [{ id: 'b', type: 'local_bash', description: 'dev', startedAt: 1 }]
+      const cards = await window.quorl.listSessions()
+      window.fake.push(
+        'onCards',
+        cards.map(card => ({ ...card, state: now, backgroundTasks })),
+      )
+    }, state)
+  await page.click('[data-cancel]')
+  await page.getByText('Waiting to interrupt').waitFor()
+  await push('background')
+  await page.getByText('In background').waitFor()
+  await push('running')
+  await page.click('[data-cancel]')
+  expect(await calls('interrupt')).toHaveLength(2)
+})
+
 test('files dropped anywhere on the page are attached once', async () => {
   await show('idle')
   const drop = async (target: string, type: 'dragover' | 'drop', kind: 'file' | 'text') =>

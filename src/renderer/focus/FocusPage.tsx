@@ -2,10 +2,12 @@ import './focus.css'
 import { useEffect, useRef } from 'react'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
-import { topLine } from '../../shared/session/card-rules'
+import { isAsked, topLine } from '../../shared/session/card-rules'
 import { isOpenTab, TABS } from '../../shared/session/tabs'
 import type { ComposerHandle } from '../chat/composer/Composer'
+import { focusQuestion } from '../chat/rows/focus-question'
 import { ConciergeSwitch } from '../concierge/ConciergeSwitch'
+import { handsFree } from '../keys/hands-free'
 import { useLinkOpening } from '../links/Links'
 import { Spinner, TopLineOf } from '../motion/marks'
 import { useStalled } from '../motion/use-elapsed'
@@ -47,6 +49,11 @@ function Page({ card }: { card: CardData }) {
   useEffect(() => {
     if (speaks) composer.current?.invite()
   }, [id, speaks])
+  const asked = isAsked(card)
+  useEffect(() => {
+    // Its card may have been drawn while the hands were still in the composer.
+    if (asked && handsFree()) focusQuestion()
+  }, [asked])
   const open = speaks && !controls.composerBusy
   const { dropping, handlers } = usePageDrop(open, files => composer.current?.attachFiles(files))
   /** Whoever stops a turn has something to say. */

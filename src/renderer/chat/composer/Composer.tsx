@@ -19,7 +19,7 @@ import {
 } from '../../../shared/session/slash-commands'
 import { Icon } from '../../icons/Icon'
 import { PendingMark } from '../../icons/PendingMark'
-import { handsFree } from '../../keys/hands-free'
+import { handsFree, letGo } from '../../keys/hands-free'
 import { isComposing } from '../../keys/is-composing'
 import { ESCAPE_OWN, isModalOpen } from '../../modal/open-dialogs'
 import { NameTag } from '../../name-tag/NameTag'
@@ -134,11 +134,17 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     draft.change(now => ({ ...now, caret: caretTo, caretTo: null }))
   }, [caretTo, busy, draft])
 
-  // A box that closes under the hands drops them. They are back when it opens, unless they have found
+  // A box that closes lets go of the hands. They are back when it opens, unless they have found
   // something else to do.
   useLayoutEffect(() => {
-    if (closed) awaitsHands.current = document.activeElement === field.current
-    else if (awaitsHands.current && handsFree()) field.current?.focus()
+    const box = field.current
+    if (!closed) {
+      if (awaitsHands.current && handsFree()) box?.focus()
+    } else if (document.activeElement === box) {
+      awaitsHands.current = true
+      // Only a question that comes in the middle of a sentence has to wait for them.
+      if (box?.disabled || box?.value === '') letGo()
+    } else awaitsHands.current = false
   }, [closed])
 
   const send = () => {

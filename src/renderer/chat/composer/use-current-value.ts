@@ -10,14 +10,19 @@ export function useCurrentValue(
 ): string | undefined {
   // Without a choice there is nothing to mark.
   const command = owner && argChoices(owner.argumentHint).length > 0 ? owner.name : null
-  const [answer, setAnswer] = useState<{ command: string; value?: string }>()
+  const [answer, setAnswer] = useState<{
+    command: string
+    /** Tells of which session: the command stays in the box when another one comes to the screen. */
+    from: typeof loadApplied
+    value?: string
+  }>()
   useEffect(() => {
     if (command === null || !loadApplied) return
     let asked = true
     loadApplied().then(
       settings => {
         const value = new Map<string, string>(Object.entries(settings)).get(command)
-        if (asked) setAnswer({ command, value })
+        if (asked) setAnswer({ command, from: loadApplied, value })
       },
       () => {},
     )
@@ -25,5 +30,5 @@ export function useCurrentValue(
       asked = false
     }
   }, [command, loadApplied])
-  return answer?.command === command ? answer?.value : undefined
+  return answer?.command === command && answer?.from === loadApplied ? answer?.value : undefined
 }

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useContext, useEffect, useRef } from 'react'
+import { type KeyboardEvent, useContext, useEffect } from 'react'
 import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import type { QuestionAnswers } from '../../../shared/session/permission'
@@ -10,6 +10,7 @@ import { toBlocks } from '../../markdown/to-blocks'
 import { toInlines } from '../../markdown/to-inlines'
 import { useRowState } from '../row-memory'
 import { QuestionBrief, RowServices } from '../row-services'
+import { focusQuestion } from './focus-question'
 import { answersAtOnce, answersOf, choose, type Picked, type Written } from './question-answers'
 
 const NOTHING = new Map<string, never>()
@@ -23,11 +24,8 @@ export function QuestionCard({ item }: { item: ChatItemOf<'question'> }) {
   const texts = t.chat.question
   const answers = answersOf(questions, picked, written)
 
-  // The next Tab is on the first choice. None has the focus at once: the Enter that opened the
-  // session would be an answer.
-  const card = useRef<HTMLElement>(null)
   useEffect(() => {
-    if (!resolution && handsFree()) card.current?.focus({ preventScroll: true })
+    if (!resolution && handsFree()) focusQuestion()
   }, [resolution])
 
   const answer = (given: QuestionAnswers) => {
@@ -51,7 +49,6 @@ export function QuestionCard({ item }: { item: ChatItemOf<'question'> }) {
     <section
       className={resolution ? 'ask-card settled' : 'ask-card'}
       data-chat="question"
-      ref={card}
       tabIndex={-1}
     >
       <header className="ask-head">
