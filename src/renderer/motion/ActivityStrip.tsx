@@ -25,6 +25,9 @@ export function ActivityStrip({ activity, ...props }: ActivityStripProps) {
 function Strip(props: ActivityStripProps & { activity: Activity }) {
   const { activity, stalled, onCancel, since } = props
   const [cancelling, setCancelling] = useState(false)
+  // What was interrupted is over, though something else may go on in the background: the next turn
+  // must find its button as it should be.
+  if (cancelling && !onCancel) setCancelling(false)
   const seconds = useElapsed(clockKey(activity), since)
   const limited = activity.kind === 'rate_limited'
   const detail = limited ? resetTimeText(activity.resetsAt) : elapsedText(seconds)
