@@ -113,7 +113,15 @@ journey('a list of 200 sessions stays where it was left while others work', asyn
   const middle = page.locator(`[data-session-id="${id}"]`)
   await middle.scrollIntoViewIfNeeded()
   const place = () => middle.evaluate(card => Math.round(card.getBoundingClientRect().top))
-  const before = await place()
+  // Rows that are seen for the first time take their real height.
+  let before = Number.NaN
+  await expect
+    .poll(async () => {
+      const last = before
+      before = await place()
+      return before === last
+    })
+    .toBe(true)
   // Its seconds count on the card, and its events are pushed all the time.
   await page.waitForTimeout(2000)
   expect(await place()).toBe(before)
