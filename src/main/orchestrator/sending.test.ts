@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
 import { commit, write } from '../git/test-repo'
+import { sessionHandlers } from './session-handlers'
 import { isAlive, sessionStarts, testWorld, until } from './test-world'
 
 beforeEach(() => {
@@ -74,6 +75,36 @@ test('what is said to a process that just died is not taken for sent', async () 
   expect(session.card.state).toBe('running')
   expect(hub.sending.send(id, 'And this')).toBe(false)
   expect(await textsOf(id)).toContain(t.session.notSentNotRunning('And this'))
+})
+
+test('what is written to a session that is waking up waits for its process', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask, textsOf } = await world.open()
+  const session = await launch()
+  const { id } = session.record
+  await ask(id, 'Hello')
+  session.driver!.stop()
+  await until(() => session.card.state === 'exited')
+  const { send } = sessionHandlers(hub)
+  void hub.resuming.resumeSession(id)
+  send(id, 'Go on')
+  send(id, 'And on')
+  await until(() => session.completedTurns >= 2)
+  expect(await textsOf(id)).toEqual(expect.arrayContaining(['Go on', 'And on']))
+
+  // One that doesn't wake up leaves the words where the user finds them.
+  session.driver!.stop()
+  await until(() => session.card.state === 'exited')
+  vi.spyOn(hub.deps.accounts, 'gate').mockReturnValue({
+    ok: false,
+    reason: 'Logged out',
+    accountId: 'default',
+  })
+  void hub.resuming.resumeSession(id)
+  send(id, 'Last')
+  const left = t.session.notSentNotRunning('Last')
+  await until(async () => (await textsOf(id)).includes(left))
+  expect(session.card.statusLine).toBe('Logged out')
 })
 
 test('the first instruction waits for the setup of the worktree', async () => {

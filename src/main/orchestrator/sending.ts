@@ -55,6 +55,16 @@ export class Sending {
     return true
   }
 
+  /**
+   * What the user writes in the window. Opening a session wakes it up, and its box is open meanwhile:
+   * such words wait for the process instead of being refused.
+   */
+  sendOnceAwake(sessionId: string, text: string): void {
+    const session = this.hub.registry.get(sessionId)
+    if (!session?.starting) this.send(sessionId, text)
+    else void this.hub.processes.startSettled(session).then(() => this.send(sessionId, text))
+  }
+
   /** Leaves the words in the conversation, where the user finds them again. */
   private refuse(sessionId: string, text: string): void {
     const { registry } = this.hub

@@ -17,7 +17,7 @@ export function sessionHandlers(hub: Orchestrator) {
     resume: id => resuming.resumeSession(id),
     resumeStopped: (text, ids) => sending.resumeStopped(text, ids),
     restartWithAccount: id => resuming.restartWithAccount(id),
-    send: (id, text) => sending.send(id, text),
+    send: (id, text) => sending.sendOnceAwake(id, text),
     // Until somebody routes requests, the words go as they are: a stored session may ask for it.
     sendConcierge: (id, text) => sending.sendFirst(id, text),
     interrupt: id => sending.interrupt(id),
