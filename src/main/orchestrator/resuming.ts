@@ -19,8 +19,11 @@ import type { Orchestrator } from './orchestrator'
 export class Resuming {
   constructor(private readonly hub: Orchestrator) {}
 
-  /** Never rejects; why it failed stands on the card. */
-  async resumeSession(sessionId: string): Promise<void> {
+  /**
+   * Never rejects; why it failed stands on the card. `tell`: the user has opened the session, and
+   * doesn't see its card.
+   */
+  async resumeSession(sessionId: string, { tell = false } = {}): Promise<void> {
     const { registry, processes, launching } = this.hub
     const session = registry.get(sessionId)
     if (!session) return
@@ -38,6 +41,7 @@ export class Resuming {
       }
       const resumed = await processes.starting(session, () => this.goOn(session))
       if (resumed.ok) return
+      if (tell) toasts.show(t.session.resumeFailed(resumed.reason))
       card.statusLine = resumed.reason
     } catch (error) {
       toasts.show(t.session.resumeFailed(reason(error)), error)

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
 import { commit, write } from '../git/test-repo'
+import { collectToasts } from '../session/test-kit'
 import { sessionHandlers } from './session-handlers'
 import { isAlive, sessionStarts, testWorld, until } from './test-world'
 
@@ -85,14 +86,16 @@ test('what is written to a session that is waking up waits for its process', asy
   await ask(id, 'Hello')
   session.driver!.stop()
   await until(() => session.card.state === 'exited')
-  const { send } = sessionHandlers(hub)
-  void hub.resuming.resumeSession(id)
+  const { resume, send } = sessionHandlers(hub)
+  void resume(id)
   send(id, 'Go on')
   send(id, 'And on')
   await until(() => session.completedTurns >= 2)
   expect(await textsOf(id)).toEqual(expect.arrayContaining(['Go on', 'And on']))
 
-  // One that doesn't wake up leaves the words where the user finds them.
+  // One that doesn't wake up says why, and leaves the words where the user finds them.
+  const toasts = collectToasts()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
   session.driver!.stop()
   await until(() => session.card.state === 'exited')
   vi.spyOn(hub.deps.accounts, 'gate').mockReturnValue({
@@ -100,11 +103,12 @@ test('what is written to a session that is waking up waits for its process', asy
     reason: 'Logged out',
     accountId: 'default',
   })
-  void hub.resuming.resumeSession(id)
+  void resume(id)
   send(id, 'Last')
   const left = t.session.notSentNotRunning('Last')
   await until(async () => (await textsOf(id)).includes(left))
   expect(session.card.statusLine).toBe('Logged out')
+  expect(toasts).toEqual([t.session.resumeFailed('Logged out')])
 })
 
 test('the first instruction waits for the setup of the worktree', async () => {

@@ -14,7 +14,7 @@ export function sessionHandlers(hub: Orchestrator) {
       const chosen = { title, groupId, pending, concierge, baseBranch }
       return launching.launchSession({ repoPath, ...chosen, background: true })
     },
-    resume: id => resuming.resumeSession(id),
+    resume: id => resuming.resumeSession(id, { tell: true }),
     resumeStopped: (text, ids) => sending.resumeStopped(text, ids),
     restartWithAccount: id => resuming.restartWithAccount(id),
     send: (id, text) => sending.sendOnceAwake(id, text),
