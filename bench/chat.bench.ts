@@ -35,7 +35,11 @@ export const rows: BenchRow[] = [
   },
   smooth('an event arriving in a conversation of 10,000', 10_000, arriveOneByOne),
   smooth('an event arriving in a conversation of 100,000', 100_000, arriveOneByOne),
-  smooth('scrolling 200 px a frame through 10,000 rows', 17_000, scroll),
+  smooth('scrolling 200 px a frame through 10,000 rows', 17_000, scroll, page =>
+    page.locator('.chat-pane').evaluate(box => {
+      box.scrollTop = box.scrollHeight * 0.9
+    }),
+  ),
   smooth('a letter typed into the search of 10,000 events', 10_000, type, async page => {
     await page.keyboard.press('Meta+f')
     await page.waitForSelector('[data-chat-search]')
@@ -101,7 +105,6 @@ function arriveOneByOne(page: Page): Promise<void> {
 
 function scroll(page: Page): Promise<void> {
   return page.locator('.chat-pane').evaluate(async (box, frames) => {
-    box.scrollTop = box.scrollHeight / 2
     for (let i = 0; i < frames; i++) {
       await new Promise(requestAnimationFrame)
       box.scrollTop -= 200

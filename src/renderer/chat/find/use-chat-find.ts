@@ -163,10 +163,12 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
       const place = before.hit && hits.length > 0 ? sameHit(hits, before.hit, current) : 0
       chosen.current = { query: searched, hit: hits[place] ?? null }
       setCurrent(place)
+      paintAgain()
       return
     }
     chosen.current = { query: searched, hit: null }
     setCurrent(0)
+    paintAgain()
     const top = rows.box.current?.scrollTop ?? 0
     goTo(wished === null ? hitFrom(hits, rowAt(rows.offsets, top)) : lastSaid(hits, items))
   })
@@ -203,8 +205,8 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
     paint(all, range)
     align(range ?? outlined.current)
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever changes what is painted
-  useLayoutEffect(() => paintHits(), [open, searched, hit, drawn])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever changes something asks for it
+  useLayoutEffect(() => paintHits(), [open, drawn])
 
   // Rows open, load and run on without the pane being drawn.
   useEffect(() => {
