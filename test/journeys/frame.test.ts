@@ -134,10 +134,16 @@ test('files are picked by keyboard, several at once', async () => {
   expect(await picked).toEqual([join(dir, 'b.txt'), join(dir, 'c.txt')])
   rmSync(dir, { recursive: true })
 
+  await page.evaluate(() => {
+    document.body.append(document.createElement('textarea'))
+    document.querySelector('textarea')?.focus()
+  })
   const cancelled = local.pickFiles()
   await dialog.waitFor()
   await page.keyboard.press('Escape')
   expect(await cancelled).toEqual([])
+  await dialog.waitFor({ state: 'detached' })
+  expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('TEXTAREA')
 })
 
 test('a notification is shown over the page and can be pressed, but not on the next page', async () => {

@@ -103,7 +103,10 @@ export class Overlays {
   }
 
   remove(id: number): void {
-    this.drawn.get(id)?.remove()
+    const element = this.drawn.get(id)
+    // Closing gives the focus back to where it was.
+    if (element instanceof HTMLDialogElement) element.close()
+    element?.remove()
     this.drawn.delete(id)
     if (this.banners?.childElementCount === 0) this.banners.hidePopover()
   }
