@@ -13,7 +13,6 @@ import { ActivityStrip } from '../motion/ActivityStrip'
 import { Beat, Halo, Spinner } from '../motion/marks'
 import { PendingList } from '../pending/PendingList'
 import { useStore } from '../store/use-store'
-import { useToast } from '../toast/Toasts'
 import { ContextMeter, LimitMeter } from '../usage/UsageMeter'
 import { HandoffWait } from './HandoffWait'
 import type { SessionActions } from './session-actions'
@@ -32,8 +31,7 @@ interface FootProps {
 /** What stays in sight under every tab: what the session does, and where the user speaks to it. */
 export function SessionFoot(props: FootProps) {
   const { card, controls } = props
-  const { tab, notes, actions, selectTab } = controls
-  const notify = useToast()
+  const { tab, notes, selectTab } = controls
   return (
     <footer className="session-foot">
       {isAsked(card) && tab !== 'chat' && (
@@ -47,12 +45,7 @@ export function SessionFoot(props: FootProps) {
         </button>
       )}
       <ActivityRow {...props} />
-      <PendingList
-        notes={notes}
-        onRemove={id => {
-          actions.removePending(id).catch(() => notify('error', t.pending.withdrawFailed))
-        }}
-      />
+      <PendingList notes={notes} onRemove={controls.withdraw} />
       <Speech {...props} />
       {card.formatting && (
         <p className="making-catchup tone-aside small">

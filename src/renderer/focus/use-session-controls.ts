@@ -49,6 +49,12 @@ export function useSessionControls(card: CardData) {
     else dispatch({ type: 'holding', id, on })
   }
 
+  const withdraw = (noteId: string) => {
+    // Perhaps to write it anew: without the last one, the switch would turn and the new one be sent.
+    dispatch({ type: 'holding', id, on: screen.holding })
+    actions.removePending(noteId).catch(() => notify('error', t.pending.withdrawFailed))
+  }
+
   const handleSend = useCallback(
     (text: string) => {
       if (pendingOn) {
@@ -84,6 +90,7 @@ export function useSessionControls(card: CardData) {
     attachApi: useMemo(() => attachApi(id), [id]),
     selectTab,
     togglePending,
+    withdraw,
     handleSend,
     runShell,
   }

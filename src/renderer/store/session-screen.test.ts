@@ -58,6 +58,25 @@ test('the switch follows what is held when a session comes onto the screen, and 
   expect(screen().holding).toBe(false)
 })
 
+test('what runs by itself turns the switch off as soon as it was taken, unless the user has a say in it', () => {
+  const holding = () => screen().holding
+  const start = () => {
+    cards({ state: 'pending', pendingCount: 1 })
+    focus('b')
+    focus('a')
+    cards({ state: 'waiting_input', settingUp: true, pendingCount: 1 })
+    expect(holding()).toBe(true)
+  }
+  start()
+  cards({ state: 'running' })
+  expect(holding()).toBe(false)
+
+  start()
+  store.dispatch({ type: 'holding', id: 'a', on: true })
+  cards({ state: 'running' })
+  expect(holding()).toBe(true)
+})
+
 test('a late answer turns no other session’s switch', () => {
   store.dispatch({ type: 'holding', id: 'a', on: true })
   store.dispatch({ type: 'holding', id: 'b', on: false })

@@ -12,6 +12,8 @@ export interface SessionScreen {
   reveal: { text: string; seq: number } | null
   /** What is written is held instead of sent. */
   holding: boolean
+  /** Nobody but the user changes that from here on. */
+  holdingChosen: boolean
   /** The session has never been started. */
   fresh: boolean
   /** The question whether to run what is held is open. */
@@ -23,6 +25,7 @@ export const noScreen: SessionScreen = {
   tab: 'chat',
   reveal: null,
   holding: false,
+  holdingChosen: false,
   fresh: false,
   askRun: false,
 }
@@ -43,7 +46,8 @@ export const sessionScreenChanges = {
 
   /** An answer that comes late must not turn the switch of another session. */
   holding(state: AppState, { id, on }: { id: string; on: boolean }): AppState {
-    return state.screen.sessionId === id ? withScreen(state, { holding: on }) : state
+    if (state.screen.sessionId !== id) return state
+    return withScreen(state, { holding: on, holdingChosen: true })
   },
 
   askRun(state: AppState, { open }: { open: boolean }): AppState {
@@ -76,13 +80,17 @@ function fitTo(screen: SessionScreen, card: CardData): SessionScreen {
       sessionId: card.sessionId,
       reveal: null,
       holding: fresh || holds,
+      holdingChosen: false,
       fresh,
       askRun: false,
     }
   }
-  // Run for the first time, perhaps by a handoff and not by the switch: left on, it would go on
-  // holding what the user writes.
-  if (screen.fresh && !fresh) return { ...screen, fresh, holding: holds }
+  // Run by a handoff or from the list, and not by the switch: left on, it would go on holding what the
+  // user writes. The notes leave the card only when the session takes them, which is after its start.
+  if (screen.fresh && !fresh) return { ...screen, fresh, holding: holds, holdingChosen: false }
+  if (screen.holding && !screen.holdingChosen && !fresh && !holds) {
+    return { ...screen, holding: false }
+  }
   if (fresh && (!screen.fresh || screen.tab !== 'chat')) return { ...screen, fresh, tab: 'chat' }
   return screen
 }
