@@ -1,11 +1,10 @@
-import { useContext, useEffect } from 'react'
+import { useContext } from 'react'
 import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import type { PermissionDecision } from '../../../shared/session/permission'
-import { handsFree, letGo } from '../../keys/hands-free'
+import { letGo } from '../../keys/hands-free'
 import { useRowState } from '../row-memory'
 import { RowServices } from '../row-services'
-import { focusQuestion } from './focus-question'
 
 /**
  * A call that waits for leave. It turns settled only when the answer comes back as an event of the
@@ -16,19 +15,12 @@ export function PermissionCard({ item }: { item: ChatItemOf<'permission'> }) {
   const [reason, setReason] = useRowState(`${item.id}:reason`, '')
   const { requestId, resolution, summary } = item
   const texts = t.chat.permission
-  useEffect(() => {
-    if (!resolution && handsFree()) focusQuestion()
-  }, [resolution])
   const respond = (decision: PermissionDecision) => {
     letGo()
     onRespondPermission(requestId, decision)
   }
   return (
-    <section
-      className={resolution ? 'ask-card settled' : 'ask-card'}
-      data-chat="permission"
-      tabIndex={-1}
-    >
+    <section className={resolution ? 'ask-card settled' : 'ask-card'} data-chat="permission">
       <header className="ask-head">
         <i className="dot" />
         {resolution ? texts.asked : texts.asking}

@@ -1,16 +1,16 @@
-import { type KeyboardEvent, useContext, useEffect } from 'react'
+import { type KeyboardEvent, useContext } from 'react'
 import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import type { QuestionAnswers } from '../../../shared/session/permission'
 import type { Question } from '../../../shared/session/questions'
-import { handsFree, letGo } from '../../keys/hands-free'
+import { letGo } from '../../keys/hands-free'
 import { isComposing } from '../../keys/is-composing'
 import { Inlines, MarkdownBlocks } from '../../markdown/Markdown'
 import { toBlocks } from '../../markdown/to-blocks'
 import { toInlines } from '../../markdown/to-inlines'
 import { useRowState } from '../row-memory'
 import { QuestionBrief, RowServices } from '../row-services'
-import { focusQuestion } from './focus-question'
+import { useQuestionFocus } from './focus-question'
 import { answersAtOnce, answersOf, choose, type Picked, type Written } from './question-answers'
 
 const NOTHING = new Map<string, never>()
@@ -24,9 +24,7 @@ export function QuestionCard({ item }: { item: ChatItemOf<'question'> }) {
   const texts = t.chat.question
   const answers = answersOf(questions, picked, written)
 
-  useEffect(() => {
-    if (!resolution && handsFree()) focusQuestion()
-  }, [resolution])
+  useQuestionFocus(resolution !== null)
 
   const answer = (given: QuestionAnswers) => {
     letGo()

@@ -1,8 +1,24 @@
+import { useEffect } from 'react'
+import { handsFree, letGo } from '../../keys/hands-free'
+
+const OPEN = '[data-chat="question"]:not(.settled)'
+
 /**
  * The next Tab is on the first choice. None has the focus at once: the Enter that opened the session
  * would be an answer.
  */
 export function focusQuestion(): void {
-  const open = document.querySelector<HTMLElement>('.ask-card:not(.settled)')
-  open?.focus({ preventScroll: true })
+  document.querySelector<HTMLElement>(OPEN)?.focus({ preventScroll: true })
+}
+
+/** A question has the hands that nobody else needs, until it is settled. */
+export function useQuestionFocus(settled: boolean): void {
+  useEffect(() => {
+    if (settled) return
+    if (handsFree()) focusQuestion()
+    return () => {
+      // Withdrawn, or answered elsewhere: the hands would stay on something that is over.
+      if (document.activeElement?.matches('[data-chat="question"]')) letGo()
+    }
+  }, [settled])
 }
