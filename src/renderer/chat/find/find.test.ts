@@ -78,6 +78,16 @@ test('a hit opens what hides it: a result, a box, but not a long instruction', a
   expect(await page.getByText('needle').count()).toBe(2)
 })
 
+test('typing opens only what hides the hit that it goes to', async () => {
+  page = await gallery.show('chat/long')
+  // The result stands just above the view, where rows are drawn.
+  await arrive(call('n', 'cat hay'), answer('n', 'needle'), said(`${'line\n'.repeat(45)}needle`))
+  await open('needle')
+  await expect.poll(count).toBe('2/2')
+  await expect.poll(current).toMatchObject({ text: 'needle' })
+  expect(await page.locator('[data-chat="tool"] pre').count()).toBe(0)
+})
+
 test('the words of the application are not searched, and every drawn hit has its number', async () => {
   page = await gallery.show('chat/ordinary')
   await open('your instruction')

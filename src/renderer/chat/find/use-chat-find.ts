@@ -47,6 +47,13 @@ export interface ChatFind {
   close(): void
 }
 
+/** Where the reader stands among the hits. */
+interface Choice {
+  query: string
+  place: number
+  hit: ChatHit | null
+}
+
 const NOTHING: SearchResult = { hits: [], capped: false }
 const WARM_SLICE_MS = 8
 /** Each move may draw rows that are higher than expected, and the hit moves with them. */
@@ -57,7 +64,7 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
   const [open, setOpen] = useState(false)
   const [text, setText] = useState('')
   const [query, setQuery] = useState('')
-  const [current, setCurrent] = useState(0)
+  const [choice, setChoice] = useState<Choice>({ query: '', place: 0, hit: null })
   const [index] = useState(() => new ChatSearchIndex(markdownText))
   const [drawn, paintAgain] = useReducer((count: number) => count + 1, 0)
   const field = useRef<HTMLInputElement>(null)
@@ -69,10 +76,11 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
     () => (open ? index.search(items, searched) : NOTHING),
     [open, index, items, searched],
   )
-  const hit = hits[current] ?? null
+  // A new result has no current hit until one is chosen. Whichever stands in the old one's place would
+  // open its row meanwhile, and leave it open.
+  const hit = open && choice.query === searched ? choice.hit : null
 
   const [wished, setWished] = useState<string | null>(null)
-  const chosen = useRef<{ query: string; hit: ChatHit | null } | null>(null)
   const aligning = useRef<{ hit: ChatHit; tries: number; smooth: boolean } | null>(null)
   const outlined = useRef<Element | null>(null)
 
@@ -94,13 +102,11 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
     const drawn = elementOf(to.itemId) !== null
     aligning.current = { hit: to, tries: 0, smooth: drawn }
     if (!drawn) jumpNear(to)
-    chosen.current = { query: searched, hit: to }
-    setCurrent(place)
-    paintAgain()
+    setChoice({ query: searched, place, hit: to })
   }
 
   const step = (by: number) => {
-    if (hits.length > 0) goTo((current + by + hits.length) % hits.length)
+    if (hits.length > 0) goTo((choice.place + by + hits.length) % hits.length)
   }
 
   const close = () => {
@@ -153,22 +159,17 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
   }, [open, index, items])
 
   const chooseHit = useEffectEvent((hits: ChatHit[], wished: string | null) => {
-    const before = chosen.current
     if (wished !== null) {
       // A conversation that is only being opened has nothing to find yet.
       if (searched !== wished || items.length === 0) return
       setWished(null)
-    } else if (before?.query === searched) {
+    } else if (choice.query === searched) {
       // Other rows came: neither the view nor the hit goes anywhere.
-      const place = before.hit && hits.length > 0 ? sameHit(hits, before.hit, current) : 0
-      chosen.current = { query: searched, hit: hits[place] ?? null }
-      setCurrent(place)
-      paintAgain()
+      const place = choice.hit && hits.length > 0 ? sameHit(hits, choice.hit, choice.place) : 0
+      setChoice({ query: searched, place, hit: hits[place] ?? null })
       return
     }
-    chosen.current = { query: searched, hit: null }
-    setCurrent(0)
-    paintAgain()
+    setChoice({ query: searched, place: 0, hit: null })
     const top = rows.box.current?.scrollTop ?? 0
     goTo(wished === null ? hitFrom(hits, rowAt(rows.offsets, top)) : lastSaid(hits, items))
   })
@@ -206,7 +207,7 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
     align(range ?? outlined.current)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever changes something asks for it
-  useLayoutEffect(() => paintHits(), [open, drawn])
+  useLayoutEffect(() => paintHits(), [open, choice, drawn])
 
   // Rows open, load and run on without the pane being drawn.
   useEffect(() => {
@@ -238,10 +239,12 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
     text,
     hits,
     capped,
-    current,
+    current: choice.place,
     hit,
     field,
     onText(value, composing) {
+      // The reader looks for something else by now, which would wait for the wish for ever.
+      setWished(null)
       setText(value)
       if (!composing) setQuery(value)
     },
