@@ -36,11 +36,11 @@ const SERVE = START['src/serve.js']
 const atLength = (say, done) => [
   { pace: 1 },
   ...['src/menu.js', 'src/serve.js', 'src/greeting.js', 'package.json'].flatMap(file => [
-    { think: 20_000 },
+    { think: 45_000 },
     { tool: { name: 'Read', input: { file_path: file }, output: file } },
   ]),
   { say },
-  { think: 60_000 },
+  { think: 180_000 },
   { run: 'node --test' },
   { say: done },
 ]
