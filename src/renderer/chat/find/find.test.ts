@@ -51,7 +51,7 @@ test('a hit far above is found, brought to the middle, and left again', async ()
 
 test('a hit opens what hides it: a result, a box, but not a long instruction', async () => {
   page = await gallery.show('chat/long')
-  const long = `${'word '.repeat(1500)}needle`
+  const long = `${'word word\n'.repeat(600)}needle`
   await arrive(
     call('n', 'cat hay'),
     answer('n', `${'hay\n'.repeat(100)}needle`),

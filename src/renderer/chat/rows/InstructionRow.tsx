@@ -4,16 +4,20 @@ import type { ChatItemOf } from '../../../shared/session/chat-item'
 import { HistoryAttachments } from '../attachments/HistoryAttachments'
 import { LongText } from './LongText'
 
+/** Longer than this it is read, not glanced at. */
+const HEADING_MAX = 160
+
 /** What the user asked for. `number` counts the instructions of the conversation from 1. */
 export function InstructionRow({ item, number }: { item: ChatItemOf<'user'>; number: number }) {
   const { body, paths } = splitAttachments(item.text)
+  const kind = body.length <= HEADING_MAX ? 'instruction-text' : 'instruction-text long'
   return (
     <section className="instruction" data-chat="user">
       <p className="instruction-caption" data-find-skip="">
         {t.chat.you} <span className="figures">{String(number).padStart(2, '0')}</span>
         {item.via === 'remote' && <span>{t.chat.viaRemote}</span>}
       </p>
-      {body !== '' && <LongText id={item.id} text={body} className="instruction-text" />}
+      {body !== '' && <LongText id={item.id} text={body} className={kind} />}
       {paths.length > 0 && (
         <div data-find-skip="">
           <HistoryAttachments paths={paths} />
