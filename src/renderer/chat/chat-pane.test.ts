@@ -134,3 +134,10 @@ test('a row that scrolls away and back is as it was left', async () => {
   await page.getByText('Inside').waitFor()
   expect(await page.evaluate(() => window.fake.callsOf('toolResult').length)).toBe(1)
 })
+
+test('a table of short rows under a wide header asks for no millions of cells', async () => {
+  page = await gallery.show('chat/long')
+  const wide = 3000
+  await arrive(said(`${'|a'.repeat(wide)}|\n${'|-'.repeat(wide)}|\n${'|b|\n'.repeat(wide)}`))
+  await expect.poll(() => page.locator('td').count()).toBe(wide)
+})

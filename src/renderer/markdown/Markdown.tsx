@@ -9,6 +9,9 @@ import { toBlocks } from './to-blocks'
 /** Colours are for reading: nobody reads so much code here, and each token is an element. */
 const MAX_TOKENS = 5000
 
+/** In a larger table short rows stay short: under a wide header, a few letters a row are millions. */
+const MAX_FILLED_CELLS = 10_000
+
 interface MarkdownProps {
   text: string
   /** "#12" leads to that issue or pull request of the session's repository. */
@@ -125,6 +128,7 @@ function drawToken({ kind, text }: CodeToken, at: number) {
 }
 
 function Table({ header, rows }: { header: MarkdownInline[][]; rows: MarkdownInline[][][] }) {
+  const filled = header.length * rows.length <= MAX_FILLED_CELLS
   return (
     <div className="markdown-table">
       <table>
@@ -142,7 +146,7 @@ function Table({ header, rows }: { header: MarkdownInline[][]; rows: MarkdownInl
           {rows.map((row, at) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: see above
             <tr key={at}>
-              {header.map((_, column) => (
+              {(filled ? header : row.slice(0, header.length)).map((_, column) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: see above
                 <td key={column}>
                   <Inlines inlines={row[column] ?? []} />
