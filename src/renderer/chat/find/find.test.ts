@@ -78,6 +78,20 @@ test('a hit opens what hides it: a result, a box, but not a long instruction', a
   expect(await page.getByText('needle').count()).toBe(2)
 })
 
+test('closing gives the focus back, but does not go back to where it was', async () => {
+  page = await gallery.show('chat/long')
+  await arrive(said('needle'), said('line\n'.repeat(50)), call('n'), answer('n'))
+  const head = page.locator('[data-chat="tool"] button').last()
+  await head.click()
+  await open('needle')
+  await expect.poll(current).toMatchObject({ text: 'needle', off: 0 })
+  const top = () => page.locator('.chat-pane').evaluate(box => box.scrollTop)
+  const before = await top()
+  await page.keyboard.press('Escape')
+  expect(await head.evaluate(button => document.activeElement === button)).toBe(true)
+  expect(await top()).toBe(before)
+})
+
 test('typing opens only what hides the hit that it goes to', async () => {
   page = await gallery.show('chat/long')
   // The result stands just above the view, where rows are drawn.

@@ -113,7 +113,9 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
     setOpen(false)
     rows.endJump()
     aligning.current = null
-    if (opener.current?.isConnected) (opener.current as HTMLElement).focus?.()
+    // It may be a row that is out of sight: the reader stays where the search has led.
+    const from = opener.current as HTMLElement | null
+    if (from?.isConnected) from.focus?.({ preventScroll: true })
   }
 
   const openByKey = useEffectEvent((event: KeyboardEvent) => {
