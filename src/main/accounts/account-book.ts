@@ -12,10 +12,9 @@ import {
 } from '../../shared/accounts/accounts'
 import type { UsageLimits, UsageRefreshResult } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
-import type { ActionResult, Refusal } from '../../shared/result'
+import { type ActionResult, messageOf, refuse } from '../../shared/result'
 import type { LegacyBedrock } from '../../shared/shell/config'
 import type { OriginReader } from '../git/origin-reader'
-import { reason } from '../shell/toast-bus'
 import type { RepoKeyStore } from '../stores/repo-key-store'
 import { AccountManager, type AccountManagerDeps } from './account-manager'
 import { type AccountStore, newId } from './account-store'
@@ -43,8 +42,6 @@ export interface AccountBookDeps
   /** Cards show what their accounts are called. A login may be read before there are any. */
   publishCards(): void
 }
-
-const refuse = (text: string): Refusal => ({ ok: false, reason: text })
 
 /**
  * Every question about AI accounts: which one a repository runs on, whether a session may start,
@@ -140,7 +137,7 @@ export class AccountBook {
     try {
       await repos.set(key, stored)
     } catch (error) {
-      return refuse(t.accounts.saveLinkFailed(reason(error)))
+      return refuse(t.accounts.saveLinkFailed(messageOf(error)))
     }
     await this.manager.sync()
     // The first start after this is decided on who the account really is.
@@ -155,7 +152,7 @@ export class AccountBook {
     try {
       await accounts.setDefault(accountId)
     } catch (error) {
-      return refuse(t.accounts.ai.saveFailed(reason(error)))
+      return refuse(t.accounts.ai.saveFailed(messageOf(error)))
     }
     await this.manager.sync()
     await this.manager.settle(accountId)
@@ -185,7 +182,7 @@ export class AccountBook {
       await accounts.remove(id)
       await repos.forget(id)
     } catch (error) {
-      return refuse(texts.removeFailed(reason(error)))
+      return refuse(texts.removeFailed(messageOf(error)))
     }
     await this.manager.sync()
     publishCards()
@@ -264,7 +261,7 @@ export class AccountBook {
       await accounts.add({ id, kind: 'bedrock', profile, region, env: {} })
       return { ok: true, id }
     } catch (error) {
-      return refuse(texts.saveFailed(reason(error)))
+      return refuse(texts.saveFailed(messageOf(error)))
     }
   }
 
@@ -278,7 +275,7 @@ export class AccountBook {
       await accounts.add({ id, kind: 'login', configDir })
       return { ok: true, id }
     } catch (error) {
-      return refuse(t.accounts.ai.prepareFailed(reason(error)))
+      return refuse(t.accounts.ai.prepareFailed(messageOf(error)))
     }
   }
 }

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { AwsProfile, AwsProfileList } from '../../shared/accounts/accounts'
-import { reason } from '../shell/toast-bus'
+import { messageOf } from '../../shared/result'
 import { isMissing } from '../stores/json-file'
 
 type AwsFile = 'config' | 'credentials'
@@ -31,7 +31,7 @@ async function readProfiles(path: string, kind: AwsFile): Promise<AwsProfileList
   try {
     return { profiles: parseIni(await readFile(path, 'utf8'), kind), error: null }
   } catch (error) {
-    return { profiles: [], error: isMissing(error) ? null : `${path}: ${reason(error)}` }
+    return { profiles: [], error: isMissing(error) ? null : `${path}: ${messageOf(error)}` }
   }
 }
 

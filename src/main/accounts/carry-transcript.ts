@@ -13,8 +13,7 @@ import {
 } from 'node:fs/promises'
 import { dirname, join, relative, resolve } from 'node:path'
 import { t } from '../../shared/i18n'
-import type { ActionResult } from '../../shared/result'
-import { reason } from '../shell/toast-bus'
+import { type ActionResult, messageOf } from '../../shared/result'
 import { transcriptPathOf } from './transcript-path'
 
 export interface TranscriptCarry {
@@ -44,7 +43,7 @@ export async function carryTranscript(carry: TranscriptCarry): Promise<ActionRes
     return { ok: true }
   } catch (error) {
     console.warn(`Could not copy the conversation ${source}`, error)
-    return { ok: false, reason: t.accounts.ai.transcriptCopyFailed(reason(error)) }
+    return { ok: false, reason: t.accounts.ai.transcriptCopyFailed(messageOf(error)) }
   }
 }
 

@@ -1,6 +1,6 @@
 import type { AccountLoginStart, LoginAccount } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
-import { reason } from '../shell/toast-bus'
+import { messageOf } from '../../shared/result'
 import type { LoginAttempt, LoginStarter } from './login-starter'
 
 const LOGIN_POLL_MS = 2000
@@ -41,7 +41,7 @@ export class LoginFlow {
       return outcome
     } catch (error) {
       this.deps.onChange()
-      return { ok: false, error: t.accounts.ai.loginStartFailed(reason(error)) }
+      return { ok: false, error: t.accounts.ai.loginStartFailed(messageOf(error)) }
     }
   }
 

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { AccountLoginStart } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
-import { reason } from '../shell/toast-bus'
+import { messageOf } from '../../shared/result'
 import { clearedBedrockEnv } from './account-env'
 
 export const URL_TIMEOUT_MS = 20_000
@@ -133,7 +133,7 @@ function watchLife(child: ChildProcess) {
     death: () => death,
     closed: new Promise<void>(resolve => {
       child.on('error', error => {
-        death ??= t.accounts.ai.claudeStartFailed(reason(error))
+        death ??= t.accounts.ai.claudeStartFailed(messageOf(error))
         resolve()
       })
       const end = (code: number | null) => {

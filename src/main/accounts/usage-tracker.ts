@@ -2,9 +2,10 @@ import { writeFile } from 'node:fs/promises'
 import type { Identity } from '../../shared/accounts/accounts'
 import { forAccount, type UsageLimits, type UsageRefreshResult } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
 import { parseUsage } from '../../shared/session/control-replies'
 import type { ClaudeDriver } from '../driver/types'
-import { reason, toasts } from '../shell/toast-bus'
+import { toasts } from '../shell/toast-bus'
 import { readUsageFile, usageFileText } from './usage-file'
 import type { UsageProbe } from './usage-probe'
 
@@ -196,7 +197,7 @@ export class UsageTracker {
   private save(text: string): void {
     this.saved = this.saved
       .then(() => writeFile(this.deps.filePath, text))
-      .catch(error => toasts.show(t.digest.usage.saveFailed(reason(error)), error))
+      .catch(error => toasts.show(t.digest.usage.saveFailed(messageOf(error)), error))
   }
 
   private emit(): void {

@@ -3,7 +3,8 @@ import { isAbsolute, join } from 'node:path'
 import { imageMime } from '../../shared/attachments'
 import { t } from '../../shared/i18n'
 import { defaultSessionName } from '../../shared/repos'
-import { reason, toasts } from '../shell/toast-bus'
+import { messageOf } from '../../shared/result'
+import { toasts } from '../shell/toast-bus'
 
 /**
  * Pasted images have no file, and only paths reach `claude`. Their copies lie beside the session's
@@ -26,7 +27,7 @@ export class AttachmentStore {
       await writeFile(path, bytes)
       return path
     } catch (error) {
-      toasts.show(t.session.attachmentFailed(reason(error)), error)
+      toasts.show(t.session.attachmentFailed(messageOf(error)), error)
       return null
     }
   }

@@ -16,9 +16,8 @@ import {
 } from '../../shared/browser'
 import { t } from '../../shared/i18n'
 import { asText } from '../../shared/read'
-import type { ActionResult } from '../../shared/result'
+import { type ActionResult, messageOf } from '../../shared/result'
 import type { OriginReader } from '../git/origin-reader'
-import { reason } from '../shell/toast-bus'
 import type { RepoKeyStore } from '../stores/repo-key-store'
 import { writeWhole } from '../stores/write-whole'
 import type { BrowserProbe } from './browser-probe'
@@ -50,7 +49,9 @@ export class BrowserBook {
   /** Never fails: without the table every link opens in the default browser. */
   async init(): Promise<void> {
     const { repos, onFail } = this.deps
-    await repos.load().catch(error => onFail(t.accounts.browser.readFailed(reason(error)), error))
+    await repos
+      .load()
+      .catch(error => onFail(t.accounts.browser.readFailed(messageOf(error)), error))
   }
 
   /** A repository without an origin still shows what is installed. */
@@ -76,7 +77,7 @@ export class BrowserBook {
     try {
       await repos.set(key, formatBrowserAccount(account))
     } catch (error) {
-      return { ok: false, reason: t.accounts.saveLinkFailed(reason(error)) }
+      return { ok: false, reason: t.accounts.saveLinkFailed(messageOf(error)) }
     }
     this.forget(key)
     return { ok: true }
@@ -125,7 +126,7 @@ export class BrowserBook {
       } catch (error) {
         if (rule === 'ignore') continue
         openDefault(url)
-        return onFail(t.accounts.browser.openFailed(reason(error)))
+        return onFail(t.accounts.browser.openFailed(messageOf(error)))
       }
     }
   }
@@ -146,7 +147,7 @@ export class BrowserBook {
       await writeShim(file, shim)
       return env
     } catch (error) {
-      return this.giveUp(key, reason(error))
+      return this.giveUp(key, messageOf(error))
     }
   }
 

@@ -10,7 +10,7 @@ import type {
   RepoGithubStatus,
 } from '../../shared/github/login'
 import { t } from '../../shared/i18n'
-import { reason } from '../shell/toast-bus'
+import { messageOf } from '../../shared/result'
 import type { GithubEnvResult } from './gh-client'
 import { type GhExit, type GhLiveRun, spawnGh, spawnGhLive } from './gh-runner'
 
@@ -95,7 +95,7 @@ export class GithubBook {
       await this.deps.repos.set(key, name)
       return { ok: true }
     } catch (error) {
-      return { ok: false, reason: t.accounts.saveLinkFailed(reason(error)) }
+      return { ok: false, reason: t.accounts.saveLinkFailed(messageOf(error)) }
     }
   }
 
@@ -113,7 +113,7 @@ export class GithubBook {
       if (token === '') return { ok: false, reason: t.accounts.github.emptyToken(user) }
       return { ok: true, env: githubEnv(token) }
     } catch (error) {
-      return { ok: false, reason: t.accounts.github.tokenFailed(user, reason(error)) }
+      return { ok: false, reason: t.accounts.github.tokenFailed(user, messageOf(error)) }
     }
   }
 
@@ -150,13 +150,13 @@ export class GithubBook {
       try {
         await this.run(['auth', 'switch', '-h', DEFAULT_HOST, '-u', previous])
       } catch (error) {
-        warnings.push(t.accounts.github.restoreFailed(previous, reason(error)))
+        warnings.push(t.accounts.github.restoreFailed(previous, messageOf(error)))
       }
     }
     try {
       await this.deps.repos.set(login.key, user)
     } catch (error) {
-      warnings.push(t.accounts.github.linkFailed(user, reason(error)))
+      warnings.push(t.accounts.github.linkFailed(user, messageOf(error)))
     }
     return { ok: true, user, warning: warnings.length > 0 ? warnings.join('\n') : null }
   }
@@ -179,7 +179,7 @@ export class GithubBook {
         active: activeGhUser(out, DEFAULT_HOST),
       }
     } catch (error) {
-      return { ok: false, reason: t.accounts.github.listFailed(reason(error)) }
+      return { ok: false, reason: t.accounts.github.listFailed(messageOf(error)) }
     }
   }
 }

@@ -1,7 +1,7 @@
 import { t } from '../../shared/i18n'
-import type { ActionResult, Refusal } from '../../shared/result'
+import { type ActionResult, messageOf, type Refusal, refuse } from '../../shared/result'
 import type { SessionRecord } from '../../shared/session/record'
-import { reason, toasts } from '../shell/toast-bus'
+import { toasts } from '../shell/toast-bus'
 import type { GroupStore } from '../stores/group-store'
 
 /** What the book needs of the live sessions. */
@@ -66,7 +66,7 @@ export class GroupBook<Runtime extends { record: SessionRecord }> {
       await this.store.revive(groupId, name)
       return true
     } catch (error) {
-      toasts.show(t.session.group.saveFailed(reason(error)), error)
+      toasts.show(t.session.group.saveFailed(messageOf(error)), error)
       return false
     }
   }
@@ -76,7 +76,7 @@ export class GroupBook<Runtime extends { record: SessionRecord }> {
     try {
       return { ok: true, groupId: await this.store.create(name) }
     } catch (error) {
-      toasts.show(t.session.group.saveFailed(reason(error)), error)
+      toasts.show(t.session.group.saveFailed(messageOf(error)), error)
       return refuse(t.session.group.saveFailedShort)
     }
   }
@@ -167,10 +167,6 @@ export class GroupBook<Runtime extends { record: SessionRecord }> {
     this.sessions.publish()
     return { ok: true }
   }
-}
-
-function refuse(why: string): Refusal {
-  return { ok: false, reason: why }
 }
 
 /** A group left behind is cleaned at the next start. */

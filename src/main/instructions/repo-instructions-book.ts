@@ -9,8 +9,8 @@ import {
   safeKeyPath,
 } from '../../shared/instructions/repo-instructions'
 import { asList } from '../../shared/read'
+import { messageOf } from '../../shared/result'
 import type { OriginReader } from '../git/origin-reader'
-import { reason } from '../shell/toast-bus'
 import { absorbLegacy } from './absorb-legacy'
 import { boxOf, copyToBox, foreign } from './box-copy'
 import { commitAll, diffOf, hasHistory, historyOf } from './instructions-history'
@@ -86,7 +86,7 @@ export class RepoInstructionsBook {
     try {
       await copyToBox(box, await readSource(folder))
     } catch (error) {
-      this.warnOnce(box, t.instructions.syncFailed(box, reason(error)))
+      this.warnOnce(box, t.instructions.syncFailed(box, messageOf(error)))
     }
   }
 
@@ -127,12 +127,12 @@ export class RepoInstructionsBook {
         if (!known) await appendText(claudeMd, text)
         moved.push(key)
       } catch (error) {
-        warn(t.instructions.migrateFailed(key, reason(error)))
+        warn(t.instructions.migrateFailed(key, messageOf(error)))
       }
     }
     if (moved.length === before) return
     await writeJson(file, moved).catch(error =>
-      warn(t.instructions.migrateFailed(moved.join(', '), reason(error))),
+      warn(t.instructions.migrateFailed(moved.join(', '), messageOf(error))),
     )
   }
 
@@ -141,7 +141,7 @@ export class RepoInstructionsBook {
     const states = await this.organizeStates()
     for (const key of await this.keys()) {
       await this.serial(() => this.upgradeOne(key, states)).catch(error =>
-        this.deps.warn(t.instructions.upgradeFailed(key, reason(error))),
+        this.deps.warn(t.instructions.upgradeFailed(key, messageOf(error))),
       )
     }
   }
@@ -176,7 +176,7 @@ export class RepoInstructionsBook {
       await writeOrganizeStates(this.organizedFile, states)
       return true
     } catch (error) {
-      this.deps.warn(t.instructions.organizeStateFailed(reason(error)))
+      this.deps.warn(t.instructions.organizeStateFailed(messageOf(error)))
       return false
     }
   }

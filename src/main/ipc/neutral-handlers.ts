@@ -3,9 +3,8 @@ import type { GithubRef } from '../../shared/github/github-view'
 import type { PrAskView } from '../../shared/github/pr-ask'
 import { type PrBriefView, prBriefKey } from '../../shared/github/pr-brief'
 import { t } from '../../shared/i18n'
-import type { Refusal } from '../../shared/result'
+import { refuse } from '../../shared/result'
 
-const refuse = (reason: string): Refusal => ({ ok: false, reason })
 const notSaved = () => refuse(t.settings.repo.saveFailed)
 const notDone = () => refuse(t.mail.page.actionFailed)
 const nothing = () => {}

@@ -2,12 +2,13 @@ import { randomUUID } from 'node:crypto'
 import type { Account } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
 import { defaultSessionName } from '../../shared/repos'
+import { messageOf } from '../../shared/result'
 import type { LaunchInput, LaunchResult } from '../../shared/session/launch'
 import type { SessionRecord } from '../../shared/session/record'
 import { prepareSpawnEnv, startDirenv } from '../driver/prepare-env'
 import type { CreatedWorktree } from '../git/worktree-manager'
 import type { SessionRuntime } from '../session/runtime'
-import { reason, toasts } from '../shell/toast-bus'
+import { toasts } from '../shell/toast-bus'
 import type { Orchestrator } from './orchestrator'
 
 /** Brings new sessions into being, and gives a session without a conversation its first process. */
@@ -67,11 +68,11 @@ export class Launching {
       return { ok: true, sessionId: id }
     } catch (error) {
       if (!session.disposed) {
-        toasts.show(t.session.launchFailed(name, reason(error)), error)
-        if (session.record.pending.length > 0) await this.keepAsBox(session, reason(error))
+        toasts.show(t.session.launchFailed(name, messageOf(error)), error)
+        if (session.record.pending.length > 0) await this.keepAsBox(session, messageOf(error))
         else await this.forget(session)
       }
-      return { ok: false, reason: reason(error) }
+      return { ok: false, reason: messageOf(error) }
     }
   }
 
@@ -134,9 +135,9 @@ export class Launching {
       if (!processes.mayStart(session)) return
       processes.start(session, account, 'fresh', null)
     } catch (error) {
-      const left = await this.undo(session, tree).then(() => null, reason)
+      const left = await this.undo(session, tree).then(() => null, messageOf)
       if (left === null) throw error
-      throw new Error(t.session.cleanupFailed(reason(error), left), { cause: error })
+      throw new Error(t.session.cleanupFailed(messageOf(error), left), { cause: error })
     }
   }
 
@@ -150,7 +151,7 @@ export class Launching {
     await Promise.all([processes.gone(session), repoSetup.stop(record.id)])
     const removal = await deps.worktrees
       .remove(record.repoPath, record.name, tree.path)
-      .catch(error => ({ removed: false as const, reason: reason(error) }))
+      .catch(error => ({ removed: false as const, reason: messageOf(error) }))
     if (!removal.removed) throw new Error(removal.reason || t.session.unknownReason)
     record.worktreePath = null
     // Whoever removes the session takes care of its row.

@@ -1,8 +1,7 @@
 import { t } from '../../shared/i18n'
 import type { MergeBy } from '../../shared/repos'
-import type { ActionResult } from '../../shared/result'
+import { type ActionResult, messageOf } from '../../shared/result'
 import { isMemberLimit, MEMBER_LIMIT, memberLimitOf } from '../../shared/team/member-limit'
-import { reason } from '../shell/toast-bus'
 import type { RepoKeyStore } from '../stores/repo-key-store'
 
 interface RepoSettingsDeps {
@@ -50,6 +49,6 @@ async function save(
     await store.set(repoPath, value)
     return { ok: true }
   } catch (error) {
-    return { ok: false, reason: failed(reason(error)) }
+    return { ok: false, reason: failed(messageOf(error)) }
   }
 }

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Account } from '../../shared/accounts/accounts'
 import { reaccountBlock } from '../../shared/accounts/labels'
 import { t } from '../../shared/i18n'
-import type { ActionResult, Refusal } from '../../shared/result'
+import { type ActionResult, messageOf, refuse } from '../../shared/result'
 import { carryTranscript } from '../accounts/carry-transcript'
 import {
   applySpawnEnv,
@@ -12,7 +12,7 @@ import {
   resolveSpawnEnv,
 } from '../driver/prepare-env'
 import type { SessionRuntime } from '../session/runtime'
-import { reason, toasts } from '../shell/toast-bus'
+import { toasts } from '../shell/toast-bus'
 import type { Orchestrator } from './orchestrator'
 
 /** Starts sessions again: in their conversation, under another account, or in a new conversation. */
@@ -44,7 +44,7 @@ export class Resuming {
       if (tell) toasts.show(t.session.resumeFailed(resumed.reason))
       card.statusLine = resumed.reason
     } catch (error) {
-      toasts.show(t.session.resumeFailed(reason(error)), error)
+      toasts.show(t.session.resumeFailed(messageOf(error)), error)
       card.statusLine = t.session.resumeFailedLine
     }
     registry.publish()
@@ -164,8 +164,4 @@ export class Resuming {
     void registry.save(record)
     return { ok: true }
   }
-}
-
-function refuse(why: string): Refusal {
-  return { ok: false, reason: why }
 }

@@ -1,11 +1,11 @@
 import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
 import { isResumable } from '../../shared/session/card-rules'
 import type { TeamLetter } from '../../shared/session/events'
 import { shortId } from '../../shared/session/heading'
 import type { ResumeStoppedResult } from '../../shared/session/launch'
 import { withShellContext } from '../../shared/session/shell-blocks'
 import type { SessionRuntime } from '../session/runtime'
-import { reason } from '../shell/toast-bus'
 import type { Orchestrator } from './orchestrator'
 
 export interface SendOptions {
@@ -153,7 +153,7 @@ export class Sending {
   async resumeStopped(text: string, sessionIds: string[]): Promise<ResumeStoppedResult> {
     const result: ResumeStoppedResult = { sent: [], failed: [] }
     for (const id of sessionIds) {
-      const failure = await this.resumeAndSend(id, text).catch(reason)
+      const failure = await this.resumeAndSend(id, text).catch(messageOf)
       if (failure === null) result.sent.push(id)
       else result.failed.push({ id, reason: failure })
     }

@@ -1,5 +1,6 @@
 import type { Carryout, CommitList, DiffText } from '../../shared/changes'
 import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
 import type { ChatItem } from '../../shared/session/chat-item'
 import type { RecordedEvent } from '../../shared/session/events'
 import type { SessionRecord } from '../../shared/session/record'
@@ -7,7 +8,6 @@ import { toChatItems } from '../../shared/session/transcript'
 import type { WorktreeManager } from '../git/worktree-manager'
 import type { GhClient } from '../github/gh-client'
 import type { SessionRegistry } from '../session/registry'
-import { reason } from '../shell/toast-bus'
 
 interface ViewDeps {
   registry: SessionRegistry
@@ -77,7 +77,7 @@ export class SessionViews {
       worktrees.carryout(repoPath, worktreePath, baseBranch, branch),
       gh.listAllPrs(repoPath, branch).then(
         prs => ({ prs, prError: null }),
-        error => ({ prs: [], prError: reason(error) }),
+        error => ({ prs: [], prError: messageOf(error) }),
       ),
     ])
     return { ...work, ...listed }

@@ -1,10 +1,10 @@
 import { t } from '../../shared/i18n'
-import type { ActionResult } from '../../shared/result'
+import { type ActionResult, messageOf } from '../../shared/result'
 import { handoffBlock } from '../../shared/session/handoff'
 import type { LaunchResult } from '../../shared/session/launch'
 import { HandoffWriter } from '../driver/handoff-writer'
 import type { ClaudeDriver, HandoffWriting } from '../driver/types'
-import { reason, toasts } from '../shell/toast-bus'
+import { toasts } from '../shell/toast-bus'
 import type { PendingBook } from './pending-book'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
@@ -66,7 +66,7 @@ export class HandoffBook {
     const { repoPath } = parent.record
     const child = await this.deps
       .launch({ repoPath, title: text, pending: true })
-      .catch((error): LaunchResult => ({ ok: false, reason: reason(error) }))
+      .catch((error): LaunchResult => ({ ok: false, reason: messageOf(error) }))
     if (!child.ok) {
       this.release(parentId)
       return { ok: false, reason: child.reason || t.session.handoff.createFailed }
@@ -121,7 +121,7 @@ export class HandoffBook {
   }
 
   private async fail(handoff: Handoff, error: unknown): Promise<void> {
-    toasts.show(t.session.handoff.prepareFailed(reason(error)), error)
+    toasts.show(t.session.handoff.prepareFailed(messageOf(error)), error)
     await this.finish(handoff, { ok: false, reason: t.session.handoff.failure.internal })
   }
 

@@ -3,6 +3,7 @@ import type { BriefMark } from '../../shared/brief'
 import type { Overlap } from '../../shared/concierge/overlap'
 import { runMarkOf } from '../../shared/concierge/run'
 import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
 import type { CardData } from '../../shared/session/card'
 import { isWaiting, shouldStayAwake } from '../../shared/session/card-rules'
 import { openMailSends } from '../../shared/session/mail-sends'
@@ -11,7 +12,7 @@ import type { LedgerRow } from '../../shared/team/ledger'
 import type { MemoView } from '../../shared/team/memo'
 import type { WorkBoardView } from '../../shared/team/work-board'
 import type { ControlOptions, ControlOutcome, ControlRequest } from '../driver/types'
-import { reason, toasts } from '../shell/toast-bus'
+import { toasts } from '../shell/toast-bus'
 import type { EventLog } from './event-log'
 import { SessionRuntime } from './runtime'
 
@@ -107,7 +108,7 @@ export class SessionRegistry {
     try {
       await this.deps.store.upsert(record)
     } catch (error) {
-      if (this.unsaved.size === 0) toasts.show(t.session.saveFailed(reason(error)), error)
+      if (this.unsaved.size === 0) toasts.show(t.session.saveFailed(messageOf(error)), error)
       this.unsaved.add(record)
       return
     }

@@ -1,8 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { messageOf } from '../../shared/result'
 import type { ShellResult } from '../../shared/session/events'
 import { SHELL_OUTPUT_MAX, SHELL_TIMEOUT_MS } from '../../shared/session/shell-blocks'
 import { killGroup } from '../driver/child-process'
-import { reason } from '../shell/toast-bus'
 
 /** What was written before the end is read by then. */
 const DRAIN_MS = 500
@@ -37,7 +37,7 @@ export function runShell(input: ShellRunInput): ShellRun {
       stdio: ['ignore', 'pipe', 'pipe'],
     })
   } catch (error) {
-    return { done: Promise.resolve(unstarted(reason(error))), kill: () => {} }
+    return { done: Promise.resolve(unstarted(messageOf(error))), kill: () => {} }
   }
   const stdout = keepEnd(child.stdout)
   const stderr = keepEnd(child.stderr)

@@ -1,4 +1,5 @@
 import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
 import { activityLabel, backgroundActivity } from '../../shared/session/activity'
 import type { CardData, ContextFill, TaskCard } from '../../shared/session/card'
 import {
@@ -26,7 +27,7 @@ import type {
   TeamEnv,
   Variables,
 } from '../driver/types'
-import { reason, toasts } from '../shell/toast-bus'
+import { toasts } from '../shell/toast-bus'
 import type { EventLog } from './event-log'
 import { newCard } from './new-card'
 
@@ -165,7 +166,7 @@ export class SessionRuntime {
       this.readFailureTold = false
       return value
     } catch (error) {
-      if (!this.readFailureTold) toasts.show(t.session.logUnreadable(reason(error)), error)
+      if (!this.readFailureTold) toasts.show(t.session.logUnreadable(messageOf(error)), error)
       this.readFailureTold = true
       throw error
     }

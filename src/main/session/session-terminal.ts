@@ -1,8 +1,8 @@
 import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
 import type { TerminalView } from '../../shared/session/terminal'
 import type { ShellTerminal, Variables } from '../driver/types'
 import { userShell } from '../driver/user-shell'
-import { reason } from '../shell/toast-bus'
 import type { PtySpawner, TerminalProcess } from './pty-spawner'
 import { laidOver, terminalEnv } from './terminal-env'
 
@@ -90,7 +90,7 @@ export class SessionTerminal implements ShellTerminal {
         shell: userShell(),
       })
     } catch (error) {
-      this.notice = t.session.terminal.openFailed(reason(error))
+      this.notice = t.session.terminal.openFailed(messageOf(error))
       this.state = 'idle'
       return
     }

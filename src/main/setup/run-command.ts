@@ -1,10 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Socket } from 'node:net'
 import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
 import { outputLines } from '../../shared/setup/repo-setup'
 import { killGroup } from '../driver/child-process'
 import type { Variables } from '../driver/types'
-import { reason } from '../shell/toast-bus'
 
 export interface SetupExecResult {
   code: number
@@ -42,7 +42,7 @@ export function runCommand(
         stdio: ['ignore', 'pipe', 'pipe'],
       })
     } catch (error) {
-      resolve({ code: 1, reason: reason(error), output: [] })
+      resolve({ code: 1, reason: messageOf(error), output: [] })
       return
     }
     // Without free file descriptors there are none.

@@ -11,9 +11,10 @@ import {
 } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
 import { type AppConfig, fromParsed } from '../../shared/shell/config'
 import { isMissing } from '../stores/json-file'
-import { reason, toasts } from './toast-bus'
+import { toasts } from './toast-bus'
 
 export interface ConfigRead {
   config: AppConfig
@@ -74,7 +75,7 @@ export function saveConfig(filePath: string, config: AppConfig): void {
 }
 
 function tellFailure(error: unknown): void {
-  toasts.show(t.config.saveFailed(reason(error)), error)
+  toasts.show(t.config.saveFailed(messageOf(error)), error)
 }
 
 /** Never half-written, still behind its link, and as readable as before: it may hold tokens. */

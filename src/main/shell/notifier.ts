@@ -1,7 +1,8 @@
 import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
 import type { DesktopNotice, SoundRole } from '../../shared/shell/notification'
 import type { Frame, FrameNotification } from '../frame/port'
-import { reason, toasts } from './toast-bus'
+import { toasts } from './toast-bus'
 
 /** Closing isn't always told, and an application that runs for days must not keep them all. */
 const LIVE_MAX = 20
@@ -49,7 +50,7 @@ export class Notifier {
       this.live.add(notification)
       notification.show()
     } catch (error) {
-      this.tellFailure(reason(error))
+      this.tellFailure(messageOf(error))
     }
   }
 

@@ -2,10 +2,10 @@ import { copyFile, mkdir, readdir, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join, parse } from 'node:path'
 import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
 import { DEFAULT_SOUNDS } from '../../shared/shell/config'
 import type { SoundRole } from '../../shared/shell/notification'
 import type { Frame } from '../frame/port'
-import { reason } from './toast-bus'
 
 export const BUNDLED_SOUNDS = Object.values(DEFAULT_SOUNDS).map(name => `${name}.aiff`)
 /** From when the application had another name. */
@@ -48,13 +48,13 @@ async function copyBundled(
   try {
     await mkdir(userDir, { recursive: true })
   } catch (error) {
-    onFail(t.notify.soundDirFailed(reason(error)), error)
+    onFail(t.notify.soundDirFailed(messageOf(error)), error)
     return
   }
   // Each time: an earlier start may have ended half-way through a file.
   for (const file of BUNDLED_SOUNDS) {
     await copyFile(join(assetDir, file), join(userDir, file)).catch(error =>
-      onFail(t.notify.soundFileFailed(file, reason(error)), error),
+      onFail(t.notify.soundFileFailed(file, messageOf(error)), error),
     )
   }
   for (const file of LEGACY_SOUNDS) await rm(join(userDir, file), { force: true }).catch(() => {})

@@ -1,5 +1,6 @@
 import { t } from '../../shared/i18n'
-import { reason, toasts } from './toast-bus'
+import { messageOf } from '../../shared/result'
+import { toasts } from './toast-bus'
 
 /**
  * Runs one step of the start. A step that fails is told and the next one goes on: an application
@@ -9,6 +10,6 @@ export async function startStep(what: string, step: () => unknown): Promise<void
   try {
     await step()
   } catch (error) {
-    toasts.show(t.session.startStepFailed(what, reason(error)), error)
+    toasts.show(t.session.startStepFailed(what, messageOf(error)), error)
   }
 }

@@ -41,8 +41,3 @@ export class ToastBus {
 }
 
 export const toasts = new ToastBus()
-
-/** What a thrown value says, to put into a sentence for the user. */
-export function reason(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
-}

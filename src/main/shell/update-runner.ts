@@ -2,10 +2,10 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { IpcHandlers, Push } from '../../shared/api-spec'
 import { t } from '../../shared/i18n'
-import type { ActionResult } from '../../shared/result'
+import { type ActionResult, messageOf } from '../../shared/result'
 import type { UpdateStatus } from '../../shared/shell/update'
 import type { Frame, UpdateClient } from '../frame/port'
-import { reason, toasts } from './toast-bus'
+import { toasts } from './toast-bus'
 
 const INTERVAL_MS = 21_600_000
 
@@ -103,7 +103,7 @@ export class UpdateRunner {
 }
 
 function firstLine(error: unknown): string {
-  return reason(error).split('\n')[0] ?? ''
+  return messageOf(error).split('\n')[0] ?? ''
 }
 
 /** Whoever packages the application puts the address of its updates beside it. */

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { t } from '../../shared/i18n'
 import { asName, asRecord, asText } from '../../shared/read'
-import { reason, toasts } from '../shell/toast-bus'
+import { messageOf } from '../../shared/result'
+import { toasts } from '../shell/toast-bus'
 import { JsonFile, listUnder } from './json-file'
 
 interface Group {
@@ -105,7 +106,7 @@ export class GroupStore {
     } catch (error) {
       // A later change of the same group stands.
       if (previous && this.groups.get(id) === next) this.groups.set(id, previous)
-      toasts.show(failed(reason(error)), error)
+      toasts.show(failed(messageOf(error)), error)
       return 'failed'
     }
   }

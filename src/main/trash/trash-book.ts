@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { t } from '../../shared/i18n'
 import { repoLabel } from '../../shared/repos'
-import type { ActionResult } from '../../shared/result'
+import { type ActionResult, messageOf } from '../../shared/result'
 import type { ChatItem } from '../../shared/session/chat-item'
 import type { SessionEvent } from '../../shared/session/events'
 import type { SessionRecord } from '../../shared/session/record'
@@ -19,7 +19,7 @@ import {
   trashRowId,
 } from '../../shared/trash'
 import type { WorktreeManager } from '../git/worktree-manager'
-import { reason, toasts } from '../shell/toast-bus'
+import { toasts } from '../shell/toast-bus'
 import type { SessionStore } from '../stores/session-store'
 import type { TrashStore } from '../stores/trash-store'
 import { restoredRecord, toTrashRows } from './trash-rows'
@@ -220,7 +220,7 @@ export class TrashBook<Runtime extends TrashRuntime> {
       await this.deps.sessionStore.upsert(rebuilt)
     } catch (error) {
       if (wasUnwritten) this.unwritten.add(rebuilt.id)
-      return t.session.saveFailed(reason(error))
+      return t.session.saveFailed(messageOf(error))
     }
     const session = this.sessions.register(rebuilt)
     // An unreadable conversation doesn't keep the session in two places.
@@ -265,14 +265,14 @@ export class TrashBook<Runtime extends TrashRuntime> {
     try {
       await this.deps.discardLog(id)
     } catch (error) {
-      return [t.trash.logDiscardFailed(reason(error))]
+      return [t.trash.logDiscardFailed(messageOf(error))]
     }
     if (this.unwritten.has(id)) {
       try {
         await this.deps.sessionStore.remove(id)
         this.unwritten.delete(id)
       } catch (error) {
-        return [t.session.saveFailed(reason(error))]
+        return [t.session.saveFailed(messageOf(error))]
       }
     }
     await this.forget(id)
@@ -309,7 +309,7 @@ export class TrashBook<Runtime extends TrashRuntime> {
     try {
       await write
     } catch (error) {
-      toasts.show(t.trash.saveFailed(reason(error)), error)
+      toasts.show(t.trash.saveFailed(messageOf(error)), error)
       return false
     }
     // The file now holds every entry, also those that failed before.
@@ -330,7 +330,7 @@ export class TrashBook<Runtime extends TrashRuntime> {
     this.busy.set(rowId, kind)
     this.failures.delete(rowId)
     this.publish()
-    const why = await run().catch(reason)
+    const why = await run().catch(messageOf)
     this.busy.delete(rowId)
     if (why !== null) this.failures.set(rowId, why)
     this.publish()

@@ -5,9 +5,8 @@ import {
   type RepoAccount,
 } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
-import type { ActionResult } from '../../shared/result'
+import { type ActionResult, messageOf } from '../../shared/result'
 import { isNextUi } from '../appearance/appearance'
-import { messageOf } from '../bridge/in-order'
 import { PickField } from '../pick/PickField'
 import { useDispatch, useStore } from '../store/use-store'
 import { useToast } from '../toast/Toasts'

@@ -1,3 +1,5 @@
+import { messageOf } from '../../shared/result'
+
 interface Questions {
   asked: number
   /** The newest question whose answer has been shown. */
@@ -31,9 +33,4 @@ export function inOrder<T>(
     value => settle(() => take.answered(value)),
     (error: unknown) => settle(() => take.failed(messageOf(error))),
   )
-}
-
-/** What a failed call of the main process says to the user. */
-export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

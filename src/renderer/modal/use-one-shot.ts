@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { messageOf } from '../bridge/in-order'
+import { messageOf } from '../../shared/result'
 import { useToast } from '../toast/Toasts'
 
 export interface OneShotResult {

@@ -1,8 +1,8 @@
 import { type ReactNode, useRef, useState } from 'react'
 import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
 import type { CardData } from '../../shared/session/card'
 import { isBurning } from '../../shared/session/card-rules'
-import { messageOf } from '../bridge/in-order'
 import { Modal } from '../modal/Modal'
 import { useToast } from '../toast/Toasts'
 

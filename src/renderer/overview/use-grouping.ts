@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { t } from '../../shared/i18n'
-import { messageOf } from '../bridge/in-order'
+import { messageOf } from '../../shared/result'
 import { cardOf } from '../store/shown-card'
 import { useGetState } from '../store/use-store'
 import { type DropTarget, dropAction } from './drop-action'

@@ -1,7 +1,7 @@
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import { messageOf } from '../../shared/result'
 import type { PendingNote } from '../../shared/session/card'
 import { pendingRunBlock } from '../../shared/session/pending-notes'
-import { messageOf } from '../bridge/in-order'
 import { runPendingFor } from '../focus/session-actions'
 import { isModalOpen } from '../modal/open-dialogs'
 import { cardOf } from '../store/shown-card'

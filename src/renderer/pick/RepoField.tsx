@@ -1,7 +1,7 @@
 import { type Ref, useEffect, useState } from 'react'
 import { t } from '../../shared/i18n'
 import type { RepoEntry, RepoList } from '../../shared/repos'
-import { messageOf } from '../bridge/in-order'
+import { messageOf } from '../../shared/result'
 import { filterRepos } from './match-query'
 import { PickField } from './PickField'
 

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { t } from '../../shared/i18n'
-import { messageOf } from '../bridge/in-order'
+import { messageOf } from '../../shared/result'
 import { useToast } from '../toast/Toasts'
 
 export type SessionRemove = ReturnType<typeof useSessionRemove>

@@ -1,5 +1,5 @@
-import type { ActionResult } from '../../shared/result'
-import { inOrder, messageOf } from '../bridge/in-order'
+import { type ActionResult, messageOf } from '../../shared/result'
+import { inOrder } from '../bridge/in-order'
 import { REPO_SETTINGS, type RepoSetting } from '../store/repo-settings'
 import type { Store } from '../store/store'
 import type { Notify } from '../toast/Toasts'

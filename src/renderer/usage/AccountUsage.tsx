@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/result'
 import './usage.css'
 import { useState } from 'react'
 import {
@@ -7,7 +8,6 @@ import {
   type UsageRefreshResult,
 } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
-import { messageOf } from '../bridge/in-order'
 import { Icon } from '../icons/Icon'
 import { meterTitle, nextResetAt } from './account-usage'
 import { UsageMeter } from './UsageMeter'
