@@ -235,6 +235,24 @@ describe('discard', () => {
     expect(git(it.repo, 'rev-parse', 'vantrel/one')).toBe(second)
   })
 
+  test('commits of a rebase in the middle get a branch, and the session its own, renamed', async () => {
+    const { path } = await manager.create(it.repo, 'one')
+    git(path, 'branch', '--move', 'feature')
+    const work = commit(path, { 'a.txt': 'mine\n' })
+    const base = git(path, 'rev-parse', 'HEAD~')
+    git(path, 'checkout', '--quiet', '-b', 'theirs', base)
+    commit(path, { 'a.txt': 'theirs\n' })
+    git(path, 'checkout', '--quiet', 'feature')
+    expect(() => git(path, 'rebase', 'theirs')).toThrow()
+    const resolved = commit(path, { 'a.txt': 'both\n' })
+
+    const looseBranch = `feature-${git(path, 'rev-parse', '--short', resolved)}`
+    expect(await manager.discard(it.repo, 'one', path)).toEqual({
+      ...{ removed: true, branch: 'feature', purgeBranch: 'feature', looseBranch },
+    })
+    expect(git(it.repo, 'rev-parse', looseBranch, 'feature').split('\n')).toEqual([resolved, work])
+  })
+
   test('a worktree that somebody locked stays', async () => {
     const { path } = await manager.create(it.repo, 'one')
     git(it.repo, 'worktree', 'lock', '--reason', 'mine', path)
@@ -351,6 +369,21 @@ describe('restore', () => {
     expect(existsSync(path)).toBe(false)
     expect(await manager.deleteBranch(it.repo, branch)).toEqual({ ok: true })
   })
+})
+
+test('of the worktrees that no session knows, those go in which nothing was done', async () => {
+  const names = ['known', 'whole', 'half', 'changed', 'ignored', 'committed']
+  const pathOf = Object.fromEntries(names.map(name => [name, placeOf(name)]))
+  for (const name of names.filter(each => each !== 'half')) await manager.create(it.repo, name)
+  await breakOffCheckout(it.repo, placeOf('half'), ['-b', 'vantrel/half'])
+  write(pathOf.changed!, { 'a.txt': 'changed' })
+  write(it.repo, { '.git/info/exclude': '.env\n' })
+  write(pathOf.ignored!, { '.env': 'secret' })
+  commit(pathOf.committed!, { 'work.txt': 'work' })
+  await manager.clearAbandoned(name => name === 'known')
+  const left = ['changed', 'committed', 'ignored', 'known']
+  expect(readdirSync(placeOf('.'))).toEqual(left)
+  expect(branches()).toEqual(['main', ...left.map(name => `vantrel/${name}`)])
 })
 
 test('a branch whose worktree vanished can be deleted, one in use cannot', async () => {

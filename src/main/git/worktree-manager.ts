@@ -30,6 +30,8 @@ export type DiscardResult =
       branch: string
       /** What may be deleted with the session for good; null when the branch isn't its own. */
       purgeBranch: string | null
+      /** Made for commits that were on no branch, and don't belong on the session's own. */
+      looseBranch?: string
     }
   | { removed: false; reason: string }
 
@@ -124,17 +126,16 @@ export class WorktreeManager extends WorkReader {
   ): Promise<DiscardResult> {
     return this.serial(repoPath, async () => {
       const path = removalPathOf(this.root, repoPath, name, recordedPath)
-      const own = await this.ownBranch(repoPath, name)
       const stands = (await stateOf(path)) === 'worktree'
       const head = stands ? await this.headBranch(path) : null
-      if (stands && head === null && own !== null) await this.takeDetached(path, own)
-      // Git still knows the branch of a worktree whose folder is gone.
-      const listed = head ?? (await this.registration(repoPath, path))?.branch
-      const branch = listed ?? keptBranch ?? own ?? branchOf(name)
+      const branch = head ?? (await this.leftBranch(repoPath, name, path, keptBranch))
+      const looseBranch =
+        stands && head === null ? await this.keepDetached(repoPath, path, branch) : null
+      const own = await this.ownBranch(repoPath, name)
       const purgeBranch = own ?? (await this.renamedOwn(repoPath, name, branch))
       const refusal = await this.takeAway(repoPath, path)
       return refusal === null
-        ? { removed: true, branch, purgeBranch }
+        ? { removed: true, branch, purgeBranch, ...(looseBranch && { looseBranch }) }
         : { removed: false, reason: refusal }
     })
   }
@@ -232,6 +233,38 @@ export class WorktreeManager extends WorkReader {
     })
   }
 
+  /**
+   * Clears the worktrees of starts that the application didn't live to finish: no session knows
+   * them. One in which anything was done stays.
+   */
+  async clearAbandoned(isKnown: (name: string) => boolean): Promise<void> {
+    for (const box of await readdir(this.root).catch(() => [])) {
+      const place = join(this.root, box)
+      await deleteAside(place)
+      for (const name of await readdir(place).catch(() => [])) {
+        const path = join(place, name)
+        const repoPath = isKnown(name) ? null : await mainCloneOf(path)
+        if (repoPath === null) continue
+        await this.serial(repoPath, async () => {
+          // A new session may bear that name by now.
+          if (!isKnown(name) && (await this.isUntouched(path, name))) {
+            await this.takeAway(repoPath, path)
+            await this.dropUntouched(repoPath, branchOf(name))
+          }
+        })
+      }
+    }
+  }
+
+  private async isUntouched(path: string, name: string): Promise<boolean> {
+    const state = await stateOf(path)
+    if (state !== 'worktree') return state === 'unfinished'
+    const status = await this.run(['status', '--porcelain', '--ignored'], path)
+    if (status.code !== 0 || status.stdout !== '') return false
+    const branch = branchOf(name)
+    return (await this.headBranch(path)) === branch && (await this.isNew(path, branch))
+  }
+
   private async startPointOf(repoPath: string, baseBranch: string | null): Promise<string | null> {
     // A failed fetch doesn't stop a start: what was fetched last still serves.
     const fetch = () => this.run(['fetch', 'origin', '--quiet'], repoPath)
@@ -252,9 +285,16 @@ export class WorktreeManager extends WorkReader {
   }
 
   /** Where the work of a session is whose folder went without it. Git may still know its branch. */
-  async leftBranch(repoPath: string, name: string, worktreePath: string): Promise<string> {
-    const listed = await this.registration(repoPath, worktreePath)
-    return listed?.branch ?? (await this.ownBranch(repoPath, name)) ?? branchOf(name)
+  async leftBranch(
+    repoPath: string,
+    name: string,
+    worktreePath: string,
+    keptBranch?: string,
+  ): Promise<string> {
+    const known = (await this.registration(repoPath, worktreePath))?.branch ?? keptBranch
+    if (known !== undefined) return known
+    const own = await this.ownBranch(repoPath, name)
+    return own ?? (await this.newNameOf(repoPath, branchOf(name))) ?? branchOf(name)
   }
 
   /** The branch the session was given, while it still has that name. */
@@ -274,18 +314,47 @@ export class WorktreeManager extends WorkReader {
     return renamed ? branch : null
   }
 
-  /** Commits made on no branch would go with the worktree. Those that go on from its own join it. */
-  private async takeDetached(path: string, own: string): Promise<void> {
-    const ahead = await this.run(['merge-base', '--is-ancestor', `refs/heads/${own}`, 'HEAD'], path)
-    // Git refuses while another worktree stands on the branch.
-    if (ahead.code === 0) await this.run(['branch', '--force', own, 'HEAD'], path)
+  /** What a branch that was renamed is called now. */
+  private async newNameOf(repoPath: string, branch: string): Promise<string | null> {
+    const renamed = `--grep-reflog=renamed refs/heads/${branch} to`
+    const args = ['log', '--walk-reflogs', '--branches', renamed, '--max-count=1', '--format=%gD']
+    const entry = await this.ask(args, repoPath)
+    return entry?.replace(/@\{.*$/s, '').replace(/^refs\/heads\//, '') ?? null
+  }
+
+  /**
+   * Commits made on no branch would go with the worktree. Those that go on from the session's
+   * branch join it. Others, as of a rebase in the middle, get a branch, which is answered.
+   */
+  private async keepDetached(
+    repoPath: string,
+    path: string,
+    branch: string,
+  ): Promise<string | null> {
+    const goesOn =
+      !(await this.branchExists(repoPath, branch)) ||
+      (await this.run(['merge-base', '--is-ancestor', `refs/heads/${branch}`, 'HEAD'], path))
+        .code === 0
+    // Git refuses while a worktree stands on the branch, or is rebasing it.
+    if (goesOn && (await this.run(['branch', '--force', branch, 'HEAD'], path)).code === 0) {
+      return null
+    }
+    const refs = ['refs/heads', 'refs/remotes', 'refs/tags']
+    const isKept = await this.ask(['for-each-ref', '--count=1', '--contains=HEAD', ...refs], path)
+    if (isKept !== null) return null
+    const loose = `${branch}-${await this.ask(['rev-parse', '--short', 'HEAD'], path)}`
+    const made = await this.run(['branch', '--no-track', loose, 'HEAD'], path)
+    return made.code === 0 ? loose : null
   }
 
   /** Deletes the branch of a broken-off start. A kept branch of that name has a history. */
   private async dropUntouched(repoPath: string, branch: string): Promise<void> {
-    const log = await this.reflog(repoPath, branch)
-    const untouched = log.length === 1 && log[0]!.startsWith('branch: Created from')
-    if (untouched) await this.dropBranch(repoPath, branch)
+    if (await this.isNew(repoPath, branch)) await this.dropBranch(repoPath, branch)
+  }
+
+  private async isNew(cwd: string, branch: string): Promise<boolean> {
+    const log = await this.reflog(cwd, branch)
+    return log.length === 1 && log[0]!.startsWith('branch: Created from')
   }
 
   private async reflog(repoPath: string, branch: string): Promise<string[]> {
@@ -393,6 +462,12 @@ async function stateOf(path: string): Promise<'none' | 'worktree' | 'unfinished'
     const entries = await readdir(path).catch(error => (error.code === 'ENOENT' ? [] : null))
     return entries?.length === 0 ? 'none' : 'other'
   }
+}
+
+/** Of one of our worktrees, as its own pointer tells. */
+async function mainCloneOf(path: string): Promise<string | null> {
+  const pointer = await readFile(join(path, '.git'), 'utf8').catch(() => '')
+  return /^gitdir: (.+)\/\.git\/worktrees\/[^/]+$/m.exec(pointer)?.[1] ?? null
 }
 
 const ASIDE = '.removed-'

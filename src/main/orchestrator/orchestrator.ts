@@ -221,12 +221,23 @@ export class Orchestrator {
     await startStep('groups.json', () => groups.repair(this.complete))
     await startStep('trash.json', async () => {
       await trash.load(new Set(registry.all().map(({ record }) => record.id)))
-      if (this.complete) await trash.start()
+      if (!this.complete) return
+      await trash.start()
+      if (deps.trash.loadedIntact) this.ending.push(this.clearAbandoned())
     })
     await startStep('autopilot', () => features.runs.restore())
     await startStep('teams', () => features.teams.restore())
     features.teams.rearmLimits()
     registry.publish()
+  }
+
+  private async clearAbandoned(): Promise<void> {
+    const { registry, deps } = this
+    const isKnown = (name: string) =>
+      [...registry.all(), ...deps.trash.all()].some(({ record }) => record.name === name)
+    await deps.worktrees.clearAbandoned(isKnown).catch(error => {
+      console.warn('Could not clear the worktrees of broken-off starts', error)
+    })
   }
 
   private async restore(): Promise<void> {

@@ -56,6 +56,20 @@ test('everything in the worktree has ended before it goes, and it comes back fro
   ])
 })
 
+test('a session tells where its commits are that were on no branch', async () => {
+  const world = testWorld()
+  const { hub, launch } = await world.open()
+  const { record } = await launch({ name: 'one' })
+  const path = record.worktreePath!
+  commit(path, { 'own.txt': '' })
+  git(path, 'checkout', '--quiet', '--detach', 'HEAD~')
+  const loose = commit(path, { 'loose.txt': '' })
+  expect(await hub.removal.trashSession(record.id)).toEqual({ removed: true })
+  const branch = git(world.repo, 'branch', '--format=%(refname:short)', '--contains', loose)
+  const text = t.session.worktree.looseKept(branch)
+  expect(await hub.trash.conversation(record.id)).toContainEqual(expect.objectContaining({ text }))
+})
+
 test('a session that the trash could not write down is there at the next start', async () => {
   const world = testWorld({ turns: [HI] })
   const { hub, launch, ask, close } = await world.open()

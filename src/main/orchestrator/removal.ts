@@ -21,7 +21,8 @@ interface Bundle {
 }
 
 /** Null: there was no worktree, so nothing can be restored from a branch. */
-type Discarded = DiscardResult | { removed: true; branch: null; purgeBranch: null }
+type Discarded =
+  DiscardResult | { removed: true; branch: null; purgeBranch: null; looseBranch?: undefined }
 
 /** A process that doesn't end keeps no session in the list. */
 const PATIENCE_MS = 10_000
@@ -187,7 +188,7 @@ export class Removal {
   private async letGo(
     session: SessionRuntime,
     mode: Mode,
-    { branch, purgeBranch }: Discarded & { removed: true },
+    { branch, purgeBranch, looseBranch }: Discarded & { removed: true },
     { wasManager, bundle }: { wasManager: boolean; bundle: Bundle | undefined },
   ): Promise<void> {
     const { deps, registry, groups, trash, features } = this.hub
@@ -195,6 +196,9 @@ export class Removal {
     const { id, groupId } = record
     let kept = true
     if (mode === 'trash') {
+      if (looseBranch) {
+        session.recordEvent({ kind: 'notice', text: t.session.worktree.looseKept(looseBranch) })
+      }
       // The trash reads the conversation, and a restore goes on with it.
       await session.recorded()
       const entry = {

@@ -168,5 +168,6 @@ export const session: Dictionary['session'] = {
     branchMissing: branch => `Branch ${branch} was not found. It may have been deleted or renamed`,
     restoreFailed: stderr => `Could not recreate the working tree: ${stderr}`,
     branchDeleteFailed: (branch, stderr) => `Could not delete branch ${branch}: ${stderr}`,
+    looseKept: branch => `Commits that were on no branch are kept on branch ${branch}`,
   },
 }

@@ -167,5 +167,7 @@ export const session = {
     restoreFailed: (stderr: string) => `作業場所を作り直せませんでした: ${stderr}`,
     branchDeleteFailed: (branch: string, stderr: string) =>
       `ブランチ ${branch} を削除できませんでした: ${stderr}`,
+    looseKept: (branch: string) =>
+      `どのブランチにもなかったコミットを、ブランチ ${branch} に残しました`,
   },
 }
