@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect } from 'vitest'
+import { git } from '../../src/main/git/test-repo'
 import type { RecordedEvent } from '../../src/shared/session/events'
 import { journey, until } from './kit'
 import { sessionsOn } from './sessions-on'
@@ -72,4 +73,9 @@ journey('killed at any moment, it keeps every line that was on screen', async ki
   for (const id of rest) expect([id, await quorl.remove(id)]).toEqual([id, { removed: true }])
   await until(async () => (await quorl.listSessions()).length === 1)
   expect(await app.quit()).toBe(0)
+
+  // Git may have finished worktrees whose launch had ended with the application.
+  const next = await kit.start()
+  await until(() => git(repo, 'worktree', 'list').split('\n').length === 2)
+  expect(await next.quit()).toBe(0)
 })
