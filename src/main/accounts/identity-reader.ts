@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Identity } from '../../shared/accounts/accounts'
 import { asName, asRecord, asText } from '../../shared/read'
-import { readOutput } from '../driver/read-output'
 import type { Variables } from '../driver/types'
+import { readOutput } from '../programs/read-output'
 
 /** What `claude auth status` prints under these variables; null when it doesn't answer. */
 export type IdentityReader = (extra?: Variables) => Promise<string | null>

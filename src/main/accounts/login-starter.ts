@@ -7,6 +7,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { AccountLoginStart } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
+import { killGroup } from '../programs/child-process'
 import { clearedBedrockEnv } from './account-env'
 
 export const URL_TIMEOUT_MS = 20_000
@@ -150,12 +151,7 @@ function watchLife(child: ChildProcess) {
     }),
     /** To all that the process started, too. The number of one that is gone may be another's. */
     signal(name: NodeJS.Signals) {
-      if (closed || child.pid === undefined) return
-      try {
-        process.kill(-child.pid, name)
-      } catch {
-        child.kill(name)
-      }
+      if (!closed) killGroup(child, name)
     },
   }
 }

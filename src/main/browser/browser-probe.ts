@@ -8,7 +8,7 @@ import {
   parseProfiles,
 } from '../../shared/browser'
 import { asList, asName, asRecord } from '../../shared/read'
-import { readOutput } from '../driver/read-output'
+import { readOutput } from '../programs/read-output'
 
 export interface InstalledBrowsers {
   browsers: KnownBrowser[]

@@ -1,7 +1,7 @@
 import { t } from '../../shared/i18n'
 import { repoLabel } from '../../shared/repos'
+import { type OutputRead, readOutput } from '../programs/read-output'
 import { toasts } from '../shell/toast-bus'
-import { type OutputRead, readOutput } from './read-output'
 
 const DIRENV_TIMEOUT_MS = 30_000
 const MAX_BYTES = 16 * 1024 * 1024

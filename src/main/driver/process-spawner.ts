@@ -1,5 +1,5 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
-import { findProgram, killGroup, onEnd } from './child-process'
+import { findProgram, killGroup, onEnd } from '../programs/child-process'
 import type { DriverProcess, Spawner, Variables } from './types'
 
 /** A process that was asked to end gets this long before it is killed with all that it started. */

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { t } from '../../shared/i18n'
+import { collect, killGroup } from '../programs/child-process'
 
 export interface GitRun {
   stdout: string
@@ -63,9 +64,9 @@ function runGit(
     const stop = (reason: string) => {
       if (limit !== null) return
       limit = reason
-      endGroup(child, 'SIGTERM')
+      killGroup(child, 'SIGTERM')
       killer = setTimeout(() => {
-        endGroup(child, 'SIGKILL')
+        killGroup(child)
         child.stdout?.destroy()
         child.stderr?.destroy()
       }, GRACE_MS)
@@ -93,30 +94,6 @@ function runGit(
     child.stdin?.on('error', () => {})
     child.stdin?.end(options.input)
   })
-}
-
-function endGroup(child: ChildProcess, signal: NodeJS.Signals): void {
-  if (child.pid === undefined) return
-  try {
-    process.kill(-child.pid, signal)
-  } catch {
-    // It ended by itself meanwhile.
-  }
-}
-
-function collect(
-  stream: NodeJS.ReadableStream | null,
-  maxBuffer: number,
-  onOverflow: () => void,
-): () => string {
-  const chunks: Buffer[] = []
-  let room = maxBuffer
-  stream?.on('data', (chunk: Buffer) => {
-    if (room > 0) chunks.push(chunk.subarray(0, room))
-    room -= chunk.length
-    if (room < 0) onOverflow()
-  })
-  return () => Buffer.concat(chunks).toString('utf8')
 }
 
 /** Names a repository to git, whatever folder it is started in. */

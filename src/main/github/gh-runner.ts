@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { t } from '../../shared/i18n'
+import { collect } from '../programs/child-process'
 
 /** An issue body that carries a whole goal contract must fit. */
 export const MAX_BUFFER = 16 * 1024 * 1024
@@ -52,8 +53,6 @@ export function spawnGh(args: string[], options: GhOptions = {}): Promise<string
       clearTimeout(timer)
       reject(new Error(error.message))
     })
-    const stdout = collect(child.stdout)
-    const stderr = collect(child.stderr)
     let failure: string | null = null
     const end = (reason: string) => {
       failure ??= reason
@@ -66,13 +65,13 @@ export function spawnGh(args: string[], options: GhOptions = {}): Promise<string
       () => end(`gh: no answer within ${timeoutMs / 1000} seconds`),
       timeoutMs,
     )
-    for (const stream of [stdout, stderr]) {
-      stream.onOverflow = () => end(`gh: output over ${MAX_BUFFER / 1024 / 1024} MiB`)
-    }
+    const tooMuch = () => end(`gh: output over ${MAX_BUFFER / 1024 / 1024} MiB`)
+    const stdout = collect(child.stdout, MAX_BUFFER, tooMuch)
+    const stderr = collect(child.stderr, MAX_BUFFER, tooMuch)
     child.on('close', code => {
       clearTimeout(timer)
-      const out = stdout.text()
-      const err = stderr.text()
+      const out = stdout()
+      const err = stderr()
       if (failure === null && code !== 0) failure = `gh: exit code ${code ?? '-'}`
       if (lenient) {
         if ((out + err).trim() !== '') resolve(out + err)
@@ -81,21 +80,6 @@ export function spawnGh(args: string[], options: GhOptions = {}): Promise<string
       else reject(new GhError(err.trim() || failure, out))
     })
   })
-}
-
-function collect(stream: NodeJS.ReadableStream | null) {
-  const chunks: Buffer[] = []
-  let size = 0
-  const collected = {
-    onOverflow: () => {},
-    text: () => Buffer.concat(chunks).toString('utf8'),
-  }
-  stream?.on('data', (chunk: Buffer) => {
-    size += chunk.length
-    if (size > MAX_BUFFER) collected.onOverflow()
-    else chunks.push(chunk)
-  })
-  return collected
 }
 
 export interface GhExit {

@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { messageOf } from '../../shared/result'
 import type { ShellResult } from '../../shared/session/events'
 import { SHELL_OUTPUT_MAX, SHELL_TIMEOUT_MS } from '../../shared/session/shell-blocks'
-import { killGroup } from '../driver/child-process'
+import { killGroup } from '../programs/child-process'
 
 /** What was written before the end is read by then. */
 const DRAIN_MS = 500

@@ -2,7 +2,7 @@ import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import type { TerminalView } from '../../shared/session/terminal'
 import type { ShellTerminal, Variables } from '../driver/types'
-import { userShell } from '../driver/user-shell'
+import { userShell } from '../programs/user-shell'
 import type { PtySpawner, TerminalProcess } from './pty-spawner'
 import { laidOver, terminalEnv } from './terminal-env'
 

@@ -3,8 +3,8 @@ import type { Socket } from 'node:net'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { outputLines } from '../../shared/setup/repo-setup'
-import { killGroup } from '../driver/child-process'
 import type { Variables } from '../driver/types'
+import { killGroup } from '../programs/child-process'
 
 export interface SetupExecResult {
   code: number

@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import type { Identity } from '../../shared/accounts/accounts'
 import type { ClamshellStatus } from '../../shared/shell/clamshell'
 import type { SetupStatus } from '../../shared/shell/setup-status'
-import { findProgram } from '../driver/child-process'
-import { readOutput } from '../driver/read-output'
+import { findProgram } from '../programs/child-process'
+import { readOutput } from '../programs/read-output'
 import { BUNDLED_SOUNDS, userSoundDir } from './sounds'
 
 const LIMITS = { timeoutMs: 3000, maxBytes: 100_000 }

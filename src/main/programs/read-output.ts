@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { findProgram, killGroup, onEnd } from './child-process'
+import { collect, findProgram, killGroup, onEnd } from './child-process'
 
 export interface OutputRead {
   end: 'done' | 'missing' | 'timeout' | 'failed'
@@ -32,25 +32,19 @@ export function readOutput(
       detached: true,
       stdio: ['ignore', 'pipe', 'ignore'],
     })
-    const chunks: Buffer[] = []
-    let room = maxBytes
     let limit: 'timeout' | 'failed' | null = null
     const stop = (reached: 'timeout' | 'failed') => {
       limit ??= reached
       killGroup(child)
     }
     const timer = setTimeout(stop, timeoutMs, 'timeout')
+    const stdout = collect(child.stdout, maxBytes, () => stop('failed'))
     const settle = (code: number | null) => {
       clearTimeout(timer)
       const end = limit ?? (code === 0 ? 'done' : 'failed')
-      resolve({ end, stdout: Buffer.concat(chunks).toString('utf8') })
+      resolve({ end, stdout: stdout() })
     }
     child.on('error', () => settle(null))
-    child.stdout?.on('data', (chunk: Buffer) => {
-      if (room > 0) chunks.push(chunk.subarray(0, room))
-      room -= chunk.length
-      if (room < 0) stop('failed')
-    })
     onEnd(child, settle)
   })
   // Some failures to start are thrown, not reported.

@@ -30,14 +30,33 @@ function isProgram(file: string): boolean {
   }
 }
 
-/** Kills a process that was started as a group's leader, with all that it started itself. */
-export function killGroup(child: Pick<ChildProcess, 'pid' | 'kill'>): void {
+/** Ends a process that was started as a group's leader, with all that it started itself. */
+export function killGroup(
+  child: Pick<ChildProcess, 'pid' | 'kill'>,
+  signal: NodeJS.Signals = 'SIGKILL',
+): void {
   if (child.pid === undefined) return
   try {
-    process.kill(-child.pid, 'SIGKILL')
+    process.kill(-child.pid, signal)
   } catch {
-    child.kill('SIGKILL')
+    child.kill(signal)
   }
+}
+
+/** Keeps what a stream brings, up to a limit, and answers it as text when asked. */
+export function collect(
+  stream: NodeJS.ReadableStream | null,
+  maxBytes: number,
+  onOverflow: () => void,
+): () => string {
+  const chunks: Buffer[] = []
+  let room = maxBytes
+  stream?.on('data', (chunk: Buffer) => {
+    if (room > 0) chunks.push(chunk.subarray(0, room))
+    room -= chunk.length
+    if (room < 0) onOverflow()
+  })
+  return () => Buffer.concat(chunks).toString('utf8')
 }
 
 /**
