@@ -16,6 +16,8 @@ interface Place {
   heights: Map<string, number>
 }
 
+const SLIDE_MS = 200
+
 type Boxes = Map<HTMLElement, DOMRect>
 
 const places = new Map<string, Place>()
@@ -77,8 +79,12 @@ function nameOf({ dataset }: HTMLElement): string {
 
 function slide(grid: HTMLElement, before: Boxes): void {
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
+  const items = listItems(grid)
+  const added = items.filter(item => !before.has(item))
+  // Until they are painted their height is a guess, and the others would start beside their old place.
+  for (const item of added) item.style.contentVisibility = 'visible'
   // All are measured before the first one moves: each change would have the page laid out anew.
-  const moves = listItems(grid).map(item => ({
+  const moves = items.map(item => ({
     item,
     from: before.get(item),
     to: item.getBoundingClientRect(),
@@ -90,9 +96,12 @@ function slide(grid: HTMLElement, before: Boxes): void {
     if (from && x === 0 && y === 0) continue
     item.animate(
       from ? { transform: [`translate(${x}px, ${y}px)`, 'none'] } : { opacity: [0, 1] },
-      { duration: 200, easing: 'cubic-bezier(0.2, 0, 0, 1)' },
+      { duration: SLIDE_MS, easing: 'cubic-bezier(0.2, 0, 0, 1)' },
     )
   }
+  setTimeout(() => {
+    for (const item of added) item.style.contentVisibility = ''
+  }, SLIDE_MS)
 }
 
 function inView({ top, bottom }: DOMRect): boolean {

@@ -201,6 +201,30 @@ test('the list stands where it was left, whatever was open in between', async ()
   expect([await focused(), await top()]).toEqual(['s50', before])
 })
 
+test('cards that make room for a new one start from where they were', async () => {
+  page = await gallery.show('overview/empty', { height: 600, motion: true })
+  await push(...ids('a', 'b', 'c'))
+  await card('c').waitFor()
+  const moved = await page.evaluate(
+    async cards => {
+      const all = [...document.querySelectorAll('.card')]
+      const tops = () => all.map(item => Math.round(item.getBoundingClientRect().top))
+      const before = tops()
+      window.fake.push('onCards', cards)
+      await new Promise(done => setTimeout(done))
+      for (const slide of all.flatMap(item => item.getAnimations())) {
+        slide.pause()
+        slide.currentTime = 0
+      }
+      // Painted, the new card has its real height.
+      for (let i = 0; i < 2; i++) await new Promise(requestAnimationFrame)
+      return { before, now: tops() }
+    },
+    ids('new', 'a', 'b', 'c').map(makeCard),
+  )
+  expect(moved.now).toEqual(moved.before)
+})
+
 test('a notice asks before it interrupts, and says why an update failed', async () => {
   await show({ state: 'running' })
   await page.evaluate(() => {
