@@ -1,4 +1,4 @@
-import { asName, asRecord } from './read'
+import { asName, asRecord, parseJson } from './read'
 
 export interface KnownBrowser {
   /** The bundle id. */
@@ -155,13 +155,7 @@ export function browserEnv(shimPath: string): { BROWSER: string } | null {
 
 /** The profiles in a browser's `Local State`; none when it can't be read. */
 export function parseProfiles(text: string): BrowserProfile[] {
-  let state: unknown
-  try {
-    state = JSON.parse(text)
-  } catch {
-    return []
-  }
-  const cache = asRecord(asRecord(asRecord(state).profile).info_cache)
+  const cache = asRecord(asRecord(asRecord(parseJson(text)).profile).info_cache)
   return Object.entries(cache).map(([dir, entry]) => {
     const { name, user_name } = asRecord(entry)
     return { dir, name: asName(name) ?? dir, account: asName(user_name) }

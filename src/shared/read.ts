@@ -1,5 +1,14 @@
 // First steps of every reader of outside data: what has the wrong shape reads as empty.
 
+/** Undefined for what is no JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
 export function asRecord(value: unknown): Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
     ? (value as Record<string, unknown>)
@@ -16,6 +25,11 @@ export function asText(value: unknown): string {
 
 export function asNumber(value: unknown): number | null {
   return typeof value === 'number' && Number.isFinite(value) ? value : null
+}
+
+/** A text as it is, also an empty one, else null. */
+export function textOrNull(value: unknown): string | null {
+  return typeof value === 'string' ? value : null
 }
 
 /** A text that says something, else null. */

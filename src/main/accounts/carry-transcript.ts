@@ -14,6 +14,7 @@ import {
 import { dirname, join, relative, resolve } from 'node:path'
 import { t } from '../../shared/i18n'
 import { type ActionResult, messageOf } from '../../shared/result'
+import { isMissing } from '../stores/json-file'
 import { transcriptPathOf } from './transcript-path'
 
 export interface TranscriptCarry {
@@ -67,7 +68,7 @@ async function bringOver(source: string, target: string): Promise<void> {
 
 async function modifiedAt(path: string): Promise<number | null> {
   const found = await stat(path).catch(error => {
-    if (error.code === 'ENOENT') return null
+    if (isMissing(error)) return null
     throw error
   })
   return found ? found.mtimeMs : null

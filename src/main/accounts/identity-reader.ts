@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Identity } from '../../shared/accounts/accounts'
-import { asName, asRecord, asText } from '../../shared/read'
+import { asName, asRecord, asText, parseJson } from '../../shared/read'
 import type { Variables } from '../driver/types'
 import { readOutput } from '../programs/read-output'
 
@@ -35,7 +35,9 @@ export function createIdentityReader({
 
 /** Null: nobody is logged in, or not with a subscription. */
 export function parseIdentity(text: string | null): Identity | null {
-  const { loggedIn, orgId, email, orgName, subscriptionType, authMethod } = asRecord(parsed(text))
+  const { loggedIn, orgId, email, orgName, subscriptionType, authMethod } = asRecord(
+    parseJson(text ?? ''),
+  )
   const id = asName(orgId)
   if (loggedIn !== true || id === null) return null
   return {
@@ -44,13 +46,5 @@ export function parseIdentity(text: string | null): Identity | null {
     orgName: asText(orgName),
     subscriptionType: asText(subscriptionType),
     authMethod: asText(authMethod),
-  }
-}
-
-function parsed(text: string | null): unknown {
-  try {
-    return JSON.parse(text ?? '')
-  } catch {
-    return null
   }
 }

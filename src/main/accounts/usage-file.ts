@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import type { UsageLimits, UsageWindow } from '../../shared/accounts/usage'
-import { asList, asName, asNumber, asRecord, asText, isOneOf } from '../../shared/read'
+import { asList, asName, asNumber, asRecord, asText, isOneOf, textOrNull } from '../../shared/read'
 
 export function usageFileOf(stateDir: string, accountId: string): string {
   return join(stateDir, accountId === DEFAULT_ACCOUNT_ID ? 'usage.json' : `usage-${accountId}.json`)
@@ -49,8 +49,4 @@ function readWindow(row: unknown): UsageWindow[] {
   if (!isOneOf(KEYS, key) || used === null) return []
   if (key === 'model' && asName(name) === null) return []
   return [{ key, name: asText(name), utilization: used, resetsAt: textOrNull(resetsAt) }]
-}
-
-function textOrNull(value: unknown): string | null {
-  return typeof value === 'string' ? value : null
 }

@@ -1,4 +1,5 @@
 import { t } from '../../shared/i18n'
+import { asRecord, parseJson } from '../../shared/read'
 import { repoLabel } from '../../shared/repos'
 import { type OutputRead, readOutput } from '../programs/read-output'
 import { toasts } from '../shell/toast-bus'
@@ -65,15 +66,8 @@ function exportJson(repoPath: string, timeoutMs: number): Promise<OutputRead> {
 }
 
 export function parseDirenvExport(stdout: string): Record<string, string> | undefined {
-  let value: unknown
-  try {
-    value = JSON.parse(stdout)
-  } catch {
-    return undefined
-  }
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) return undefined
   // A variable that `direnv` unsets is null here.
-  const kept = Object.entries(value).filter(
+  const kept = Object.entries(asRecord(parseJson(stdout))).filter(
     (entry): entry is [string, string] => typeof entry[1] === 'string' && !DROPPED.test(entry[0]),
   )
   return kept.length > 0 ? Object.fromEntries(kept) : undefined

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { asList, asRecord } from '../../shared/read'
+import { asList, asRecord, parseJson } from '../../shared/read'
 import type { SessionRecord } from '../../shared/session/record'
 import { transcriptPathOf } from '../accounts/transcript-path'
 
@@ -35,19 +35,11 @@ export function referencedTools(transcript: string): string[] {
   const names = transcript
     .split('\n')
     .filter(line => line.includes(SEARCH_RESULT))
-    .flatMap(line => asList(asRecord(asRecord(parsed(line)).message).content))
+    .flatMap(line => asList(asRecord(asRecord(parseJson(line)).message).content))
     .map(asRecord)
     .filter(block => block.type === SEARCH_RESULT)
     .flatMap(block => asList(asRecord(block.content).tool_references))
     .map(reference => asRecord(reference).tool_name)
     .filter((name): name is string => typeof name === 'string' && /^\w+$/.test(name))
   return [...new Set(names)]
-}
-
-function parsed(line: string): unknown {
-  try {
-    return JSON.parse(line)
-  } catch {
-    return null
-  }
 }

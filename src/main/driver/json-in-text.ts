@@ -1,3 +1,5 @@
+import { parseJson } from '../../shared/read'
+
 /** Deeper than the text around an answer nests; without a limit, hostile text costs quadratic time. */
 const MAX_DEPTH = 16
 
@@ -14,7 +16,7 @@ export function parseJsonObject<T>(text: string, read: (value: unknown) => T | n
     effort -= end - start
     if (effort < 0) return null
     const object = text.slice(start, end)
-    const value = tryParse(object) ?? tryParse(escapeRawControls(object))
+    const value = parseJson(object) ?? parseJson(escapeRawControls(object))
     if (value === undefined) continue
     for (const found of objectsIn(value)) {
       const wanted = read(found)
@@ -87,12 +89,4 @@ function escapeRawControls(json: string): string {
     if (found === '"') inString = !inString
     return inString ? (ESCAPES.get(found) ?? found) : found
   })
-}
-
-function tryParse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }

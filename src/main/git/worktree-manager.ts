@@ -7,6 +7,7 @@ import { branchOf, legacyBranchOf, sortBranches } from '../../shared/git/branche
 import { t } from '../../shared/i18n'
 import type { BranchList } from '../../shared/repos'
 import type { ActionResult } from '../../shared/result'
+import { isMissing } from '../stores/json-file'
 import { defaultRunner, type GitRun, type GitRunner, quickRunner } from './git-runner'
 import { endCheckoutsOf } from './orphans'
 import { WorkReader } from './work-reader'
@@ -459,7 +460,7 @@ async function stateOf(path: string): Promise<'none' | 'worktree' | 'unfinished'
     const lock = await readFile(join(resolve(path, gitDir), 'locked'), 'utf8').catch(() => '')
     return lock.trim() === 'initializing' ? 'unfinished' : 'worktree'
   } catch {
-    const entries = await readdir(path).catch(error => (error.code === 'ENOENT' ? [] : null))
+    const entries = await readdir(path).catch(error => (isMissing(error) ? [] : null))
     return entries?.length === 0 ? 'none' : 'other'
   }
 }

@@ -2,7 +2,7 @@ import { parseGithubLink, repoKeyOf } from '../../shared/github/links'
 import { type PrStage, requiredApprovals, toPrStage } from '../../shared/github/pr-stage'
 import type { CiCheck, PrListRow } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
-import { asList, asRecord, asText } from '../../shared/read'
+import { asList, asRecord, asText, parseJson } from '../../shared/read'
 import { GhError, type GhRunner } from './gh-runner'
 import {
   AI_REVIEW_ON_QUERY,
@@ -349,11 +349,7 @@ export function createGhClient(
 }
 
 function hasNodes(out: string): boolean {
-  try {
-    return Array.isArray(asRecord(asRecord(JSON.parse(out)).data).nodes)
-  } catch {
-    return false
-  }
+  return Array.isArray(asRecord(asRecord(parseJson(out)).data).nodes)
 }
 
 function toPrState(row: Record<string, unknown>): PrListRow['state'] {

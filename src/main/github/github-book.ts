@@ -10,7 +10,8 @@ import type {
   RepoGithubStatus,
 } from '../../shared/github/login'
 import { t } from '../../shared/i18n'
-import { messageOf } from '../../shared/result'
+import { messageOf, type Refusal } from '../../shared/result'
+import type { OriginReader } from '../git/origin-reader'
 import type { GithubEnvResult } from './gh-client'
 import { type GhExit, type GhLiveRun, spawnGh, spawnGhLive } from './gh-runner'
 
@@ -18,8 +19,6 @@ import { type GhExit, type GhLiveRun, spawnGh, spawnGhLive } from './gh-runner'
 export const DEFAULT_HOST = 'github.com'
 /** `gh auth` reads local state only. */
 const TIMEOUT_MS = 5000
-
-type Refusal = { ok: false; reason: string }
 
 export type AccountList = { ok: true; accounts: GhAccount[]; active: string | null } | Refusal
 
@@ -29,7 +28,7 @@ export interface GithubBookDeps {
     get(key: string): string | null
     set(key: string, value: string): Promise<void>
   }
-  originKeyOf(repoPath: string): Promise<string | null>
+  originKeyOf: OriginReader
   openUrl(url: string, repoPath: string): unknown
   run?: (args: string[], lenient?: boolean) => Promise<string>
   live?: (args: string[]) => GhLiveRun

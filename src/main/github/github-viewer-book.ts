@@ -1,9 +1,10 @@
 import type { GithubRepoResult } from '../../shared/github/github-view'
 import { t } from '../../shared/i18n'
+import type { OriginReader } from '../git/origin-reader'
 
 export interface GithubViewerDeps {
   /** The repository's "owner/repo", in lower case. */
-  originKeyOf(repoPath: string): Promise<string | null>
+  originKeyOf: OriginReader
 }
 
 /** What the window shows of GitHub. */

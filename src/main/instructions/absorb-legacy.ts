@@ -3,7 +3,7 @@ import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { t } from '../../shared/i18n'
 import { PREMISE_RULE, parseRuleFile } from '../../shared/instructions/repo-instructions'
-import { asList, asRecord, asText } from '../../shared/read'
+import { asList, asRecord, asText, parseJson } from '../../shared/read'
 import { commitAll } from './instructions-history'
 import { readText, ruleFile, writeRule } from './source'
 
@@ -38,13 +38,7 @@ async function appendPremise(folder: string, text: string): Promise<void> {
 }
 
 function readProposals(text: string): string[] {
-  let value: unknown
-  try {
-    value = JSON.parse(text)
-  } catch {
-    return []
-  }
-  return asList(value)
+  return asList(parseJson(text))
     .map(proposal => asText(asRecord(proposal).text))
     .filter(proposal => proposal.trim() !== '')
 }

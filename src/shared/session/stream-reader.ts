@@ -1,5 +1,5 @@
 import { t } from '../i18n'
-import { asList, asNumber, asRecord, asText } from '../read'
+import { asList, asNumber, asRecord, asText, parseJson, textOrNull } from '../read'
 import type {
   BackgroundTask,
   MessageUsage,
@@ -12,12 +12,8 @@ type Fields = Record<string, unknown>
 
 /** One output line of `claude` as an event; null only for a blank or unparsable line. */
 export function parseEventLine(line: string): SessionEvent | null {
-  let raw: unknown
-  try {
-    raw = JSON.parse(line)
-  } catch {
-    return null
-  }
+  const raw = parseJson(line)
+  if (raw === undefined) return null
   try {
     return readEvent(asRecord(raw)) ?? { kind: 'unknown', raw }
   } catch {
@@ -301,8 +297,4 @@ function blockOf(blocks: unknown[], type: string): Fields | null {
 
 function isRecord(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null
-}
-
-function textOrNull(value: unknown): string | null {
-  return typeof value === 'string' ? value : null
 }
