@@ -16,7 +16,7 @@ async function noticed(kit: Kit, deeds: string, env: Record<string, string> = {}
   return [...app.output().matchAll(/^electron: (.*)$/gm)].map(line => line[1])
 }
 
-const PAGE = 'page with text/javascript; charset=utf-8'
+const PAGE = 'page with text/javascript; charset=utf-8 and 160 calls in quorl'
 
 journey('on a Mac each way out asks, and ends after the last step', async kit => {
   expect(await noticed(kit, 'quit=1,close=1,activate,close')).toEqual([
@@ -32,3 +32,18 @@ journey('on a Mac an update is installed without a question, and started', async
     ...[PAGE, 'closed', 'starts again as the new version', 'ended'],
   ])
 })
+
+journey(
+  'on a Mac pages inside the page, which an AI may have written, can call nothing',
+  async kit => {
+    expect(await noticed(kit, 'intrude,quit')).toEqual([
+      ...[
+        PAGE,
+        'a page inside the page got through 0 times with 143 calls',
+        'asked, Quit',
+        'closed',
+        'ended',
+      ],
+    ])
+  },
+)

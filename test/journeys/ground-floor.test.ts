@@ -36,6 +36,13 @@ journey('the window opens, once a state folder, and ends when asked', async kit 
   await otherPage.goto(other.address)
   await otherPage.waitForFunction(() => 'quorl' in window)
   expect(await otherPage.evaluate(() => window.quorl.listSessions())).toEqual([])
+  // Text that got into the page as a script can call nothing.
+  await otherPage.evaluate(() => {
+    const script = document.createElement('script')
+    script.text = 'document.title = "Mine"'
+    document.body.append(script)
+  })
+  expect(await otherPage.title()).toBe('Vantrel')
   await page.reload()
   expect(await page.evaluate(() => window.quorl.listSessions())).toEqual([])
 

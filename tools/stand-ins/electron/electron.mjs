@@ -1,9 +1,12 @@
 // As much of Electron as shows in which order the application opens, asks, updates and ends. It
 // prints what a person at a Mac would notice, and does what STANDIN_ELECTRON says: a list of `quit`,
 // `close`, `install` and `activate`, each with the button that answers the question, as in `quit=1`.
+// With `intrude`, a page inside the window's page makes the calls that only the window may make.
 
 import { EventEmitter } from 'node:events'
+import { readFileSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
+import { runInNewContext } from 'node:vm'
 
 const tell = (...words) => process.stdout.write(`electron: ${words.join(' ')}\n`)
 const refusable = (emitter, name) => {
@@ -62,10 +65,11 @@ class App extends EventEmitter {
 export const app = new App()
 
 export class BrowserWindow extends EventEmitter {
-  constructor() {
+  constructor({ webPreferences }) {
     super()
     if (!isReady) throw new Error('There is no window before the application is ready')
     open = this
+    this.bridge = preload(webPreferences.preload)
   }
 
   webContents = Object.assign(new EventEmitter(), {
@@ -84,7 +88,7 @@ export class BrowserWindow extends EventEmitter {
     const html = await (await serve({ url: address })).text()
     const script = /<script[^>]* src="([^"]+)"/.exec(html)?.[1] ?? ''
     const { headers } = await serve({ url: new URL(script, address).href })
-    tell('page with', headers.get('Content-Type'))
+    tell(`page with ${headers.get('Content-Type')} and ${this.bridge}`)
     void live()
   }
 
@@ -99,6 +103,20 @@ export class BrowserWindow extends EventEmitter {
     if (isQuitting) app.end()
     else app.emit('window-all-closed')
   }
+}
+
+/** A sandboxed page runs its preload as a plain script that can load little more than Electron. */
+function preload(file) {
+  let bridge = 'no bridge'
+  const contextBridge = {
+    exposeInMainWorld: (name, api) => (bridge = `${Object.keys(api).length} calls in ${name}`),
+  }
+  const require = name => {
+    if (name !== 'electron') throw new Error(`module not found: ${name}`)
+    return { contextBridge, ipcRenderer: {}, webUtils: {} }
+  }
+  runInNewContext(readFileSync(file, 'utf8'), { require, exports: {}, module: { exports: {} } })
+  return bridge
 }
 
 let serve = async _request => new Response()
@@ -159,5 +177,19 @@ async function live() {
     else if (name === 'close') open?.close()
     else if (name === 'activate') app.emit('activate', {}, false)
     else if (name === 'install') calls.get('runUpdate')({ senderFrame: { parent: null } })
+    else if (name === 'intrude') await intrude()
   }
+}
+
+async function intrude() {
+  let got = 0
+  // Whatever reads what it is called with, or answers, has let the call in.
+  const argument = { toString: () => String(++got) }
+  for (const run of calls.values()) {
+    const answer = await (async () => run({ senderFrame: { parent: {} } }, argument))().catch(
+      () => undefined,
+    )
+    if (answer !== undefined) got += 1
+  }
+  tell(`a page inside the page got through ${got} times with ${calls.size} calls`)
 }
