@@ -126,14 +126,14 @@ test('a "!" command that a crash cut off ends at the next start, once', async ()
 })
 
 test('one event that nobody can read costs neither the history nor the other sessions', async () => {
-  history(echo('a'), { kind: 'background_tasks' } as never, { kind: 'init' } as never, said('b'))
+  history(echo('a'), { kind: 'background_tasks' } as never, { kind: 'init' } as never, echo('b'))
   const other = world.registry.register(record('s2'))
   const broken = world.registry.register(record())
   broken.syncCard = () => {
     throw new Error('a bug')
   }
   await restoreSessions([broken, other])
-  expect(broken.snapshot).toMatchObject({ request: 'a', turnTexts: [] })
+  expect(broken.snapshot).toMatchObject({ firstRequest: 'a', request: 'b' })
   expect(await broken.screenEvents()).toHaveLength(4)
   other.recordEvent(echo('works'))
   expect(other.snapshot.request).toBe('works')

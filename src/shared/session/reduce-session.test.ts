@@ -44,6 +44,8 @@ test('what waits for the next instruction leaves the session where it was', () =
   const before = fold(echo('Go'), call('a'), { kind: 'notice', text: 'x', lost: true })
   const letter = { from: 's', fromTitle: 'S', role: 'report', text: 'Done' } as const
   const after = [
+    { kind: 'shell_started', runId: 'r', command: 'ls' } as const,
+    { kind: 'mail_organized', action: 'archive', threadId: 't' } as const,
     shellDone('r', { exitCode: 2 }),
     { kind: 'team_queued', letter } as const,
     draft('d'),
