@@ -6,6 +6,11 @@ export function fmtTokens(n: number): string {
   return size >= 1000 ? `${(n / 1000).toFixed(1)}k` : String(n)
 }
 
+/** For the parts of a time that stand behind another: "05". */
+export function twoDigits(n: number): string {
+  return String(n).padStart(2, '0')
+}
+
 /** Always with commas, whatever the user's locale. */
 export function groupDigits(n: number): string {
   return String(n).replace(/\B(?=(?:\d{3})+$)/g, ',')

@@ -1,3 +1,5 @@
+import { twoDigits } from './numbers'
+
 export interface RepoEntry {
   label: string
   path: string
@@ -30,7 +32,6 @@ export function repoName(label: string): string {
 
 /** Names a session that nobody named, by the local time of its start: "1230-094512". */
 export function defaultSessionName(now: Date): string {
-  const two = (n: number) => String(n).padStart(2, '0')
-  const date = two(now.getMonth() + 1) + two(now.getDate())
-  return `${date}-${two(now.getHours())}${two(now.getMinutes())}${two(now.getSeconds())}`
+  const date = twoDigits(now.getMonth() + 1) + twoDigits(now.getDate())
+  return `${date}-${twoDigits(now.getHours())}${twoDigits(now.getMinutes())}${twoDigits(now.getSeconds())}`
 }

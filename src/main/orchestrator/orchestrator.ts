@@ -129,7 +129,7 @@ export class Orchestrator {
     this.subs = new SubSessionBook(registry, {
       ...{ createDriver, push },
       toolsFor: session => this.forkToolsFor(session, SUB_TOOLS),
-      modelFor: session => session.model ?? this.models.requestedFor(session),
+      modelFor: session => this.models.catchupModelFor(session),
       ensureSpawnEnv: session => ensureSpawnEnv(this.spawnPorts, session),
     })
     this.pending = new PendingBook(registry, {

@@ -92,7 +92,7 @@ export class PrLookups {
         return {
           ...{ kind: 'session', claudeSessionId, tools },
           cwd: record.worktreePath ?? record.repoPath,
-          model: session.model ?? models.requestedFor(session),
+          model: models.catchupModelFor(session),
           createDriver: () => processes.createBranch(session),
           inFlight: await features.inFlightOf(session),
         }

@@ -38,7 +38,7 @@ export class ModelBook {
     return record.model || this.deps.defaultModel || null
   }
 
-  /** What writes about a session runs on the session's own model. */
+  /** What branches off a session, or writes about it, runs on the session's own model. */
   catchupModelFor(session: SessionRuntime): string | null {
     return session.model ?? this.requestedFor(session)
   }

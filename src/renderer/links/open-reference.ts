@@ -1,5 +1,6 @@
 import type { QuorlApi } from '../../shared/api-spec'
 import { githubIssueUrl } from '../../shared/github/links'
+import { messageOf, refuse } from '../../shared/result'
 import type { Notify } from '../toast/Toasts'
 
 /** "#12" in a conversation: a number of the session's own repository, on GitHub. */
@@ -11,9 +12,7 @@ export async function openReference(
   notify: Notify,
 ): Promise<void> {
   if (!repoPath) return
-  const repo = await api
-    .githubRef(repoPath)
-    .catch((error: Error) => ({ ok: false as const, reason: error.message }))
+  const repo = await api.githubRef(repoPath).catch(error => refuse(messageOf(error)))
   if (repo.ok) open(githubIssueUrl(repo.owner, repo.repo, number), repoPath)
   else notify('error', repo.reason)
 }

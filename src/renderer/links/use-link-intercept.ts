@@ -1,12 +1,11 @@
 import { useEffect, useEffectEvent } from 'react'
+import { isWebUrl } from '../../shared/browser'
 
 type Keys = Pick<MouseEvent, 'metaKey' | 'ctrlKey' | 'shiftKey' | 'altKey'>
 
 export function isModified(event: Keys): boolean {
   return event.metaKey || event.ctrlKey || event.shiftKey || event.altKey
 }
-
-const WEB = /^https?:\/\//i
 
 /**
  * Takes the clicks on every link of the page, because what draws a link doesn't know its repository:
@@ -31,7 +30,7 @@ export function useLinkIntercept(
     }
     if (isModified(event)) return
     const href = event.target.closest('a')?.getAttribute('href')
-    if (!href || !WEB.test(href)) return
+    if (!href || !isWebUrl(href)) return
     // Otherwise it would open a second time, in the system's own browser.
     event.preventDefault()
     open(href, repository)

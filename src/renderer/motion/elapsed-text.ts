@@ -1,15 +1,14 @@
 import { t } from '../../shared/i18n'
+import { twoDigits } from '../../shared/numbers'
 import type { Activity } from '../../shared/session/snapshot'
-
-const two = (n: number) => String(n).padStart(2, '0')
 
 /** Says nothing at first: a number that flickers for a step that ends at once tells nobody anything. */
 export function elapsedText(sec: number): string {
   if (sec < 3) return ''
   if (sec < 60) return t.time.sec(sec)
   const min = Math.floor(sec / 60)
-  if (min < 60) return t.time.minSec(min, two(sec % 60))
-  return t.time.hourMin(Math.floor(min / 60), two(min % 60))
+  if (min < 60) return t.time.minSec(min, twoDigits(sec % 60))
+  return t.time.hourMin(Math.floor(min / 60), twoDigits(min % 60))
 }
 
 /** For ages counted in minutes, which may reach days. */
@@ -25,7 +24,7 @@ const FIRST_IN_MS = 1_000_000_000_000
 export function resetTimeText(resetsAt: number): string {
   if (resetsAt <= 0) return ''
   const at = new Date(resetsAt < FIRST_IN_MS ? resetsAt * 1000 : resetsAt)
-  return t.time.resumesAt(at.getHours(), two(at.getMinutes()))
+  return t.time.resumesAt(at.getHours(), twoDigits(at.getMinutes()))
 }
 
 /** Alive but burning nothing: shown by blinking, not by flowing. */

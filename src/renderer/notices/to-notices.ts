@@ -1,5 +1,10 @@
 import type { CardData } from '../../shared/session/card'
-import { isLimitHeld, isResumable, shouldStayAwake } from '../../shared/session/card-rules'
+import {
+  isAtWork,
+  isLimitHeld,
+  isResumable,
+  shouldStayAwake,
+} from '../../shared/session/card-rules'
 import type { ClamshellStatus } from '../../shared/shell/clamshell'
 import type { UpdateStatus } from '../../shared/shell/update'
 
@@ -28,8 +33,4 @@ export function toNotices(
     clamshell,
     stayAwake: shouldStayAwake(cards),
   }
-}
-
-function isAtWork({ removing, state }: CardData): boolean {
-  return !removing && (state === 'running' || state === 'starting' || state === 'background')
 }

@@ -6,6 +6,7 @@ import { toPlainText } from '../../shared/plain-text'
 import type { CardData } from '../../shared/session/card'
 import {
   asideWork,
+  isAtWork,
   isBurning,
   isLimitHeld,
   isLive,
@@ -227,8 +228,4 @@ function Heading(props: { card: CardData; heading: string; showRepo: boolean }) 
       {showRepo && <span className="card-repo clip">{card.repo}</span>}
     </div>
   )
-}
-
-function isAtWork({ state, removing }: CardData): boolean {
-  return !removing && (state === 'running' || state === 'starting' || state === 'background')
 }

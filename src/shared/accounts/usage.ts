@@ -1,4 +1,5 @@
 import { t } from '../i18n'
+import { twoDigits } from '../numbers'
 
 export interface UsageWindow {
   key: 'five_hour' | 'seven_day' | 'model'
@@ -59,9 +60,8 @@ export function windowLabel({ key, name }: UsageWindow): string {
 export function fmtClock(at: number | string): string {
   const time = new Date(at)
   if (Number.isNaN(time.getTime())) return String(at)
-  const two = (part: number) => String(part).padStart(2, '0')
   const day = `${time.getMonth() + 1}/${time.getDate()}`
-  return `${day} ${two(time.getHours())}:${two(time.getMinutes())}`
+  return `${day} ${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`
 }
 
 export function expired({ resetsAt }: UsageWindow, now: number): boolean {

@@ -37,6 +37,11 @@ function hasResume(card: CardData): card is CardData & { limitResumeAt: number }
   return card.limitResumeAt !== null && card.limitResumeAt !== undefined
 }
 
+/** Something runs in it that an end of its process would interrupt. */
+export function isAtWork({ removing, state }: CardData): boolean {
+  return !removing && (state === 'running' || state === 'starting' || state === 'background')
+}
+
 /** The session's own turn spends tokens. */
 export function isBurning(card: CardData): boolean {
   if (card.removing) return false

@@ -1,4 +1,5 @@
 import { t } from '../i18n'
+import { twoDigits } from '../numbers'
 
 /** The line that closes a turn: how long it took, and what it cost when that is known. */
 export function turnCost(durationMs: number, totalCostUsd: number | null): string {
@@ -6,6 +7,6 @@ export function turnCost(durationMs: number, totalCostUsd: number | null): strin
   const time =
     seconds < 60
       ? t.time.sec(seconds)
-      : t.time.minSec(Math.floor(seconds / 60), String(seconds % 60).padStart(2, '0'))
+      : t.time.minSec(Math.floor(seconds / 60), twoDigits(seconds % 60))
   return totalCostUsd === null ? time : `${time} · $${totalCostUsd.toFixed(2)}`
 }

@@ -1,5 +1,6 @@
 import { splitAttachments } from '../../../shared/attachments'
 import { t } from '../../../shared/i18n'
+import { twoDigits } from '../../../shared/numbers'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import { HistoryAttachments } from '../attachments/HistoryAttachments'
 import { LongText } from './LongText'
@@ -14,7 +15,7 @@ export function InstructionRow({ item, number }: { item: ChatItemOf<'user'>; num
   return (
     <section className="instruction" data-chat="user">
       <p className="instruction-caption" data-find-skip="">
-        {t.chat.you} <span className="figures">{String(number).padStart(2, '0')}</span>
+        {t.chat.you} <span className="figures">{twoDigits(number)}</span>
         {item.via === 'remote' && <span>{t.chat.viaRemote}</span>}
       </p>
       {body !== '' && <LongText id={item.id} text={body} className={kind} />}
