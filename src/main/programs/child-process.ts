@@ -21,7 +21,7 @@ export function findProgram(name: string, path = process.env.PATH ?? ''): string
   return null
 }
 
-function isProgram(file: string): boolean {
+export function isProgram(file: string): boolean {
   try {
     accessSync(file, constants.X_OK)
     return statSync(file).isFile()

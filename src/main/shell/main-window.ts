@@ -1,3 +1,4 @@
+import { isWebUrl } from '../../shared/browser'
 import type { Frame, FrameWindow } from '../frame/port'
 import { permissionAllowed } from './permissions'
 
@@ -16,7 +17,7 @@ export function createMainWindow(frame: Frame, options: { stayBehind: boolean })
     permissionAllowed,
     // The fallback for links that the page doesn't route itself.
     onNewWindow(url) {
-      if (!/^https?:\/\//.test(url)) return
+      if (!isWebUrl(url)) return
       frame.openAddress(url).catch(error => console.error('Could not open a link', error))
     },
   })

@@ -1,6 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { isMissing } from '../../stores/json-file'
 import type { SecretStorage } from '../port'
 
 const IV_BYTES = 12
@@ -41,7 +42,7 @@ function readOrMakeKey(file: string): Buffer {
   try {
     return readFileSync(file)
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+    if (!isMissing(error)) throw error
   }
   const key = randomBytes(32)
   writeFileSync(file, key, { mode: 0o600, flag: 'wx' })
