@@ -139,6 +139,21 @@ test('one event that nobody can read costs neither the history nor the other ses
   expect(other.snapshot.request).toBe('works')
 })
 
+test('at a start only few histories are in memory at once', async () => {
+  const reading = { now: 0, most: 0 }
+  const sessions = Array.from({ length: 20 }, (_, n) => {
+    const session = world.registry.register(record(`s${n}`))
+    session.restore = async () => {
+      reading.most = Math.max(reading.most, ++reading.now)
+      await new Promise(setImmediate)
+      reading.now--
+    }
+    return session
+  })
+  await restoreSessions(sessions)
+  expect(reading).toEqual({ now: 0, most: 4 })
+})
+
 test('a history that cannot be read is said once, and is not taken for an empty one', async () => {
   const toasts = collectToasts()
   mkdirSync(path, { recursive: true })

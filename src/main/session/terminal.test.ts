@@ -53,12 +53,15 @@ describe('a real shell', () => {
   }
 
   test('exits, is read again, and opens anew', async () => {
-    shell('stty size; echo "in $PWD with $1 $TERM $PORT"; read line; echo "got $line"; exit 3')
+    shell(
+      'stty size; echo "in $PWD with $1 $TERM $PORT$GH_TOKEN."; read line; echo "got $line"; exit 3',
+    )
     const { terminals, session, open, text, exits } = book()
     session.direnvEnv = { PORT: '4000', TERM: 'dumb' }
+    session.githubEnv = { GH_TOKEN: 'secret' }
     expect(open()).toEqual({ state: 'running', notice: null })
     await until(() => text().includes('4000'))
-    expect(text()).toContain(`20 90\r\nin ${its.folder} with -l dumb 4000`)
+    expect(text()).toContain(`20 90\r\nin ${its.folder} with -l dumb 4000.`)
     terminals.write('s1', 'hello\r')
     const notice = t.session.terminal.exited(3)
     await until(() => exits().length)
