@@ -41,8 +41,10 @@ test('features hear of a turn in their order, and the last one that holds takes 
     Object.assign(features[name], { onTurnEnded: () => heard.push(`${name} ends`) })
   }
   Object.assign(features.digest, { runCardSummary: () => heard.push('summary') })
+  const refreshUsage = vi.spyOn(hub.deps.accounts, 'refreshUsage')
   const session = await launch()
   await ask(session.record.id, 'Hello')
+  expect(refreshUsage).toHaveBeenCalledExactlyOnceWith(session.record.accountId, session.driver)
   expect(heard).toEqual([
     ...['ci starts', 'teams starts', 'team is told', 'runs ends', 'concierge ends', 'team ends'],
     ...['overlap ends', 'summary', 'rebuild ends', 'workStatus ends'],

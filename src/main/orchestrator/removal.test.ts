@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync } from 'node:fs'
+import { setTimeout as pause } from 'node:timers/promises'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
 import { commit, git } from '../git/test-repo'
@@ -45,15 +46,35 @@ test('everything in the worktree has ended before it goes, and it comes back fro
   expect(await world.rows()).toEqual([])
   expect(hub.trash.snapshot().items).toMatchObject([{ sessionId: id, heading: 'Tidy' }])
 
+  await hub.repoSetup.save(world.repo, { files: [], commands: ['touch prepared'] })
   expect(await hub.trash.restore(id)).toEqual({ ok: true })
   await hub.resuming.resumeSession(id)
   await ask(id, 'Go on')
   expect(existsSync(`${worktreePath}/done.txt`)).toBe(true)
+  await until(() => existsSync(`${worktreePath}/prepared`))
   const texts = await textsOf(id)
   expect(texts.filter(text => ['Hello', 'One more thing', 'Go on'].includes(text))).toEqual([
     'Hello',
     'Go on',
   ])
+})
+
+test('a worktree stays until its setup has let go of it, or secrets would be copied back', async () => {
+  const { hub, launch } = await testWorld().open()
+  const { record, driver } = await launch()
+  let letGo = () => {}
+  vi.spyOn(hub.repoSetup, 'stop').mockImplementationOnce(
+    () =>
+      new Promise(resolve => {
+        letGo = resolve
+      }),
+  )
+  const removed = hub.removal.trashSession(record.id)
+  await driver!.gone()
+  await pause(100)
+  expect(existsSync(record.worktreePath!)).toBe(true)
+  letGo()
+  expect(await removed).toEqual({ removed: true })
 })
 
 test('a session tells where its commits are that were on no branch', async () => {
@@ -111,18 +132,19 @@ test('a locked worktree keeps its session in the list, and its seat in the team'
   expect(session.card).toMatchObject({ state: 'waiting_input', removeFailure: null })
 })
 
-test('a group goes to the trash as one, without a member that was still starting', async () => {
+test('a team goes to the trash as one, without a member that was still starting', async () => {
   const world = testWorld({ turns: [HI] })
   const { hub, launch } = await world.open()
-  const sessions = [await launch({ name: 'one' }), await launch({ name: 'two' })]
-  const ids = sessions.map(({ record }) => record.id)
-  expect(await hub.groups.createGroup('Both', ids)).toEqual({ ok: true })
-  const { groupId } = sessions[0]!.record
-  const late = hub.launching.launchSession({ repoPath: world.repo, groupId: groupId! })
+  const team = await hub.groups.createTeam('Both')
+  if (!team.ok) throw new Error(team.reason)
+  const { groupId } = team
+  const manager = await launch({ name: 'one', groupId, asManager: true })
+  await launch({ name: 'two', groupId, asMember: true })
+  const late = hub.launching.launchSession({ repoPath: world.repo, groupId, asMember: true })
   await until(() => hub.registry.all().length === 3)
 
-  expect(hub.removal.trashGroup(groupId!)).toEqual({ ok: true })
-  expect(hub.removal.trashGroup(groupId!)).toEqual({ ok: false, reason: t.session.group.notFound })
+  expect(hub.removal.trashGroup(groupId)).toEqual({ ok: true })
+  expect(hub.removal.trashGroup(groupId)).toEqual({ ok: false, reason: t.session.group.notFound })
   await hub.removal.settled()
   await late
   expect(hub.registry.all()).toEqual([])
@@ -137,5 +159,6 @@ test('a group goes to the trash as one, without a member that was still starting
   ])
   const { bundleId } = bundle as { bundleId: string }
   expect(await hub.trash.restore(bundleId)).toEqual({ ok: true })
-  expect(hub.groups.membersOf(groupId!).map(({ record }) => record.name)).toEqual(['one', 'two'])
+  expect(hub.groups.membersOf(groupId).map(({ record }) => record.name)).toEqual(['one', 'two'])
+  expect(hub.groups.managerOf(groupId)).toBe(manager.record.id)
 })

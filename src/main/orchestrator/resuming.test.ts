@@ -1,5 +1,6 @@
-import { readFileSync, rmSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { setLocale, t } from '../../shared/i18n'
 import { transcriptFor } from '../driver/fork-tools'
 import { commit, write } from '../git/test-repo'
@@ -13,6 +14,7 @@ beforeEach(() => {
   })
 })
 
+const FORK = '--fork-session'
 const HI = { steps: [{ say: 'Hi' }] }
 
 test('another account takes a session over once the old process is gone, with all of its words', async () => {
@@ -70,6 +72,31 @@ test('a worktree whose folder is gone comes back with its branch before the sess
   expect(sessionStarts(world.its)).toHaveLength(2)
   write(worktreePath!, { 'new.txt': '' })
   expect(await hub.removal.uncommittedFiles(id)).toBe(1)
+})
+
+test('a session thrown away while it wakes up gets no process', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask } = await world.open()
+  const session = await launch()
+  const { id, worktreePath } = session.record
+  await ask(id, 'Hello')
+  session.driver!.stop()
+  await until(() => session.card.state === 'exited')
+  let goOn = () => {}
+  const envFor = vi.spyOn(hub.deps.github, 'envFor').mockImplementation(async () => {
+    await new Promise<void>(resolve => {
+      goOn = resolve
+    })
+    return { ok: true }
+  })
+  const resumed = hub.resuming.resumeSession(id)
+  await until(() => envFor.mock.calls.length)
+  const removed = hub.removal.trashSession(id)
+  goOn()
+  await resumed
+  expect(session.driver?.running).toBe(false)
+  expect(await removed).toEqual({ removed: true })
+  expect(existsSync(worktreePath!)).toBe(false)
 })
 
 test('a conversation is begun anew only while the session waits', async () => {
@@ -139,4 +166,11 @@ test('a session goes on while the user asks something on the side', async () => 
   await hub.resuming.resumeSession(id)
   expect(session.record.accountId).toBe(added.id)
   expect(session.sub).toBeNull()
+
+  // What it is asked on the side is billed as it is, whatever the repository runs on next.
+  await accounts.setForRepo(world.repo, DEFAULT_ACCOUNT_ID)
+  await hub.subs.open(id)
+  const branches = () => world.its.recorded('claude').filter(({ args }) => args.includes(FORK))
+  await until(() => branches().length === 2)
+  expect(branches()[1]?.env.CLAUDE_CONFIG_DIR).toBe(session.record.accountDir)
 })
