@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
 import { git, write } from '../git/test-repo'
@@ -36,13 +36,22 @@ function heldCreate(worktrees: WorktreeManager) {
 
 test('a launched session works in a worktree of its own, and the next start knows it', async () => {
   const world = testWorld({ turns: [{ steps: [{ say: 'Hi' }] }] })
+  const accounts = [
+    { user: 'me', token: 'm', active: true },
+    { user: 'worker', token: 'w' },
+  ]
+  world.its.github({ accounts })
+  mkdirSync(world.at(''), { recursive: true })
+  writeFileSync(world.at('repo-github.json'), '{ "repos": { "acme/app": "worker" } }')
   const { hub, launch, ask, close } = await world.open()
   const session = await launch({ title: ' Tidy up ' })
   const { id, name, worktreePath } = session.record
   await ask(id, 'Hello')
   expect(session.card).toMatchObject({ title: 'Tidy up', state: 'waiting_input', unseenTurns: 1 })
   const [start] = sessionStarts(world.its)
-  expect(start).toMatchObject({ cwd: worktreePath, env: { PLAYWRIGHT_MCP_HEADLESS: 'true' } })
+  // Not as whoever is logged in on this machine.
+  const env = { PLAYWRIGHT_MCP_HEADLESS: 'true', GH_TOKEN: 'w' }
+  expect(start).toMatchObject({ cwd: worktreePath, env })
   expect(start!.args.at(-1)).toBe(`${t.prompt.askNote}\n\n${t.prompt.nameVantrel}`)
   expect(branchesOf(world.repo)).toEqual(['main', `vantrel/${name}`])
 
