@@ -31,10 +31,14 @@ const forks = (its: Awaited<ReturnType<typeof parent>>) =>
   its
     .recorded('claude')
     .slice(1)
-    .map(({ args }) => ({
-      resumed: args[args.indexOf('--resume') + 1],
-      fork: args.includes('--fork-session'),
-    }))
+    .map(({ args }) => {
+      // None of them may change anything.
+      expect(args).toEqual(expect.arrayContaining(['--safe-mode', '--tools']))
+      return {
+        resumed: args[args.indexOf('--resume') + 1],
+        fork: args.includes('--fork-session'),
+      }
+    })
 
 describe('a branch beside the session', () => {
   async function branch() {

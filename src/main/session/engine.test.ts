@@ -158,7 +158,8 @@ describe('a handoff', () => {
       ],
     })
     expect(child.card).toMatchObject({ title: 'The footer', preparing: true })
-    expect(host.pending.list(child.record.id)).toMatchObject([{ text: 'The footer' }])
+    // What is written now would be replaced, so it is refused.
+    expect(await host.pending.add(child.record.id, 'Wait')).toMatchObject([{ text: 'The footer' }])
     expect(await host.handoffs.start(sessionId, 'More')).toEqual({
       ok: false,
       reason: t.session.handoff.busy,
