@@ -1,6 +1,7 @@
 import type { Stats } from 'node:fs'
 import { chmod, constants, copyFile, lstat, mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { t } from '../../shared/i18n'
 import { isMissing } from '../stores/json-file'
 
 /**
@@ -36,7 +37,7 @@ async function copyFolder(
 ): Promise<void> {
   const source = await stat(from)
   if (above.includes(idOf(source))) {
-    throw new Error(`A link leads back to a folder above it: ${from}`)
+    throw new Error(t.session.repoSetup.linkLoop(from))
   }
   await dropLink(to)
   await mkdir(to, { recursive: true })
@@ -54,7 +55,7 @@ async function copyFolder(
 
 async function copyOne(from: string, to: string, found: Pick<Stats, 'isFile'>): Promise<void> {
   // Reading a pipe would wait for a writer.
-  if (!found.isFile()) throw new Error(`Neither a file nor a folder: ${from}`)
+  if (!found.isFile()) throw new Error(t.session.repoSetup.notAFile(from))
   const there = await lstat(to).catch(() => null)
   if (there) {
     // A folder that the worktree links leads back into the clone.

@@ -121,6 +121,8 @@ export const session: Dictionary['session'] = {
     signal: sig => `Ended by ${sig}`,
     exitCode: code => `Exit code ${code}`,
     checkIgnoreFailed: code => `git check-ignore ended with ${code}`,
+    linkLoop: path => `A link leads back to a folder above it: ${path}`,
+    notAFile: path => `Neither a file nor a folder: ${path}`,
   },
   team: {
     closedToHumans: 'Only the manager can add members to a team',
