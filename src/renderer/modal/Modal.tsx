@@ -21,8 +21,6 @@ import { addDialog, escapeClaimed, isTop, topPanel } from './open-dialogs'
 /** Comes from the structure, so that dialogs opened in one step still know who lies on top. */
 const ModalDepth = createContext(0)
 
-const SCRIM_Z = 100
-
 export interface ModalProps {
   title: ReactNode
   /** The dialog's lasting handle, written as `data-modal`. */
@@ -97,7 +95,7 @@ export function Modal(props: ModalProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same by keyboard
     <div
       className={depth > 0 ? 'modal-scrim stacked' : 'modal-scrim'}
-      style={{ zIndex: SCRIM_Z + depth }}
+      style={{ zIndex: `calc(var(--over-scrim) + ${depth})` }}
       onMouseDown={event => {
         keepFromOpener(event)
         pressedScrim.current = event.target === event.currentTarget
