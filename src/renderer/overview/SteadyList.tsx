@@ -18,7 +18,15 @@ interface Place {
 
 const SLIDE_MS = 200
 
-type Boxes = Map<HTMLElement, DOMRect>
+const SLIDE: KeyframeAnimationOptions = {
+  duration: SLIDE_MS,
+  easing: 'cubic-bezier(0.2, 0, 0, 1)',
+}
+
+interface Boxes {
+  grid: DOMRect
+  items: Map<HTMLElement, DOMRect>
+}
 
 const places = new Map<string, Place>()
 
@@ -28,11 +36,19 @@ const places = new Map<string, Place>()
  * told right before the page changes.
  */
 export class SteadyList extends Component<SteadyListProps> {
+  private top = 0
+  private readonly sizes = new ResizeObserver(() => this.followHead())
+
   override componentDidMount(): void {
     this.restore()
+    const box = this.props.grid.current?.parentElement
+    if (!box) return
+    this.top = box.getBoundingClientRect().top
+    this.sizes.observe(box)
   }
 
   override componentWillUnmount(): void {
+    this.sizes.disconnect()
     this.keep(this.props.list)
   }
 
@@ -40,7 +56,11 @@ export class SteadyList extends Component<SteadyListProps> {
     const { grid, list, order } = this.props
     if (before.list !== list) this.keep(before.list)
     if (!grid.current || before.list !== list || before.order === order) return null
-    return new Map(listItems(grid.current).map(item => [item, item.getBoundingClientRect()]))
+    const items = listItems(grid.current)
+    return {
+      grid: grid.current.getBoundingClientRect(),
+      items: new Map(items.map(item => [item, item.getBoundingClientRect()])),
+    }
   }
 
   override componentDidUpdate(before: SteadyListProps, _: unknown, boxes: Boxes | null): void {
@@ -51,6 +71,17 @@ export class SteadyList extends Component<SteadyListProps> {
 
   override render(): ReactNode {
     return this.props.children
+  }
+
+  /** A notice over the list takes a line of its own in narrow windows, and leaves it again. */
+  private followHead(): void {
+    const grid = this.props.grid.current
+    if (!grid?.parentElement) return
+    const { top } = grid.parentElement.getBoundingClientRect()
+    const moved = this.top - top
+    this.top = top
+    if (moved === 0 || isStill()) return
+    grid.animate({ transform: [`translateY(${moved}px)`, 'none'] }, SLIDE)
   }
 
   private keep(list: string): void {
@@ -78,30 +109,36 @@ function nameOf({ dataset }: HTMLElement): string {
 }
 
 function slide(grid: HTMLElement, before: Boxes): void {
-  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
+  if (isStill()) return
   const items = listItems(grid)
-  const added = items.filter(item => !before.has(item))
+  const added = items.filter(item => !before.items.has(item))
   // Until they are painted their height is a guess, and the others would start beside their old place.
   for (const item of added) item.style.contentVisibility = 'visible'
   // All are measured before the first one moves: each change would have the page laid out anew.
   const moves = items.map(item => ({
     item,
-    from: before.get(item),
+    from: before.items.get(item),
     to: item.getBoundingClientRect(),
   }))
+  // The way of the whole list is its own.
+  const moved = before.grid.top - grid.getBoundingClientRect().top
   for (const { item, from, to } of moves) {
     if (!inView(to) && !(from && inView(from))) continue
     const x = (from?.x ?? to.x) - to.x
-    const y = (from?.y ?? to.y) - to.y
+    const y = from ? from.y - to.y - moved : 0
     if (from && x === 0 && y === 0) continue
     item.animate(
       from ? { transform: [`translate(${x}px, ${y}px)`, 'none'] } : { opacity: [0, 1] },
-      { duration: SLIDE_MS, easing: 'cubic-bezier(0.2, 0, 0, 1)' },
+      SLIDE,
     )
   }
   setTimeout(() => {
     for (const item of added) item.style.contentVisibility = ''
   }, SLIDE_MS)
+}
+
+function isStill(): boolean {
+  return matchMedia('(prefers-reduced-motion: reduce)').matches
 }
 
 function inView({ top, bottom }: DOMRect): boolean {

@@ -37,13 +37,16 @@ const callsOf = (name: ChannelName) =>
 const card = (id: string) => page.locator(`[data-session-id="${id}"]`)
 
 test('the arrows walk over the cards, Tab over the repositories', async () => {
-  await show(...ids('a', 'b', 'c'), { sessionId: 'm', ...MOBILE })
+  const running = { sessionId: 'a', state: 'running' } as const
+  await show(running, ...ids('b', 'c'), { sessionId: 'm', ...MOBILE })
   await press('ArrowRight')
   expect(await focused()).toBe('a')
   await press('ArrowDown', 'ArrowRight', 'ArrowDown')
   expect(await focused()).toBe('m')
   await press('Tab')
   expect([await focused(), await chosenTab()]).toEqual(['acme/mobile', 'acme/mobile'])
+  // What the list leaves out still counts.
+  expect(await page.locator('[data-totals]').textContent()).toContain('1 running')
   await press('Shift+Tab', 'Shift+Tab')
   expect([await focused(), await chosenTab()]).toEqual(['acme/shop', 'acme/shop'])
   await press('ArrowDown', 'Enter')
@@ -201,29 +204,35 @@ test('the list stands where it was left, whatever was open in between', async ()
   expect([await focused(), await top()]).toEqual(['s50', before])
 })
 
-test('cards that make room for a new one start from where they were', async () => {
-  page = await gallery.show('overview/empty', { height: 600, motion: true })
-  await push(...ids('a', 'b', 'c'))
-  await card('c').waitFor()
-  const moved = await page.evaluate(
-    async cards => {
-      const all = [...document.querySelectorAll('.card')]
-      const tops = () => all.map(item => Math.round(item.getBoundingClientRect().top))
-      const before = tops()
-      window.fake.push('onCards', cards)
-      await new Promise(done => setTimeout(done))
-      for (const slide of all.flatMap(item => item.getAnimations())) {
-        slide.pause()
-        slide.currentTime = 0
-      }
-      // Painted, the new card has its real height.
-      for (let i = 0; i < 2; i++) await new Promise(requestAnimationFrame)
-      return { before, now: tops() }
-    },
-    ids('new', 'a', 'b', 'c').map(makeCard),
-  )
-  expect(moved.now).toEqual(moved.before)
-})
+test.each(['a new card', 'a notice over the list'])(
+  'cards that make room for %s start from where they were',
+  async what => {
+    page = await gallery.show('overview/empty', { width: 940, height: 600, motion: true })
+    await push(...ids('a', 'b', 'c'))
+    await card('c').waitFor()
+    const moved = await page.evaluate(
+      async cards => {
+        const all = [...document.querySelectorAll('.card')]
+        const tops = () => all.map(item => Math.round(item.getBoundingClientRect().top))
+        // Held where they begin, however long a frame takes here.
+        const { animate } = Element.prototype
+        Element.prototype.animate = function (...how) {
+          const slide = animate.apply(this, how)
+          slide.pause()
+          return slide
+        }
+        const before = tops()
+        if (cards) window.fake.push('onCards', cards)
+        else window.fake.push('onUpdateStatus', { ready: '1.4.0' })
+        // Painted, the new card has its real height.
+        for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame)
+        return { before, now: tops() }
+      },
+      what === 'a new card' ? ids('new', 'a', 'b', 'c').map(makeCard) : null,
+    )
+    expect(moved.now).toEqual(moved.before)
+  },
+)
 
 test('a notice asks before it interrupts, and says why an update failed', async () => {
   await show({ state: 'running' })
