@@ -99,12 +99,16 @@ test('a text outlives the box: the process ends, or the user looks at the list',
       )
     }, state)
   await push('exited')
-  await page.getByRole('button', { name: 'Resume' }).waitFor()
+  await page.getByRole('button', { name: 'Resume' }).click()
+  expect(await calls('resume')).toHaveLength(1)
   await push('waiting_input')
   expect(await box().inputValue()).toBe('Half a thou')
   await page.keyboard.press('Meta+[')
   await box().waitFor({ state: 'detached' })
   await page.getByText('Prices with tax in the cart').first().click()
+  expect(await box().inputValue()).toBe('Half a thou')
+  // It goes along to another session.
+  await toOther()
   expect(await box().inputValue()).toBe('Half a thou')
 })
 
