@@ -51,6 +51,18 @@ journey('the window opens, once a state folder, and ends when asked', async kit 
   expect(app.log()).not.toContain(new URL(app.address).searchParams.get('key'))
 })
 
+journey('the commands that people type open the window, and end with it', async kit => {
+  const start = await kit.start({ script: 'start', env: { VANTREL_FRAME: 'local' } })
+  const sample = await kit.start({ script: 'sample', env: { VANTREL_FRAME: 'local' } })
+  const page = await kit.attach(start)
+  expect(await page.evaluate(() => window.quorl.listSessions())).toEqual([])
+  expect(await start.quit()).toBe(0)
+  // Both ran at once: the sample has a state folder of its own.
+  await page.goto(sample.address)
+  await page.locator('[data-folder]').waitFor()
+  expect(await sample.quit()).toBe(0)
+})
+
 journey('whoever lacks the key, or comes from elsewhere, is refused', async kit => {
   const app = await kit.start()
   const { host, pathname, search } = new URL(app.address)
