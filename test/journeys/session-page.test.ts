@@ -81,7 +81,7 @@ journey('a session is led from its page, from the first word to the trash', asyn
 })
 
 journey('the same road in Japanese, with composed text', async kit => {
-  const { page, id, box, says, reaches, eventsOf } = await openSession(kit, 'ja_JP.UTF-8')
+  const { page, id, box, says, reaches, eventsOf, card } = await openSession(kit, 'ja_JP.UTF-8')
   const input = await page.context().newCDPSession(page)
   /** As an input method writes: the keys that end the composition reach the page too. */
   const write = async (text: string) => {
@@ -109,6 +109,12 @@ journey('the same road in Japanese, with composed text', async kit => {
   await page.locator('[data-question-option]').first().click()
   await reaches(id, 'waiting_input')
   expect((await eventsOf(id)).filter(({ kind }) => kind === 'user_echo')).toHaveLength(2)
+
+  await page.getByRole('heading').getByRole('button').click()
+  await write('お茶の案内')
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { name: 'お茶の案内' }).waitFor()
+  expect((await card(id))?.title).toBe('お茶の案内')
 })
 
 /** A screenshot on the clipboard: it lies nowhere on disk. */
