@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { findBrowser } from '../../src/main/frame/local/browser'
+import { PageServer } from '../../src/main/frame/local/server'
 import { LocalWindow } from '../../src/main/frame/local/window'
 import { emptyPage } from './empty-page'
 
@@ -199,6 +200,15 @@ test('only the newest page is connected; the older one can take the window back'
   calls.set('getLocale', () => 'en')
   expect(await page.evaluate(() => window.quorl.getLocale())).toBe('en')
   await newer.close()
+})
+
+test('the address on the browser’s command line, which others can read, works once', async () => {
+  const server = new PageServer(() => {})
+  await server.listen()
+  const address = server.addressForOnce()
+  const open = async () => (await fetch(address, { redirect: 'manual' })).status
+  expect([await open(), await open()]).toEqual([302, 403])
+  server.close()
 })
 
 test('a break of the connection loses nothing and repeats nothing', async () => {

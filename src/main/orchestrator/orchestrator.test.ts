@@ -70,6 +70,8 @@ test('the end waits until nothing runs any more, and nothing starts meanwhile', 
   const late = hub.launching.launchSession({ repoPath: world.repo })
   hub.stopAll()
   await hub.gone()
+  // The last thing that was recorded is on the disk by now.
+  expect(readFileSync(world.at(`sessions/${id}/events.jsonl`), 'utf8')).toContain(t.session.exited)
   await late
   const pids = sessionStarts(world.its).map(({ pid }) => pid)
   expect(pids).toHaveLength(1)
