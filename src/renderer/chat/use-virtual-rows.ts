@@ -1,7 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { isComposing } from '../keys/is-composing'
-import { isModalOpen } from '../modal/open-dialogs'
+import { isTaken } from '../keys/is-taken'
 import { BottomFollower } from './follow-bottom'
 import {
   lineOf,
@@ -119,7 +118,7 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
   })
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
-    if (isModalOpen() || event.defaultPrevented || isComposing(event)) return
+    if (isTaken(event)) return
     if (readsUpwards(event) && concerns(event.target, box.current!)) bottom.leave()
   })
 

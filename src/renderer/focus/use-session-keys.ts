@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import { type Command, matchBinding } from '../../shared/keymap'
-import { isComposing } from '../keys/is-composing'
-import { isModalOpen } from '../modal/open-dialogs'
+import { isTaken } from '../keys/is-taken'
 
 /** The keys of one session's screen. `place`: which of the command's keys it was. */
 export function useSessionKeys(
@@ -10,7 +9,7 @@ export function useSessionKeys(
   },
 ): void {
   const onKey = useEffectEvent((event: KeyboardEvent) => {
-    if (isModalOpen() || event.defaultPrevented || isComposing(event)) return
+    if (isTaken(event)) return
     const binding = matchBinding(event, 'focus')
     const run = binding?.owner === 'window' ? commands[binding.command] : undefined
     if (!binding || !run) return

@@ -1,8 +1,7 @@
 import { useEffect } from 'react'
 import { matchBinding } from '../../shared/keymap'
 import { ROOMS } from '../../shared/rooms/rooms'
-import { isComposing } from '../keys/is-composing'
-import { isModalOpen } from '../modal/open-dialogs'
+import { isTaken } from '../keys/is-taken'
 import { visibleList } from '../overview/visible-list'
 import type { Store } from '../store/store'
 import { layerOf } from './layer'
@@ -13,7 +12,7 @@ export function useWindowKeys(store: Store, navigation: Navigation): void {
   useEffect(() => {
     const { dispatch, getState } = store
     const onKey = (event: KeyboardEvent) => {
-      if (isModalOpen() || event.defaultPrevented || isComposing(event)) return
+      if (isTaken(event)) return
       const binding = matchBinding(event, layerOf(getState()))
       if (binding?.owner !== 'window') return
       switch (binding.command) {

@@ -7,7 +7,7 @@ import type { LaunchResult, TeamLaunchOptions } from '../../shared/session/launc
 import { RepoAccountField } from '../accounts/RepoAccountField'
 import { isNextUi } from '../appearance/appearance'
 import { ConciergeSwitch } from '../concierge/ConciergeSwitch'
-import { isComposing } from '../keys/is-composing'
+import { isSubmit } from '../keys/is-submit'
 import { Modal } from '../modal/Modal'
 import { useOneShot } from '../modal/use-one-shot'
 import { Spinner } from '../motion/marks'
@@ -79,8 +79,7 @@ export function RepoPicker(props: RepoPickerProps) {
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
-    if (isComposing(event.nativeEvent) || event.defaultPrevented) return
+    if (!isSubmit(event) || event.defaultPrevented) return
     event.preventDefault()
     launch()
   }

@@ -4,7 +4,7 @@ import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { sessionHeading } from '../../shared/session/heading'
 import { stopKindLabel } from '../../shared/session/stop-reason'
-import { isComposing } from '../keys/is-composing'
+import { isSubmit } from '../keys/is-submit'
 import { Modal } from '../modal/Modal'
 import { useOneShot } from '../modal/use-one-shot'
 import { Spinner } from '../motion/marks'
@@ -41,8 +41,7 @@ export function ResumeStoppedModal({ cards, onClose }: ResumeStoppedModalProps) 
     })
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
-    if (isComposing(event.nativeEvent)) return
+    if (!isSubmit(event)) return
     event.preventDefault()
     submit()
   }

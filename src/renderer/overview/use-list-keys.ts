@@ -1,7 +1,6 @@
 import { type RefObject, useEffect } from 'react'
 import { matchBinding } from '../../shared/keymap'
-import { isComposing } from '../keys/is-composing'
-import { isModalOpen } from '../modal/open-dialogs'
+import { isTaken } from '../keys/is-taken'
 import { listItems } from './list-items'
 import { cursorStep, moveCursor } from './move-cursor'
 
@@ -15,7 +14,7 @@ interface Parts {
 export function useListKeys({ tabs, grid }: Parts): void {
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
-      if (isModalOpen() || event.defaultPrevented || isComposing(event)) return
+      if (isTaken(event)) return
       const focused = document.activeElement ?? document.body
       if (focused.matches('input, textarea, select') || inDrawer(focused)) return
       const command = matchBinding(event, 'overview')?.command

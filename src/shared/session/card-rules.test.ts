@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { makeCard } from '../../../test/window/cards'
 import type { CardData } from './card'
 import {
   asideWork,
@@ -21,56 +22,7 @@ import {
 } from './card-rules'
 
 /** A session that waits quietly: its reply was read, and nothing runs. */
-const QUIET: CardData = {
-  sessionId: 's',
-  name: 's',
-  repo: 'a/b',
-  repoPath: '/a/b',
-  accountId: null,
-  accountLabel: null,
-  concierge: false,
-  elapsedMin: 0,
-  createdAt: '',
-  lastRespondedAt: null,
-  pendingCount: 0,
-  pendingPreview: null,
-  groupId: null,
-  groupName: null,
-  overlap: null,
-  autopilot: null,
-  model: null,
-  firstRequest: null,
-  request: null,
-  specPhase: 'none',
-  specSheetFile: null,
-  doneNote: null,
-  activity: null,
-  backgroundTasks: [],
-  parallelUnread: 0,
-  context: null,
-  stopReason: null,
-  state: 'waiting_input',
-  unseenTurns: 0,
-  awaitingPermission: false,
-  question: null,
-  title: null,
-  statusLine: '',
-  preparing: false,
-  handingOff: false,
-  subRunning: false,
-  removing: false,
-  trashing: false,
-  removeFailure: null,
-  checklist: [],
-  formatting: false,
-  summarizing: false,
-  settingUp: false,
-  setupProgress: null,
-  routing: false,
-  reviewing: false,
-  ci: null,
-  ciHold: false,
-}
+const QUIET = makeCard()
 
 const task = (type: string, startedAt: number | null = null) => ({
   id: 't',

@@ -13,9 +13,8 @@ import { type ChatHit, ChatSearchIndex, type SearchResult } from '../../../share
 import type { GrowingList } from '../../../shared/growing-list'
 import { matchBinding } from '../../../shared/keymap'
 import type { ChatItem } from '../../../shared/session/chat-item'
-import { isComposing } from '../../keys/is-composing'
+import { isTaken } from '../../keys/is-taken'
 import { markdownText } from '../../markdown/markdown-text'
-import { isModalOpen } from '../../modal/open-dialogs'
 import type { RevealRequest } from '../chat-pane-props'
 import type { VirtualRows } from '../use-virtual-rows'
 import { rowAt } from '../virtual-rows'
@@ -119,7 +118,7 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
   }
 
   const openByKey = useEffectEvent((event: KeyboardEvent) => {
-    if (isModalOpen() || event.defaultPrevented || isComposing(event)) return
+    if (isTaken(event)) return
     if (matchBinding(event, 'inside')?.command !== 'findInChat') return
     // What lies over the page has its own text.
     if (event.target instanceof Element && event.target.closest('aside, [data-sub="drawer"]'))

@@ -1,10 +1,10 @@
-import { type KeyboardEvent, useContext } from 'react'
+import { useContext } from 'react'
 import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import type { QuestionAnswers } from '../../../shared/session/permission'
 import type { Question } from '../../../shared/session/questions'
 import { letGo } from '../../keys/hands-free'
-import { isComposing } from '../../keys/is-composing'
+import { isSubmit } from '../../keys/is-submit'
 import { Inlines, MarkdownBlocks } from '../../markdown/Markdown'
 import { toBlocks } from '../../markdown/to-blocks'
 import { toInlines } from '../../markdown/to-inlines'
@@ -154,8 +154,4 @@ function BriefButton({ requestId }: { requestId: string }) {
 function answerTo(answers: Record<string, string> | null, question: string): string {
   // The text comes from a model, and might be the name of something that every object has.
   return answers && Object.hasOwn(answers, question) ? answers[question] || '—' : '—'
-}
-
-function isSubmit({ key, metaKey, ctrlKey, nativeEvent }: KeyboardEvent): boolean {
-  return key === 'Enter' && (metaKey || ctrlKey) && !isComposing(nativeEvent)
 }
