@@ -1,7 +1,7 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { git } from '../../src/main/git/test-repo'
+import { git, write } from '../../src/main/git/test-repo'
 import { parseQuestions } from '../../src/shared/session/questions'
 import { isAlive, journey, until } from './kit'
 import { sessionsOn } from './sessions-on'
@@ -16,8 +16,20 @@ journey('a session works, asks, is stopped, moves, goes to the trash and comes b
   const app = await kit.start()
   const { quorl, reaches, eventsOf, tell, launch } = sessionsOn(await kit.attach(app))
 
+  // What the user gave this repository.
+  mkdirSync(join(its.home, 'Applications/Safari.app'), { recursive: true })
+  const safari = { browser: 'com.apple.Safari', profile: null }
+  expect(await quorl.setRepoBrowser(repo, safari)).toEqual({ ok: true })
+  const { key } = await quorl.repoBrowser(repo)
+  write(join(app.stateDir, 'repo-instructions', key ?? ''), { 'CLAUDE.md': 'Be brief.' })
+  write(repo, { '.envrc': 'export PORT=4000', '.git/info/exclude': '.envrc' })
+
   const id = await launch(repo)
   await tell(id, 'Write about tea')
+  const [first] = processes()
+  const shim = expect.stringContaining('browser-shim/com.apple.Safari')
+  expect(first?.env).toMatchObject({ PORT: '4000', BROWSER: shim })
+  expect(readFileSync(join(first?.cwd ?? '', '../CLAUDE.md'), 'utf8')).toBe('Be brief.\n')
   const commits = async () => (await quorl.getCommits(id)).commits?.map(({ subject }) => subject)
   expect(await commits()).toEqual(['Add notes: Write about tea'])
   // The main clone stays as it was.
