@@ -6,8 +6,9 @@ import type { EventKind, EventOf, RecordedEvent } from '../../shared/session/eve
 import { withStandIns } from '../driver/test-kit'
 import { killGroup } from '../programs/child-process'
 import { EventLog } from './event-log'
+import { HandoffBook } from './handoff-book'
 import { openHost } from './test-host'
-import { collectToasts } from './test-kit'
+import { collectToasts, engine } from './test-kit'
 
 // The whole engine over its real boundary: a process that answers like `claude`, and files.
 
@@ -195,6 +196,16 @@ describe('a handoff', () => {
     expect(toasts).toEqual([t.session.handoff.childFailed(unreadable)])
     await until(() => all('notice').length)
     expect(all('notice')).toMatchObject([{ text: t.session.handoff.notHandedOff(unreadable) }])
+  })
+
+  test('that gets no new session leaves the old one free', async () => {
+    const its = engine()
+    onTestFinished(() => its.dispose())
+    const { session } = its.start()
+    const refused = { ok: false, reason: 'No space left' } as const
+    const handoffs = new HandoffBook(its.registry, { launch: async () => refused } as never)
+    expect(await handoffs.start('s1', 'The footer')).toEqual(refused)
+    expect(session.card.handingOff).toBe(false)
   })
 
   test('ends when the new session is removed', async () => {
