@@ -10,6 +10,7 @@ import { WindowRoot } from '../../../src/renderer/WindowRoot'
 import type { AccountView } from '../../../src/shared/accounts/accounts'
 import { t } from '../../../src/shared/i18n'
 import { pendingRunBlock } from '../../../src/shared/session/pending-notes'
+import { makeAccount } from '../accounts'
 import { makeCard, sampleCards } from '../cards'
 import type { Answers } from '../fake-quorl'
 import type { Scenes } from '../scene'
@@ -170,20 +171,7 @@ function stopped() {
 }
 
 function accounts(): AccountView[] {
-  const own: AccountView = {
-    id: 'default',
-    kind: 'login',
-    label: 'taro',
-    detail: 'Max · taro@acme.example',
-    identity: null,
-    isDefault: true,
-    builtin: true,
-    ready: true,
-    check: 'done',
-    repoCount: 1,
-    region: null,
-    limits: null,
-  }
+  const own = makeAccount({ detail: 'Max · taro@acme.example' })
   const other = { ...own, isDefault: false, builtin: false }
   return [
     own,

@@ -4,6 +4,7 @@ import { WindowRoot } from '../../../src/renderer/WindowRoot'
 import type { AccountView } from '../../../src/shared/accounts/accounts'
 import type { CardData } from '../../../src/shared/session/card'
 import type { LedgerRow } from '../../../src/shared/team/ledger'
+import { makeAccount, makeLimits } from '../accounts'
 import { makeCard, manyCards, sampleCards } from '../cards'
 import type { Scenes } from '../scene'
 
@@ -134,38 +135,14 @@ function stoppedCards(): CardData[] {
 }
 
 function accounts(): AccountView[] {
-  const account: AccountView = {
-    id: 'default',
-    kind: 'login',
-    label: 'taro',
-    detail: '',
-    identity: null,
-    isDefault: true,
-    builtin: true,
-    ready: true,
-    check: 'done',
-    repoCount: 1,
-    region: null,
-    limits: {
-      windows: [
-        { key: 'five_hour', name: '', utilization: 42.4, resetsAt: '2100-01-01T05:00:00Z' },
-        { key: 'seven_day', name: '', utilization: 83, resetsAt: '2100-01-03T05:00:00Z' },
-      ],
-      fetchedAt: 1_798_610_000_000,
-      orgId: null,
-      subscriptionType: 'max',
-    },
-  }
+  const open = [
+    { key: 'five_hour', name: '', utilization: 42.4, resetsAt: '2100-01-01T05:00:00Z' },
+    { key: 'seven_day', name: '', utilization: 83, resetsAt: '2100-01-03T05:00:00Z' },
+  ] as const
   const full = { key: 'five_hour', name: '', utilization: 97, resetsAt: null } as const
   return [
-    account,
-    {
-      ...account,
-      id: 'work',
-      label: 'Acme Inc.',
-      isDefault: false,
-      limits: { ...account.limits!, windows: [full] },
-    },
+    makeAccount({ limits: makeLimits(...open) }),
+    makeAccount({ id: 'work', label: 'Acme Inc.', isDefault: false, limits: makeLimits(full) }),
   ]
 }
 

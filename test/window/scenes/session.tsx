@@ -4,11 +4,11 @@ import { FocusPage } from '../../../src/renderer/focus/FocusPage'
 import { useMainDraft } from '../../../src/renderer/focus/main-draft'
 import { useNavigation } from '../../../src/renderer/navigation/use-navigation'
 import { WindowRoot } from '../../../src/renderer/WindowRoot'
-import type { AccountView } from '../../../src/shared/accounts/accounts'
 import type { CardData, PendingNote } from '../../../src/shared/session/card'
 import type { SessionEvent } from '../../../src/shared/session/events'
 import { answer, call, echo, said } from '../../../src/shared/session/samples'
 import type { ComposerCommand } from '../../../src/shared/session/slash-commands'
+import { makeAccount, makeLimits } from '../accounts'
 import { makeCard } from '../cards'
 import { question } from '../conversation'
 import type { Answers } from '../fake-quorl'
@@ -46,25 +46,14 @@ const NOTES: PendingNote[] = [
 
 const packed = (events: SessionEvent[]) => new TextEncoder().encode(JSON.stringify(events))
 
-const ACCOUNT: AccountView = {
-  id: 'default',
-  kind: 'login',
-  label: 'taro',
-  detail: '',
-  identity: null,
-  isDefault: true,
-  builtin: true,
-  ready: true,
-  check: 'done',
-  repoCount: 1,
-  region: null,
-  limits: {
-    windows: [{ key: 'five_hour', name: '', utilization: 83, resetsAt: '2100-01-01T05:00:00Z' }],
-    fetchedAt: 1_798_610_000_000,
-    orgId: null,
-    subscriptionType: 'max',
-  },
-}
+const ACCOUNT = makeAccount({
+  limits: makeLimits({
+    key: 'five_hour',
+    name: '',
+    utilization: 83,
+    resetsAt: '2100-01-01T05:00:00Z',
+  }),
+})
 
 const OTHER = makeCard({ sessionId: 'other', title: 'Search finds archived orders' })
 
