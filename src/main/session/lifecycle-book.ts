@@ -56,7 +56,7 @@ export class LifecycleBook {
       console.warn(`claude ended with ${code} (session ${session.record.id})`)
     }
     session.card.statusLine = text
-    session.expirePermissions()
+    dropRequests(session)
     forgetProcess(session)
     session.recordEvent({ kind: 'notice', text, ...(selfStopped ? {} : { lost: true }) })
     this.transitions.apply(session, 'exit')
@@ -68,7 +68,7 @@ export class LifecycleBook {
    * state it was in would never be left.
    */
   folded(session: SessionRuntime): void {
-    session.expirePermissions()
+    dropRequests(session)
     forgetProcess(session)
     this.transitions.apply(session, 'exit', { silent: true })
   }
@@ -77,6 +77,14 @@ export class LifecycleBook {
     this.registry.refresh(session)
     for (const listener of this.steps.lost()) listener.onLost(session, loss)
   }
+}
+
+/** The conversation must not go on asking, also after the next start: nobody would take the answer. */
+function dropRequests(session: SessionRuntime): void {
+  for (const requestId of session.openRequests) {
+    session.recordEvent({ kind: 'permission_cancel', requestId, lost: true })
+  }
+  session.expirePermissions()
 }
 
 function forgetProcess(session: SessionRuntime): void {

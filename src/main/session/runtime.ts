@@ -290,6 +290,10 @@ export class SessionRuntime {
     return this.pendingPermissions.has(requestId)
   }
 
+  get openRequests(): string[] {
+    return [...this.pendingPermissions.keys()]
+  }
+
   get awaitingPermission(): boolean {
     return this.pendingPermissions.size > 0
   }

@@ -189,7 +189,10 @@ test('a process that dies is told as lost; one that was stopped is not', () => {
   first.report.onEvent(request('q1', QUESTION('Which?')))
   first.report.onExit(1)
   expect(first.session.card).toMatchObject({ state: 'exited', question: null })
-  expect(first.session.snapshot.tail.at(-1)).toMatchObject({ kind: 'notice', lost: true })
+  expect(first.session.snapshot.tail.slice(-2)).toMatchObject([
+    { kind: 'permission_cancel', requestId: 'q1', lost: true },
+    { kind: 'notice', lost: true },
+  ])
   expect(world.notices.at(-1)).toMatchObject({ sound: 'stopped' })
 
   const told = world.notices.length

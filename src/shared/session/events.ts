@@ -120,7 +120,8 @@ type ClaudeEvent =
       suggestions: PermissionSuggestion[]
       decisionReason: string | null
     }
-  | { kind: 'permission_cancel'; requestId: string }
+  /** `lost` says that the process went away before the answer. */
+  | { kind: 'permission_cancel'; requestId: string; lost?: true }
   /** A line that no rule reads, kept whole. */
   | { kind: 'unknown'; raw: unknown }
 

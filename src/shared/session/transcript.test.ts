@@ -82,6 +82,7 @@ describe('a request', () => {
     ],
     ['is withdrawn', [questions, cancel, allow('q')], { resolution: 'cancelled', answers: null }],
     ['grows stale at the next turn', [request('q'), init()], { resolution: 'stale' }],
+    ['ends with its process', [questions, { ...cancel, lost: true }], { resolution: 'stale' }],
     // What can't be shown as a question must still be answerable.
     [
       'has no readable question',

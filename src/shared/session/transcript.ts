@@ -92,7 +92,7 @@ export class Transcript {
         this.#settle(event.requestId, event.allow ? 'allow' : 'deny', event.answers)
         break
       case 'permission_cancel':
-        this.#settle(event.requestId, 'cancelled')
+        this.#settle(event.requestId, event.lost ? 'stale' : 'cancelled')
         break
       case 'init':
         this.#organizedRow = -1
