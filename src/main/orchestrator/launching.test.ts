@@ -59,7 +59,11 @@ test('a launched session works in a worktree of its own, and the next start know
   expect(again).toEqual({ ok: false, reason: t.session.justCreated })
 
   await close()
+  // As the end of the application in the middle of another launch leaves it.
+  await hub.deps.worktrees.create(world.repo, 'cut-off')
   const next = await world.open()
+  await until(() => branchesOf(world.repo).length === 2)
+  expect(existsSync(worktreePath!)).toBe(true)
   const restored = next.hub.registry.get(id)!
   expect(restored.card).toMatchObject({ state: 'dormant', firstRequest: 'Hello', unseenTurns: 1 })
   expect(sessionStarts(world.its)).toHaveLength(1)

@@ -25,7 +25,8 @@ test('everything in the worktree has ended before it goes, and it comes back fro
   await ask(id, 'Hello')
   commit(worktreePath!, { 'done.txt': 'work' })
   hub.shells.run(id, 'while :; do mkdir -p build; date > build/$RANDOM; done')
-  await until(() => existsSync(`${worktreePath}/build`))
+  await hub.subs.open(id)
+  await until(() => existsSync(`${worktreePath}/build`) && sessionStarts(world.its).length === 2)
   const discard = vi.spyOn(hub.deps.worktrees, 'discard')
   const alive: boolean[] = []
   discard.mockImplementationOnce((...args) => {
@@ -41,7 +42,7 @@ test('everything in the worktree has ended before it goes, and it comes back fro
     reason: t.session.removing,
   })
   expect(await removed).toEqual({ removed: true })
-  expect(alive).toEqual([false])
+  expect(alive).toEqual([false, false])
   expect(existsSync(worktreePath!)).toBe(false)
   expect(await world.rows()).toEqual([])
   expect(hub.trash.snapshot().items).toMatchObject([{ sessionId: id, heading: 'Tidy' }])
@@ -69,10 +70,11 @@ test('a worktree stays until its setup has let go of it, or secrets would be cop
         letGo = resolve
       }),
   )
+  const discard = vi.spyOn(hub.deps.worktrees, 'discard')
   const removed = hub.removal.trashSession(record.id)
   await driver!.gone()
   await pause(100)
-  expect(existsSync(record.worktreePath!)).toBe(true)
+  expect(discard).not.toHaveBeenCalled()
   letGo()
   expect(await removed).toEqual({ removed: true })
 })
