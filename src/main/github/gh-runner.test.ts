@@ -3,14 +3,12 @@ import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { inspect } from 'node:util'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { setLocale } from '../../shared/i18n'
 import { GhError, spawnGh, spawnGhLive } from './gh-runner'
 
 const PATH = process.env.PATH
 let folder = ''
 
 beforeEach(() => {
-  setLocale('en')
   folder = mkdtempSync(join(tmpdir(), 'gh-'))
   process.env.PATH = `${folder}${delimiter}${PATH}`
 })
@@ -28,7 +26,7 @@ function gh(script: string): void {
 test.each([
   ['echo out; echo "bad token" >&2; exit 1', 'bad token'],
   ['exit 3', 'gh: exit code 3'],
-  ['head -c 17000000 /dev/zero', 'gh printed more than 16 MiB and was stopped'],
+  ['head -c 17000000 /dev/zero', 'gh: output over 16 MiB'],
 ])('a failure tells its own words: %s', async (script, reason) => {
   gh(script)
   const error = await spawnGh(['api', '-f', 'body=secret']).catch(e => e)
@@ -40,7 +38,7 @@ test.each([
 
 test('the time limit holds even when a grandchild keeps the pipes open', async () => {
   gh('sleep 5 & sleep 5')
-  await expect(spawnGh([], { timeoutMs: 200 })).rejects.toThrow('within 0.2 seconds')
+  await expect(spawnGh([], { timeoutMs: 200 })).rejects.toThrow('gh: no answer within 0.2 seconds')
 })
 
 test('a lenient run takes what was printed, whatever the exit', async () => {

@@ -61,9 +61,11 @@ export function spawnGh(args: string[], options: GhOptions = {}): Promise<string
       child.stdout?.destroy()
       child.stderr?.destroy()
     }
-    const texts = t.accounts.github
-    const timer = setTimeout(() => end(texts.timedOut(timeoutMs / 1000)), timeoutMs)
-    const tooMuch = () => end(texts.tooMuch(MAX_BUFFER / 1024 / 1024))
+    const timer = setTimeout(
+      () => end(`gh: no answer within ${timeoutMs / 1000} seconds`),
+      timeoutMs,
+    )
+    const tooMuch = () => end(`gh: output over ${MAX_BUFFER / 1024 / 1024} MiB`)
     const stdout = collect(child.stdout, MAX_BUFFER, tooMuch)
     const stderr = collect(child.stderr, MAX_BUFFER, tooMuch)
     child.on('close', code => {

@@ -54,8 +54,6 @@ export const accounts: Dictionary['accounts'] = {
     repoUnreadable: 'Could not read the owner and name of the repository',
     unnamedCheck: '(unnamed)',
     silent: 'gh printed nothing',
-    timedOut: seconds => `gh did not return within ${seconds} seconds and was stopped`,
-    tooMuch: mebibytes => `gh printed more than ${mebibytes} MiB and was stopped`,
     startFailed: reason => `Could not start gh (${reason})`,
     noLogin: 'Could not determine the logged-in gh user',
   },

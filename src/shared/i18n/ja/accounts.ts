@@ -54,8 +54,6 @@ export const accounts = {
     repoUnreadable: 'リポジトリの owner と名前を読めませんでした',
     unnamedCheck: '(名前なし)',
     silent: 'gh が何も刷りませんでした',
-    timedOut: (seconds: number) => `gh が ${seconds} 秒で返らなかったので打ち切りました`,
-    tooMuch: (mebibytes: number) => `gh の出力が ${mebibytes} MiB を超えたので打ち切りました`,
     startFailed: (reason: string) => `gh を起動できませんでした（${reason}）`,
     noLogin: 'ログインした gh のユーザーを特定できませんでした',
   },
