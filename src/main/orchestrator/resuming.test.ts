@@ -49,6 +49,7 @@ test('another account takes a session over once the old process is gone, with al
   const [, second] = sessionStarts(world.its)
   expect(second!.args).toContain(session.record.claudeSessionId)
   expect(second!.env.CLAUDE_CONFIG_DIR).toBe(session.record.accountDir)
+  expect(readFileSync(transcriptFor(session.record, '')!, 'utf8')).toContain('Hello')
   // The old one's end is nobody's business.
   await until(() => session.driver?.running)
   expect(session.card).toMatchObject({ state: 'waiting_input', accountId: added.id })
