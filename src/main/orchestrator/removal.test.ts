@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
@@ -47,12 +47,12 @@ test('everything in the worktree has ended before it goes, and it comes back fro
   expect(await world.rows()).toEqual([])
   expect(hub.trash.snapshot().items).toMatchObject([{ sessionId: id, heading: 'Tidy' }])
 
-  await hub.repoSetup.save(world.repo, { files: [], commands: ['touch prepared'] })
+  await hub.repoSetup.save(world.repo, { files: [], commands: ['echo once >> prepared'] })
   expect(await hub.trash.restore(id)).toEqual({ ok: true })
   await hub.resuming.resumeSession(id)
   await ask(id, 'Go on')
   expect(existsSync(`${worktreePath}/done.txt`)).toBe(true)
-  await until(() => existsSync(`${worktreePath}/prepared`))
+  expect(readFileSync(`${worktreePath}/prepared`, 'utf8')).toBe('once\n')
   const texts = await textsOf(id)
   expect(texts.filter(text => ['Hello', 'One more thing', 'Go on'].includes(text))).toEqual([
     'Hello',
