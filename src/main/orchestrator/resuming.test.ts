@@ -1,4 +1,5 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { setTimeout as pause } from 'node:timers/promises'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { setLocale, t } from '../../shared/i18n'
@@ -92,7 +93,11 @@ test('a session thrown away while it wakes up gets no process', async () => {
   })
   const resumed = hub.resuming.resumeSession(id)
   await until(() => envFor.mock.calls.length)
+  const discard = vi.spyOn(hub.deps.worktrees, 'discard')
   const removed = hub.removal.trashSession(id)
+  await pause(100)
+  // A start that is still under way could make the worktree anew.
+  expect(discard).not.toHaveBeenCalled()
   goOn()
   await resumed
   expect(session.driver?.running).toBe(false)
