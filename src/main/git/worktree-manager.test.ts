@@ -372,7 +372,8 @@ describe('restore', () => {
 })
 
 test('of the worktrees that no session knows, those go in which nothing was done', async () => {
-  const names = ['known', 'whole', 'half', 'changed', 'ignored', 'committed']
+  const names = ['known', 'whole', 'half', 'changed', 'ignored', 'committed', 'written']
+  git(it.repo, 'config', 'status.showUntrackedFiles', 'no')
   const pathOf = Object.fromEntries(names.map(name => [name, placeOf(name)]))
   for (const name of names.filter(each => each !== 'half')) await manager.create(it.repo, name)
   await breakOffCheckout(it.repo, placeOf('half'), ['-b', 'vantrel/half'])
@@ -380,8 +381,9 @@ test('of the worktrees that no session knows, those go in which nothing was done
   write(it.repo, { '.git/info/exclude': '.env\n' })
   write(pathOf.ignored!, { '.env': 'secret' })
   commit(pathOf.committed!, { 'work.txt': 'work' })
+  write(pathOf.written!, { 'new.txt': 'work' })
   await manager.clearAbandoned(name => name === 'known')
-  const left = ['changed', 'committed', 'ignored', 'known']
+  const left = ['changed', 'committed', 'ignored', 'known', 'written']
   expect(readdirSync(placeOf('.'))).toEqual(left)
   expect(branches()).toEqual(['main', ...left.map(name => `vantrel/${name}`)])
 })

@@ -260,7 +260,9 @@ export class WorktreeManager extends WorkReader {
   private async isUntouched(path: string, name: string): Promise<boolean> {
     const state = await stateOf(path)
     if (state !== 'worktree') return state === 'unfinished'
-    const status = await this.run(['status', '--porcelain', '--ignored'], path)
+    // Whatever the person's settings hide counts: what is overlooked here is deleted.
+    const all = ['--untracked-files=normal', '--ignored', '--ignore-submodules=none']
+    const status = await this.run(['status', '--porcelain', ...all], path)
     if (status.code !== 0 || status.stdout !== '') return false
     const branch = branchOf(name)
     return (await this.headBranch(path)) === branch && (await this.isNew(path, branch))
