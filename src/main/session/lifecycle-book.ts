@@ -36,6 +36,7 @@ export class LifecycleBook {
 
   /** Right after the driver was started, with no wait in between. */
   started(session: SessionRuntime, how: StartKind): void {
+    dropRequests(session)
     this.transitions.apply(session, 'started')
     for (const listener of this.steps.started()) listener.onStarted(session, how)
   }

@@ -3,8 +3,18 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { t } from '../../shared/i18n'
 import type { RecordedEvent, SessionEvent } from '../../shared/session/events'
-import { answer, call, echo, init, result, said, settled } from '../../shared/session/samples'
+import {
+  answer,
+  call,
+  echo,
+  init,
+  request,
+  result,
+  said,
+  settled,
+} from '../../shared/session/samples'
 import { EventLog } from './event-log'
+import { LifecycleBook } from './lifecycle-book'
 import { restoreSessions } from './restore-sessions'
 import { SessionRuntime } from './runtime'
 import { collectToasts, type Engine, engine, record } from './test-kit'
@@ -123,6 +133,24 @@ test('a "!" command that a crash cut off ends at the next start, once', async ()
   expect(events).toHaveLength(4)
   expect(events[3]?.event).toMatchObject({ kind: 'shell_done', runId: 'r2', killed: true })
   expect(session.snapshot.shellBlocks).toHaveLength(2)
+})
+
+test('a question that a crash left open ends when the next process starts', async () => {
+  history(init('c1'), request('q1', {}), request('q2', {}), {
+    ...{ kind: 'permission_response', requestId: 'q1', allow: true },
+  })
+  const session = await restored()
+  const lifecycle = new LifecycleBook(world.registry, world.transitions, {
+    started: () => [],
+    lost: () => [],
+  })
+  lifecycle.started(session, 'resumed')
+  lifecycle.started(session, 'resumed')
+  await session.recorded()
+  const events = (await session.replayEvents()).slice(4)
+  expect(events.map(({ event }) => event)).toEqual([
+    { kind: 'permission_cancel', requestId: 'q2', lost: true },
+  ])
 })
 
 test('one event that nobody can read costs neither the history nor the other sessions', async () => {

@@ -10,6 +10,7 @@ import {
   UNRECORDED_SEQ,
 } from '../../shared/session/events'
 import { sessionHeading, shortId, toDoneNote } from '../../shared/session/heading'
+import { openRequests } from '../../shared/session/open-requests'
 import { runningParallel } from '../../shared/session/parallel-tasks'
 import { pendingPreview } from '../../shared/session/pending-notes'
 import type { Question } from '../../shared/session/questions'
@@ -69,6 +70,8 @@ export class SessionRuntime {
   private readonly teamCalls = new Set<string>()
   /** The card's line for each open request, oldest first. */
   private readonly pendingPermissions = new Map<string, string>()
+  /** Left open by an application that ended without a word; they end when the next process starts. */
+  private leftRequests: string[] = []
   private readonly pendingQuestions = new Map<string, Question[]>()
   private backgroundCards: TaskCard[] = []
   /** The tool that each sub-agent used last. */
@@ -126,6 +129,7 @@ export class SessionRuntime {
     this.snapshot = { ...this.snapshot, turnTexts: [] }
     this.forgetBackgroundTasks()
     this.slashCommands = toSlashCommands(events) ?? []
+    this.leftRequests = openRequests(events)
     // The record is saved behind the event: an end in between must not cost the conversation.
     this.record.claudeSessionId ||= this.snapshot.claudeSessionId || null
     for (const { runId, command } of openShellRuns(events)) {
@@ -291,7 +295,7 @@ export class SessionRuntime {
   }
 
   get openRequests(): string[] {
-    return [...this.pendingPermissions.keys()]
+    return [...this.leftRequests, ...this.pendingPermissions.keys()]
   }
 
   get awaitingPermission(): boolean {
@@ -304,6 +308,7 @@ export class SessionRuntime {
 
   /** Clears the card too: no question may stay there with nobody to take the answer. */
   expirePermissions(): void {
+    this.leftRequests = []
     this.pendingPermissions.clear()
     this.pendingQuestions.clear()
     this.card.awaitingPermission = false
