@@ -23,8 +23,11 @@ const SLIDE: KeyframeAnimationOptions = {
   easing: 'cubic-bezier(0.2, 0, 0, 1)',
 }
 
+const MOVE: KeyframeAnimationOptions = { ...SLIDE, id: 'move' }
+
 interface Boxes {
-  grid: DOMRect
+  /** Where the scrolled area begins. */
+  top: number
   items: Map<HTMLElement, DOMRect>
 }
 
@@ -58,7 +61,7 @@ export class SteadyList extends Component<SteadyListProps> {
     if (!grid.current || before.list !== list || before.order === order) return null
     const items = listItems(grid.current)
     return {
-      grid: grid.current.getBoundingClientRect(),
+      top: topOf(grid.current),
       items: new Map(items.map(item => [item, item.getBoundingClientRect()])),
     }
   }
@@ -114,6 +117,10 @@ function slide(grid: HTMLElement, before: Boxes): void {
   const added = items.filter(item => !before.items.has(item))
   // Until they are painted their height is a guess, and the others would start beside their old place.
   for (const item of added) item.style.contentVisibility = 'visible'
+  // A card still on its way starts again from where it is seen.
+  for (const running of grid.getAnimations({ subtree: true })) {
+    if (running.id === MOVE.id) running.cancel()
+  }
   // All are measured before the first one moves: each change would have the page laid out anew.
   const moves = items.map(item => ({
     item,
@@ -121,7 +128,7 @@ function slide(grid: HTMLElement, before: Boxes): void {
     to: item.getBoundingClientRect(),
   }))
   // The way of the whole list is its own.
-  const moved = before.grid.top - grid.getBoundingClientRect().top
+  const moved = before.top - topOf(grid)
   for (const { item, from, to } of moves) {
     if (!inView(to) && !(from && inView(from))) continue
     const x = (from?.x ?? to.x) - to.x
@@ -129,12 +136,17 @@ function slide(grid: HTMLElement, before: Boxes): void {
     if (from && x === 0 && y === 0) continue
     item.animate(
       from ? { transform: [`translate(${x}px, ${y}px)`, 'none'] } : { opacity: [0, 1] },
-      SLIDE,
+      from ? MOVE : SLIDE,
     )
   }
   setTimeout(() => {
     for (const item of added) item.style.contentVisibility = ''
   }, SLIDE_MS)
+}
+
+/** Of what scrolls: the list's own top also moves when it is scrolled. */
+function topOf(grid: HTMLElement): number {
+  return grid.parentElement?.getBoundingClientRect().top ?? 0
 }
 
 function isStill(): boolean {

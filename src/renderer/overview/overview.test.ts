@@ -234,6 +234,34 @@ test.each(['a new card', 'a notice over the list'])(
   },
 )
 
+test('cards slide when the end of a scrolled list goes', async () => {
+  const names = Array.from({ length: 13 }, (_, i) => `s${i}`)
+  page = await gallery.show('overview/empty', { width: 940, height: 600, motion: true })
+  await push(...ids(...names))
+  await card('s12').scrollIntoViewIfNeeded()
+  const moved = await page.evaluate(
+    async cards => {
+      const scroller = document.querySelector('[data-session-id="s12"]')!.closest('.overview-body')!
+      scroller.scrollTop = scroller.scrollHeight
+      for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame)
+      const top = () =>
+        Math.round(document.querySelector('[data-session-id="s11"]')!.getBoundingClientRect().top)
+      const { animate } = Element.prototype
+      Element.prototype.animate = function (...how) {
+        const slide = animate.apply(this, how)
+        slide.pause()
+        return slide
+      }
+      const before = top()
+      window.fake.push('onCards', cards)
+      for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame)
+      return { before, now: top() }
+    },
+    ids(...names.slice(0, 12)).map(makeCard),
+  )
+  expect(moved.now).toBe(moved.before)
+})
+
 test('a notice asks before it interrupts, and says why an update failed', async () => {
   await show({ state: 'running' })
   await page.evaluate(() => {
