@@ -7,6 +7,12 @@ import { isComposing } from '../../keys/is-composing'
 import { ESCAPE_OWN } from '../../modal/open-dialogs'
 import type { ChatFind } from './use-chat-find'
 
+const BUTTONS = [
+  ['prev', 'up'],
+  ['next', 'down'],
+  ['close', 'close'],
+] as const
+
 /** Floats over the conversation, so that no row moves for it. */
 export function ChatSearch({ find }: { find: ChatFind }) {
   const texts = t.chat.find
@@ -47,38 +53,20 @@ export function ChatSearch({ find }: { find: ChatFind }) {
         <span className="figures muted" data-chat-search-count="" aria-live="polite">
           {countText(find)}
         </span>
-        <button
-          type="button"
-          className="btn quiet icon small"
-          data-chat-search="prev"
-          aria-label={texts.prev}
-          title={texts.prev}
-          disabled={none}
-          onClick={find.prev}
-        >
-          <Icon name="up" />
-        </button>
-        <button
-          type="button"
-          className="btn quiet icon small"
-          data-chat-search="next"
-          aria-label={texts.next}
-          title={texts.next}
-          disabled={none}
-          onClick={find.next}
-        >
-          <Icon name="down" />
-        </button>
-        <button
-          type="button"
-          className="btn quiet icon small"
-          data-chat-search="close"
-          aria-label={texts.close}
-          title={texts.close}
-          onClick={find.close}
-        >
-          <Icon name="close" />
-        </button>
+        {BUTTONS.map(([name, icon]) => (
+          <button
+            key={name}
+            type="button"
+            className="btn quiet icon small"
+            data-chat-search={name}
+            aria-label={texts[name]}
+            title={texts[name]}
+            disabled={none && name !== 'close'}
+            onClick={find[name]}
+          >
+            <Icon name={icon} />
+          </button>
+        ))}
       </search>
     </div>
   )
