@@ -21,7 +21,7 @@ export function ChatPane(props: ChatPaneProps) {
   const rows = useVirtualRows(items, pinnedRows(items))
   const find = useChatFind({ enabled: findable, items, rows, reveal })
   const services = useRowServices(props)
-  const [memory] = useState(() => new Map<string, unknown>())
+  const [memory] = useState(() => props.memory ?? new Map<string, unknown>())
   const before = useRef(0)
   const known = before.current
   useLayoutEffect(() => {

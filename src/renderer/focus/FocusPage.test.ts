@@ -112,6 +112,35 @@ test('a text outlives the box: the process ends, or the user looks at the list',
   expect(await box().inputValue()).toBe('Half a thou')
 })
 
+test('an answer half written is there after a look at the list', async () => {
+  page = await gallery.show('session/app')
+  const open = () => page.getByText('Prices with tax in the cart').first().click()
+  await open()
+  await box().waitFor()
+  await page.evaluate(async () => {
+    const cards = await window.quorl.listSessions()
+    const { sessionId } = cards.find(card => card.title === 'Prices with tax in the cart')!
+    const options = [{ label: 'Cart' }, { label: 'Invoice' }]
+    const event = {
+      kind: 'permission_request' as const,
+      requestId: 'q1',
+      toolName: 'AskUserQuestion',
+      displayName: 'AskUserQuestion',
+      input: { questions: [{ question: 'Where?', header: '', options, multiSelect: false }] },
+      description: null,
+      suggestions: [],
+      decisionReason: null,
+    }
+    window.fake.push('onChatAppend', sessionId, { seq: 900, event })
+  })
+  const answer = page.locator('[data-chat="question"] textarea')
+  await answer.fill('Both, but')
+  await page.keyboard.press('Meta+[')
+  await answer.waitFor({ state: 'detached' })
+  await open()
+  expect(await answer.inputValue()).toBe('Both, but')
+})
+
 test('an interrupted turn leaves the next one its button, though a server runs on between them', async () => {
   await show('running')
   const push = (state: 'running' | 'background') =>

@@ -6,6 +6,7 @@ import type { ChatItem } from '../../shared/session/chat-item'
 import { isOpenTab, type OpenTab } from '../../shared/session/tabs'
 import { Boundary } from '../boundary/Boundary'
 import { ChatPane } from '../chat/ChatPane'
+import { useSessionView } from './use-focused'
 import type { SessionControls } from './use-session-controls'
 
 export interface PaneProps {
@@ -32,7 +33,8 @@ export function SessionTabBody(props: PaneProps) {
   )
 }
 
-function Conversation({ controls, items }: PaneProps) {
+function Conversation({ card, controls, items }: PaneProps) {
+  const memory = useSessionView(card.sessionId, view => view.rowMemory)
   const { isPending, actions, reveal } = controls
   return (
     <div className="session-pane" data-pane="chat">
@@ -41,6 +43,7 @@ function Conversation({ controls, items }: PaneProps) {
       ) : (
         <ChatPane
           items={items}
+          memory={memory}
           onRespondPermission={actions.respondPermission}
           onAnswerQuestions={actions.answerQuestions}
           loadToolResult={actions.loadToolResult}

@@ -86,6 +86,8 @@ export interface SessionView {
   /** By the question's request id. */
   briefs: Readonly<Record<string, BriefView>>
   briefOpen: string | null
+  /** What its rows remember, written in place: an answer half written outlives the pane. */
+  rowMemory: Map<string, unknown>
 }
 
 export type Station = 'local' | 'unpushed' | 'commits' | 'pr'
@@ -158,6 +160,7 @@ export const emptySession: SessionView = {
   subOpen: false,
   briefs: {},
   briefOpen: null,
+  rowMemory: new Map(),
 }
 
 /** The one way to write into a session's view: a session that isn't tracked gets none by it. */

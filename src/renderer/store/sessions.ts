@@ -12,7 +12,7 @@ export const sessionChanges = {
     const { [id]: memo, ...viewMemos } = state.viewMemos
     return {
       ...state,
-      sessions: { ...state.sessions, [id]: { ...emptySession, ...memo } },
+      sessions: { ...state.sessions, [id]: { ...emptySession, rowMemory: new Map(), ...memo } },
       viewMemos: memo ? viewMemos : state.viewMemos,
     }
   },
