@@ -112,15 +112,13 @@ ${last20}
 
   test('shows the latest line at most once a second', async () => {
     const begun = Date.now()
-    const session = await start({
+    await start({
       commands: ['for i in $(seq 60); do printf "%s\\r" $i; sleep 0.02; done; sleep 2'],
     })
-    await vi.waitFor(() => expect(session.card.setupProgress?.line).toBe('60'), 10_000)
-    const before = its.pushed.length
+    const last = ['onCards', [{ setupProgress: { line: '60' } }]]
+    await vi.waitFor(() => expect(its.pushed.at(-1)).toMatchObject(last), 10_000)
     // The start and the step, and then one for each second.
-    expect(before).toBeLessThanOrEqual(3 + (Date.now() - begun) / 1000)
-    await vi.waitFor(() => expect(its.pushed.length).toBe(before + 1), 5000)
-    expect(its.pushed.at(-1)).toMatchObject(['onCards', [{ setupProgress: { line: '60' } }]])
+    expect(its.pushed.length).toBeLessThanOrEqual(3 + (Date.now() - begun) / 1000)
   })
 
   test('started again meanwhile, it goes on as the one that runs', async () => {
