@@ -112,10 +112,15 @@ test('a restored session has its past and nothing that runs', async () => {
 
 test('a conversation whose id was never saved is found again in its history', async () => {
   history(echo('a'), init('c1'), init('c2'))
-  expect((await restored()).record.claudeSessionId).toBe('c2')
-  const session = world.registry.register(record('s1', { claudeSessionId: 'c1' }))
-  await session.restore()
-  expect(session.record.claudeSessionId).toBe('c1')
+  const foundFor = async (claudeSessionId: string | null) => {
+    const session = world.registry.register(record('s1', { claudeSessionId }))
+    await session.restore()
+    return session.record.claudeSessionId
+  }
+  expect(await foundFor(null)).toBe('c2')
+  expect(await foundFor('c1')).toBe('c2')
+  // The beginning of this one couldn't be recorded.
+  expect(await foundFor('c3')).toBe('c3')
 })
 
 test('a "!" command that a crash cut off ends at the next start, once', async () => {

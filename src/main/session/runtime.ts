@@ -130,13 +130,23 @@ export class SessionRuntime {
     this.forgetBackgroundTasks()
     this.slashCommands = toSlashCommands(events) ?? []
     this.leftRequests = openRequests(events)
-    // The record is saved behind the event: an end in between must not cost the conversation.
-    this.record.claudeSessionId ||= this.snapshot.claudeSessionId || null
+    this.catchUpConversation(events)
     for (const { runId, command } of openShellRuns(events)) {
       const end = killedShell(runId, command)
       this.fold(end)
       await this.log.append(end).catch(error => toasts.show(t.session.recordFailed, error))
     }
+  }
+
+  /**
+   * The record is saved behind the event: an end in between must not send the session back to the
+   * conversation before. An id that the history doesn't know is newer than all of it.
+   */
+  private catchUpConversation(events: SessionEvent[]): void {
+    const { record, snapshot } = this
+    const saved = record.claudeSessionId
+    const isKnown = events.some(event => event.kind === 'init' && event.sessionId === saved)
+    if (!saved || isKnown) record.claudeSessionId = snapshot.claudeSessionId || saved
   }
 
   private fold(event: SessionEvent): void {
