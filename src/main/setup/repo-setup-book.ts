@@ -186,7 +186,7 @@ export class RepoSetupBook {
     if (signal.aborted) return { kind: 'skippedFile', path }
     // The stored list can be edited by hand.
     if (!insideRepo(path)) return { kind: 'rejected', path }
-    const { ignored, error } = await this.host.ignored(repoPath, path)
+    const { ignored, error } = await this.host.ignored(repoPath, worktreePath, path)
     if (error !== undefined) return { kind: 'copyFailed', path, reason: error }
     // The session would commit a file that git sees, with the secrets in it.
     if (!ignored) return { kind: 'tracked', path }

@@ -121,6 +121,7 @@ export const session: Dictionary['session'] = {
     signal: sig => `Ended by ${sig}`,
     exitCode: code => `Exit code ${code}`,
     checkIgnoreFailed: code => `git check-ignore ended with ${code}`,
+    seenInWorktree: 'git can see it in the worktree, whose .gitignore does not list it',
     linkLoop: path => `A link leads back to a folder above it: ${path}`,
     notAFile: path => `Neither a file nor a folder: ${path}`,
   },

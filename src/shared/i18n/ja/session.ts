@@ -116,6 +116,7 @@ export const session = {
     signal: (sig: string) => `${sig} で終わりました`,
     exitCode: (code: number) => `終了コード ${code}`,
     checkIgnoreFailed: (code: number) => `git check-ignore が ${code} で終わりました`,
+    seenInWorktree: 'worktree の .gitignore に無く、git から見えます',
     linkLoop: (path: string) => `リンクが上のフォルダに戻っています: ${path}`,
     notAFile: (path: string) => `ファイルでもフォルダでもありません: ${path}`,
   },
