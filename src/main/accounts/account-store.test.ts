@@ -60,6 +60,22 @@ test('a file that cannot be read is set aside, and the log says so', async () =>
   warn.mockRestore()
 })
 
+test('variables written into the file while the application runs survive its next change', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const work: Account = { id: 'w', kind: 'bedrock', profile: 'work', region: '', env: {} }
+  const store = await opened({ accounts: [work] })
+  const env = { ANTHROPIC_MODEL: 'x' }
+  writeFileSync(path, JSON.stringify({ accounts: [{ ...work, env }] }))
+  await store.setDefault('w')
+  expect(stored()).toEqual({ defaultId: 'w', accounts: [{ ...work, env }] })
+  // Saved with a comma too many, it isn't written over either.
+  writeFileSync(path, '{"accounts": [{},]}')
+  await store.add({ ...work, region: 'eu-west-1' })
+  expect(stored().accounts).toEqual([{ ...work, region: 'eu-west-1' }])
+  expect(readFileSync(`${path}.corrupt`, 'utf8')).toBe('{"accounts": [{},]}')
+  vi.restoreAllMocks()
+})
+
 test('a change that cannot be saved did not happen', async () => {
   const store = await opened({ accounts: [login('a')] })
   rmSync(folder, { recursive: true })

@@ -78,13 +78,30 @@ export class AccountStore {
     this.ledger = next
     const { defaultId, accounts } = next
     try {
-      await this.file.write({ ...(defaultId !== '' && { defaultId }), accounts })
+      await this.file.queue(async () => {
+        const rows = await this.withNewVariables(accounts)
+        const content = { ...(defaultId !== '' && { defaultId }), accounts: rows }
+        await this.file.replace(JSON.stringify(content, null, 2))
+      })
       this.written = next
     } catch (error) {
       // A later change holds this one too, and its own write decides about both.
       if (this.ledger === next) this.ledger = this.written
       throw error
     }
+  }
+
+  /** The user may have written variables into the file since it was read. They count from the next start. */
+  private async withNewVariables(accounts: Account[]): Promise<Account[]> {
+    const found = await this.file.read()
+    if (found.kind === 'damaged') await this.file.setAside(found)
+    if (found.kind !== 'read') return accounts
+    const rows = listUnder(found.value, 'accounts').flatMap(readAccount)
+    return accounts.map(account => {
+      const row = rows.find(({ id }) => id === account.id)
+      if (account.kind !== 'bedrock' || row?.kind !== 'bedrock') return account
+      return this.written.accounts.includes(account) ? { ...account, env: row.env } : account
+    })
   }
 }
 
