@@ -98,6 +98,23 @@ describe('which account a repository runs on', () => {
   })
 })
 
+test('conversations are where the variables of the account lead `claude`', async () => {
+  const env = { CLAUDE_CONFIG_DIR: '/elsewhere' }
+  const row = { id: 'b', kind: 'bedrock', profile: 'team', region: '' }
+  const { book } = await openBook({
+    files: {
+      'accounts.json': {
+        accounts: [
+          { ...row, env },
+          { ...row, id: 'c' },
+        ],
+      },
+    },
+  })
+  const dirs = ['b', 'c', null].map(id => book.configDirOf(book.byId(id)))
+  expect(dirs).toEqual(['/elsewhere', book.defaultConfigDir(), book.defaultConfigDir()])
+})
+
 test('an account in use stays, and a removed one leaves its conversations', async () => {
   const { its, book, added, publishCards } = await openBook()
   const login = await added({ kind: 'login' })

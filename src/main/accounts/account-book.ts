@@ -16,6 +16,7 @@ import { type ActionResult, messageOf, refuse } from '../../shared/result'
 import type { LegacyBedrock } from '../../shared/shell/config'
 import type { OriginReader } from '../git/origin-reader'
 import type { RepoKeyStore } from '../stores/repo-key-store'
+import { accountEnv } from './account-env'
 import { AccountManager, type AccountManagerDeps } from './account-manager'
 import { type AccountStore, newId } from './account-store'
 import { accountDirOf, defaultConfigDir, ensureAccountDir } from './config-dir'
@@ -196,7 +197,8 @@ export class AccountBook {
 
   /** Where the account keeps its conversations. */
   configDirOf(account: Account): string {
-    return (account.kind === 'login' && account.configDir) || this.defaultConfigDir()
+    // The variables of a Bedrock account may name a folder, too.
+    return accountEnv(account)?.CLAUDE_CONFIG_DIR || this.defaultConfigDir()
   }
 
   defaultConfigDir(): string {
