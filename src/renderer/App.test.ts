@@ -65,6 +65,15 @@ test('no key acts behind a dialog, or while Japanese text is being composed', as
   expect(await row(first?.sessionId).isVisible()).toBe(true)
 })
 
+test('a notification’s session isn’t covered by the sheet of keys, and has the hands', async () => {
+  const waiting = cards.find(card => card.state === 'waiting_input')
+  await page.keyboard.press('Meta+/')
+  await page.locator('[data-modal="cheatsheet"]').waitFor()
+  await page.evaluate(id => window.fake.push('onOpenSession', id), waiting?.sessionId ?? '')
+  await page.locator('[data-modal="cheatsheet"]').waitFor({ state: 'detached' })
+  expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('TEXTAREA')
+})
+
 test('the shown session’s held notes are read again when its card tells of others', async () => {
   await row(first?.sessionId).click()
   await expect.poll(() => calls('getPending')).toHaveLength(1)

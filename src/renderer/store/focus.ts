@@ -9,11 +9,12 @@ export const focusChanges = {
   /** `peek`: the user only looks at it in passing, and stays where the last opened one is. */
   focus(state: AppState, { id, peek = false }: { id: string | null; peek?: boolean }): AppState {
     if (id === null) return state.focusedId === null ? state : { ...state, focusedId: null }
-    // A dialog left open behind a session would stand there again on the way back.
+    // A dialog left open behind a session would stand there again on the way back, and the sheet of
+    // keys, which belongs to the screen before, would lie over it.
     const openedId = peek ? state.openedId : id
     const card = cardOf(state, id)
     const room = card ? roomOf(card) : state.room
-    const next = { ...state, focusedId: id, openedId, room, picking: false }
+    const next = { ...state, focusedId: id, openedId, room, picking: false, cheatsheet: false }
     const { drawer } = state
     const leaves = drawer?.name === 'trash' || drawer?.name === 'worktime'
     const alone = onlyDrawer(next, leaves ? null : drawer)
