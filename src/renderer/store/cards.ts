@@ -1,4 +1,5 @@
 import type { CardData } from '../../shared/session/card'
+import { visibleList } from '../overview/visible-list'
 import type { AppState } from './app-state'
 import { keepEqual } from './keep-equal'
 
@@ -17,7 +18,8 @@ export const cardChanges = {
       // One that comes back from the trash, or can't be removed after all, must not open by itself.
       focusedId: cards.some(isShown) ? state.focusedId : null,
       openedId: state.openedId !== null && ids.has(state.openedId) ? state.openedId : null,
-      openFolder: cards.some(card => card.groupId === state.openFolder) ? state.openFolder : null,
+      // Also when it is only filtered out: it would open by itself later.
+      openFolder: state.openFolder && (visibleList({ ...state, cards }).openFolder?.key ?? null),
       viewMemos: kept.length === memos.length ? state.viewMemos : Object.fromEntries(kept),
     }
   },

@@ -79,6 +79,15 @@ describe('the list of cards', () => {
     dispatch({ type: 'openFolder', key: 'g' }, { type: 'selectRepo', repo: 'acme/shop' })
     expect(state().openFolder).toBeNull()
   })
+
+  test('a folder that the chosen repository hides again doesn’t open by itself later', () => {
+    const grouped = makeCard({ sessionId: A, groupId: 'g', groupName: 'G' })
+    const other = makeCard({ sessionId: B, repoPath: '/code/acme/mobile' })
+    dispatch({ type: 'selectRepo', repo: other.repo }, { type: 'cards', cards: [grouped] })
+    dispatch({ type: 'openFolder', key: 'g' }, { type: 'cards', cards: [grouped, other] })
+    dispatch({ type: 'cards', cards: [grouped] })
+    expect(state().openFolder).toBeNull()
+  })
 })
 
 describe('a session’s view', () => {
