@@ -45,6 +45,9 @@ export function OverviewPage({ onLaunchTeam, onOpenSettings, ...openers }: Overv
   const target = soleRepoTarget(tabs, repo)
   const account = target && accountOfRepo(accounts, statuses[target.repoPath])
 
+  // ⌘N works in a team's folder too, whose sessions only its manager starts.
+  const group = openFolder?.team ? null : openFolder
+
   const strip = useRef<HTMLDivElement>(null)
   const grid = useRef<HTMLDivElement>(null)
   useListKeys({ tabs: strip, grid })
@@ -87,7 +90,7 @@ export function OverviewPage({ onLaunchTeam, onOpenSettings, ...openers }: Overv
       {picking && (
         <RepoPicker
           initialQuery={openFolder?.repo ?? repo}
-          group={openFolder && { id: openFolder.key, name: openFolder.name }}
+          group={group && { id: group.key, name: group.name }}
           onOpenSettings={onOpenSettings}
           onClose={() => dispatch({ type: 'picking', open: false })}
         />

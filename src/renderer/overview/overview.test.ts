@@ -80,6 +80,21 @@ test('a folder hands the focus to its first card, and takes it back', async () =
   expect(await focused()).toBe('g')
 })
 
+test('from a session inside a closed folder, the hands come back to the folder', async () => {
+  await show({ sessionId: 'a' }, { sessionId: 'b', ...GROUP })
+  await page.evaluate(() => window.fake.push('onOpenSession', 'b'))
+  await page.locator('.session-page').waitFor()
+  await press('Meta+[')
+  expect(await focused()).toBe('g')
+})
+
+test('a session started by key from a team’s folder stands outside of the team', async () => {
+  await show({ sessionId: 'm', ...TEAM, teamRole: 'manager' }, { sessionId: 'a', ...TEAM })
+  await press('ArrowRight', 'Enter', 'Meta+n')
+  await page.locator('[data-repo=input]').waitFor()
+  expect(await page.locator('[data-picker-group]').count()).toBe(0)
+})
+
 test('a double click, or a key held too long, opens one thing and presses nothing in it', async () => {
   await show(
     { sessionId: 'a', ...GROUP },
@@ -93,6 +108,14 @@ test('a double click, or a key held too long, opens one thing and presses nothin
   expect(await focused()).toBe('g')
   for (let i = 0; i < 3; i++) await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
+  expect(await focused()).toBe('a')
+  // The same goes for a key that leaves a session, and would leave its folder next.
+  await press('Enter')
+  await page.locator('.session-page').waitFor()
+  await page.keyboard.down('Meta')
+  for (let i = 0; i < 3; i++) await page.keyboard.down('[')
+  await page.keyboard.up('[')
+  await page.keyboard.up('Meta')
   expect(await focused()).toBe('a')
   // Beside the dialog, where a press closes it.
   await page.getByRole('button', { name: '+ New session' }).dblclick()
