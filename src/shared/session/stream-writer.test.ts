@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import * as lines from './stream-writer'
 
+test('half a character, as a cut output begins with, never reaches claude', () => {
+  const cut = '🚀🚀'.slice(1)
+  const written = JSON.parse(lines.userMessageLine(`${cut}!`))
+  expect(written.message.content).toBe('\ufffd🚀!')
+})
+
 test.each([
   [lines.userMessageLine('a\nb'), '{"type":"user","message":{"role":"user","content":"a\\nb"}}\n'],
   [

@@ -1,6 +1,14 @@
 // Every line that the application writes to a `claude` process in stream-json mode.
 
-const line = (value: object) => `${JSON.stringify(value)}\n`
+const line = (value: object) => `${JSON.stringify(value, wholeCharacters)}\n`
+
+/**
+ * A text cut to a length may begin or end with half a character. The model's service refuses one,
+ * and with it every later turn of the conversation.
+ */
+function wholeCharacters(_key: string, value: unknown): unknown {
+  return typeof value === 'string' ? value.replace(/\p{Surrogate}/gu, '\ufffd') : value
+}
 
 export function userMessageLine(text: string, uuid?: string): string {
   return line({
