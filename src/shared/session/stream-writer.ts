@@ -3,8 +3,8 @@
 const line = (value: object) => `${JSON.stringify(value, wholeCharacters)}\n`
 
 /**
- * A text cut to a length may begin or end with half a character. The model's service refuses one,
- * and with it every later turn of the conversation.
+ * A text cut to a length may begin or end with half a character. Strict readers of JSON refuse it,
+ * and the conversation carries it along in every later turn.
  */
 function wholeCharacters(_key: string, value: unknown): unknown {
   return typeof value === 'string' ? value.replace(/\p{Surrogate}/gu, '\ufffd') : value
