@@ -7,11 +7,20 @@ const HEAD_LINES = 40
 /** The head that is shown of a huge text and the number of characters behind it; null for any other. */
 export function clipLongText(text: string): { head: string; hidden: number } | null {
   if (text.length <= FOLD_CHARS && countLines(text, FOLD_LINES + 1) <= FOLD_LINES) return null
-  let end = Math.min(text.length, HEAD_CHARS)
-  const lastBreak = nthLineBreak(text.slice(0, end), HEAD_LINES)
-  if (lastBreak >= 0) end = lastBreak
-  else if (isFirstHalf(text.charCodeAt(end - 1))) end -= 1
-  return { head: text.slice(0, end), hidden: text.length - end }
+  const start = headOf(text, HEAD_CHARS)
+  const lastBreak = nthLineBreak(start, HEAD_LINES)
+  const head = lastBreak < 0 ? start : start.slice(0, lastBreak)
+  return { head, hidden: text.length - head.length }
+}
+
+/** One line cut to a length, with a sign that it went on. */
+export function shorten(text: string, max: number): string {
+  return text.length > max ? `${headOf(text, max)}…` : text
+}
+
+/** No half of a character stays at the end. */
+function headOf(text: string, max: number): string {
+  return text.slice(0, isFirstHalf(text.charCodeAt(max - 1)) ? max - 1 : max)
 }
 
 /** Counts no further than `limit`. */

@@ -1,8 +1,9 @@
 import { summaryText } from './attachments'
+import { shorten } from './long-text'
 import { toPlainText } from './plain-text'
 import { asRecord, isOneOf } from './read'
 import type { ChatItem } from './session/chat-item'
-import type { SessionEvent } from './session/events'
+import { type SessionEvent, takeEach } from './session/events'
 import { normalizeRecord, type SessionRecord } from './session/record'
 import { emptySnapshot, reduceSession } from './session/reduce-session'
 
@@ -106,12 +107,12 @@ export function trashDaysLeft(
 export function trashPreviewOf(events: SessionEvent[]): TrashPreview {
   let snapshot = emptySnapshot()
   let assignment: string | null = null
-  for (const event of events) {
+  takeEach(events, event => {
     snapshot = reduceSession(snapshot, event)
     if (event.kind === 'team_message') {
       assignment ??= event.letters.find(({ role }) => role === 'assignment')?.text ?? null
     }
-  }
+  })
   return {
     firstRequest: clip(snapshot.firstRequest ?? assignment),
     lastReply: clip(snapshot.lastAssistantText),
@@ -124,8 +125,7 @@ export function pendingPreviewOf(firstNote: string | null): TrashPreview {
 }
 
 function clip(text: string | null): string | null {
-  const plain = toPlainText(summaryText(text ?? ''))
-  return (plain.length > PREVIEW_MAX ? `${plain.slice(0, PREVIEW_MAX)}…` : plain) || null
+  return shorten(toPlainText(summaryText(text ?? '')), PREVIEW_MAX) || null
 }
 
 /** Nobody can answer a session in the trash, so its open requests show as ended. */

@@ -1,6 +1,7 @@
 import './team.css'
 import { type ReactNode, useState } from 'react'
 import { t } from '../../shared/i18n'
+import { shorten } from '../../shared/long-text'
 import type { LedgerRow } from '../../shared/team/ledger'
 import { type MemoView, memoLine } from '../../shared/team/memo'
 import { doneLine, doneSummary } from './team-tree'
@@ -21,15 +22,11 @@ export function TeamMemos({ memos }: { memos: MemoView[] }) {
     >
       {memos.map(memo => (
         <li key={memo.no} className="team-memo" data-team-memo={memo.source}>
-          {memoLine({ ...memo, text: cut(memo.text) })}
+          {memoLine({ ...memo, text: shorten(memo.text, MEMO_SHOWN) })}
         </li>
       ))}
     </Fold>
   )
-}
-
-function cut(text: string): string {
-  return text.length > MEMO_SHOWN ? `${text.slice(0, MEMO_SHOWN)}…` : text
 }
 
 export interface DoneAssignmentsProps {

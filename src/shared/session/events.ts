@@ -199,6 +199,15 @@ export type ShellResult = {
   killed: boolean
 }
 
+/** Reads a stored history. Other versions' logs hold surprises: one costs no more than itself. */
+export function takeEach<T extends SessionEvent>(events: Iterable<T>, take: (event: T) => void) {
+  for (const event of events) {
+    try {
+      take(event)
+    } catch {}
+  }
+}
+
 /** `seq` counts the readable lines of the log from 0. */
 export type RecordedEvent = { seq: number; event: SessionEvent }
 

@@ -8,6 +8,7 @@ beforeAll(() => setLocale('en'))
 test.each([
   [' ', '## Add a login form to the settings page please', 'Add a login form to the settings p…'],
   [` ${'x'.repeat(80)} `, 'Go', 'x'.repeat(80)],
+  [null, `${'x'.repeat(33)}🚀`, `${'x'.repeat(33)}…`],
   [null, '`/tmp/a.png`', '1 image'],
   [null, null, ''],
 ])('a session titled %j that began with %j', (title, firstRequest, heading) => {

@@ -1,4 +1,5 @@
 import { summaryText } from '../attachments'
+import { shorten } from '../long-text'
 import { toPlainText } from '../plain-text'
 
 const HEADING_MAX = 34
@@ -6,7 +7,7 @@ const DONE_NOTE_MAX = 120
 
 /** What a session is called everywhere; empty when it has neither a title nor an instruction. */
 export function sessionHeading(title: string | null, firstRequest: string | null): string {
-  return title?.trim() || cut(toPlainText(summaryText(firstRequest ?? '')), HEADING_MAX)
+  return title?.trim() || shorten(toPlainText(summaryText(firstRequest ?? '')), HEADING_MAX)
 }
 
 /** The first sentence of a reply, for the card. Only the full-width marks end a sentence here. */
@@ -14,11 +15,7 @@ export function toDoneNote(text: string): string | null {
   const plain = toPlainText(text)
   if (plain === '') return null
   const end = plain.search(/[。！？]/)
-  return cut(end < 0 ? plain : plain.slice(0, end + 1), DONE_NOTE_MAX)
-}
-
-function cut(text: string, max: number): string {
-  return text.length > max ? `${text.slice(0, max)}…` : text
+  return shorten(end < 0 ? plain : plain.slice(0, end + 1), DONE_NOTE_MAX)
 }
 
 /** The form in which sessions name each other. */

@@ -1,5 +1,6 @@
 import { summaryText } from '../attachments'
 import { t } from '../i18n'
+import { shorten } from '../long-text'
 import { toPlainText } from '../plain-text'
 import type { CardData, PendingNote } from './card'
 
@@ -17,8 +18,7 @@ export function joinPending(notes: PendingNote[]): string {
 export function pendingPreview(notes: Pick<PendingNote, 'text'>[]): string | null {
   const [first] = notes
   if (!first) return null
-  const line = toPlainText(summaryText(first.text))
-  return line.length > PREVIEW_MAX ? `${line.slice(0, PREVIEW_MAX)}…` : line
+  return shorten(toPlainText(summaryText(first.text)), PREVIEW_MAX)
 }
 
 /** Why held notes can't be run now; null when they can. */

@@ -31,6 +31,11 @@ test('the same rows, whether the conversation is read at once or as it grows', (
   expect(growing.items.map(row => row.id)).toEqual(['i0', 'i1', 'i2', 'i3'])
 })
 
+test('a stored event that this version can’t read costs no row but its own', () => {
+  const foreign = { kind: 'assistant_text' } as SessionEvent
+  expect(rows(echo('Go'), foreign, said('Done'))).toMatchObject([{ text: 'Go' }, { text: 'Done' }])
+})
+
 describe('a tool call', () => {
   test('shows its input until the result arrives, and how much of that was cut', () => {
     expect(rows(call('a', 'ls'))[0]).toMatchObject({

@@ -10,7 +10,7 @@ import type {
   Organized,
   Resolution,
 } from './chat-item'
-import type { EventOf, SessionEvent } from './events'
+import { type EventOf, type SessionEvent, takeEach } from './events'
 import { parseQuestions } from './questions'
 import { shellNote } from './shell-blocks'
 import { parseTeamCall, teamOutput } from './team-call'
@@ -21,7 +21,7 @@ import { turnCost } from './turn-cost'
 /** The rows of a conversation that has ended, or is read only once. */
 export function toChatItems(events: Iterable<SessionEvent>): ChatItem[] {
   const transcript = new Transcript()
-  transcript.add(events)
+  takeEach(events, event => transcript.add([event]))
   return transcript.items
 }
 

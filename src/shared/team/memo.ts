@@ -1,5 +1,6 @@
 import { fmtClock } from '../accounts/usage'
 import { t } from '../i18n'
+import { shorten } from '../long-text'
 import { groupDigits } from '../numbers'
 
 /** An open commitment of a manager, as its card shows it. */
@@ -34,7 +35,5 @@ export function memoLine(memo: MemoView): string {
 }
 
 function cutTag(tag: string | null): string | null {
-  return tag !== null && tag.length > MEMO_MAX_TAG_CHARS
-    ? `${tag.slice(0, MEMO_MAX_TAG_CHARS)}…`
-    : tag
+  return tag === null ? null : shorten(tag, MEMO_MAX_TAG_CHARS)
 }
