@@ -24,6 +24,13 @@ test('the time limit ends what git started too', async () => {
   expect(existsSync(join(folder, 'late'))).toBe(false)
 })
 
+test('what a hook left running is not waited for', async () => {
+  const run = createGitRunner(1000, 30_000)
+  const started = await run(['-c', 'alias.left=!echo done; sleep 60 & echo $! >&2', 'left'], folder)
+  process.kill(Number(started.stderr))
+  expect(started).toMatchObject({ stdout: 'done\n', code: 0 })
+})
+
 test('output over the limit is cut there and stops the run', async () => {
   const run = createGitRunner(1024 * 1024)
   const endless = await run(['-c', 'alias.endless=!yes', 'endless'], folder)

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { t } from '../../shared/i18n'
-import { collect, killGroup } from '../programs/child-process'
+import { collect, killGroup, onEnd } from '../programs/child-process'
 
 export interface GitRun {
   stdout: string
@@ -83,12 +83,14 @@ function runGit(
       clearTimeout(killer)
       if (limit === null) resolve({ stdout: stdout(), stderr: stderr(), code: code ?? 1 })
       else {
+        // What git started may not have listened, and would write on.
+        killGroup(child)
         const words = `${stderr().trim()}\n${limit}`.trim()
         resolve({ stdout: stdout(), stderr: words, code: 1, cut: true })
       }
     }
     child.on('error', () => settle(1))
-    child.on('close', settle)
+    onEnd(child, settle)
 
     // Git may end before it has read everything; its exit code tells.
     child.stdin?.on('error', () => {})
