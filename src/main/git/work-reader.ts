@@ -36,7 +36,7 @@ export class WorkReader {
 
   /** The default branch as `git clone` noted it, with "origin/"; null without such a note. */
   defaultBranchRef(repoPath: string): Promise<string | null> {
-    return this.ask(['symbolic-ref', '--short', 'refs/remotes/origin/HEAD'], repoPath)
+    return this.target('refs/remotes/origin/HEAD', 'refs/remotes/', repoPath)
   }
 
   async defaultBranch(repoPath: string): Promise<string | null> {
@@ -55,7 +55,7 @@ export class WorkReader {
     worktreePath: string,
     baseBranch: string | null,
   ): Promise<string | null> {
-    if (baseBranch) return this.mergeBase(`origin/${baseBranch}`, worktreePath)
+    if (baseBranch) return this.mergeBase(tracking(`origin/${baseBranch}`), worktreePath)
     const upstream = await this.upstreamBase(repoPath, worktreePath)
     if (upstream !== null) {
       const base = await this.mergeBase(upstream, worktreePath)
@@ -72,7 +72,7 @@ export class WorkReader {
   ): Promise<string | null> {
     if (!baseBranch) return this.defaultBranchRef(repoPath)
     const tip = `origin/${baseBranch}`
-    return (await this.resolves(tip, worktreePath)) ? tip : null
+    return (await this.resolves(tracking(tip), worktreePath)) ? tip : null
   }
 
   /** For a warning only: what can't be read warns of nothing. */
@@ -261,11 +261,17 @@ export class WorkReader {
   ): Promise<string[] | null> {
     const tip = await this.baseTip(repoPath, worktreePath, baseBranch)
     if (tip === null) return null
-    return (await this.changedNames(worktreePath, `HEAD...${tip}`))?.sort() ?? null
+    return (await this.changedNames(worktreePath, `HEAD...${tracking(tip)}`))?.sort() ?? null
   }
 
   protected headBranch(worktreePath: string): Promise<string | null> {
-    return this.ask(['symbolic-ref', '--short', 'HEAD'], worktreePath)
+    return this.target('HEAD', 'refs/heads/', worktreePath)
+  }
+
+  /** Git's own short form isn't the name once a tag or another branch is called alike. */
+  private async target(ref: string, place: string, cwd: string): Promise<string | null> {
+    const full = await this.ask(['symbolic-ref', ref], cwd)
+    return full?.startsWith(place) ? full.slice(place.length) : null
   }
 
   protected async resolves(ref: string, cwd: string): Promise<boolean> {
@@ -290,7 +296,9 @@ export class WorkReader {
     const [head = '', upstream] = lines(run.stdout)
     // Pushing with an upstream replaced the base by the branch's own remote copy.
     const own = head.replace(/^refs\/heads\//, 'refs/remotes/origin/')
-    return own !== head && upstream === own ? this.defaultBranchRef(repoPath) : '@{upstream}'
+    if (own === head || upstream !== own) return '@{upstream}'
+    const base = await this.defaultBranchRef(repoPath)
+    return base && tracking(base)
   }
 
   /** From where the main clone stands: its local branch or that one's remote copy. */
@@ -301,7 +309,7 @@ export class WorkReader {
       ['rev-parse', '--symbolic-full-name', `${name}@{upstream}`],
       repoPath,
     )
-    const local = await this.mergeBase(name, worktreePath)
+    const local = await this.mergeBase(`refs/heads/${name}`, worktreePath)
     const remote = upstream?.startsWith('refs/remotes/')
       ? await this.mergeBase(upstream, worktreePath)
       : null
@@ -377,6 +385,11 @@ export class WorkReader {
       ...(await this.announcedDiff(cwd, files.slice(half), folder)),
     ]
   }
+}
+
+/** Told in full: "origin/main" may also be a local branch or a tag, which git would prefer. */
+export function tracking(ref: string): string {
+  return `refs/remotes/${ref}`
 }
 
 function diffFailed(run: GitRun): Error {

@@ -30,9 +30,13 @@ export function parseWorktrees(text: string): Registration[] {
   return found
 }
 
-/** Git prints resolved paths (`/private/tmp` for `/tmp`), so only the tail can be compared. */
+/**
+ * Git prints resolved paths (`/private/tmp` for `/tmp`), so only the tail can be compared. On macOS
+ * it also composes their letters, while the folder itself may have been named with "カ" and "゛".
+ */
 export function sameWorktree(listed: string, path: string): boolean {
-  return listed.endsWith(`/${basename(dirname(path))}/${basename(path)}`)
+  const tail = `/${basename(dirname(path))}/${basename(path)}`
+  return listed.normalize().endsWith(tail.normalize())
 }
 
 function split(line: string): [string, string] {

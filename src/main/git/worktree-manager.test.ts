@@ -14,6 +14,7 @@ import {
   type TestRepo,
   write,
 } from './test-repo'
+import { sameWorktree } from './worktree-list'
 import { WorktreeManager } from './worktree-manager'
 import { repoDirOf, worktreePathOf } from './worktree-places'
 
@@ -90,6 +91,18 @@ describe('create', () => {
     git(it.repo, 'remote', 'set-url', 'origin', '/nowhere')
     const offline = await manager.create(it.repo, 'two', 'develop')
     expect(git(offline.path, 'rev-parse', 'HEAD')).toBe(tip)
+  })
+
+  test('a local branch called like the remote one changes nothing', async () => {
+    git(it.repo, 'branch', 'origin/main')
+    const tip = advanceOrigin('main')
+    expect(await manager.defaultBranch(it.repo)).toBe('main')
+    for (const base of [null, 'main']) {
+      const { path } = await manager.create(it.repo, `from-${base}`, base)
+      expect(await manager.diffBase(it.repo, path, base)).toBe(tip)
+      const upstream = ['rev-parse', '--symbolic-full-name', '@{upstream}']
+      expect(git(path, ...upstream)).toBe('refs/remotes/origin/main')
+    }
   })
 
   test('a worktree left by an interrupted start is used as it is', async () => {
@@ -307,6 +320,20 @@ describe('restore', () => {
     expect(readdirSync(path)).toContain('work.txt')
   })
 
+  test.each<[string, string, (path: string) => void]>([
+    ['a tag called like its branch', 'v1', path => git(path, 'tag', 'v1')],
+    ['a branch begun without a commit', 'v1', path => git(path, 'checkout', '--orphan', 'pages')],
+  ])('%s is no reason to lose the work', async (_what, name, change) => {
+    const { path } = await manager.create(it.repo, name)
+    git(path, 'branch', '--move', name)
+    const work = commit(path, { 'work.txt': 'work' })
+    change(path)
+    const gone = await manager.discard(it.repo, name, path)
+    expect(gone).toMatchObject({ removed: true, branch: name, purgeBranch: name })
+    expect(await manager.restore(it.repo, name, path, name)).toEqual({ ok: true, path })
+    expect(git(path, 'rev-parse', 'HEAD')).toBe(work)
+  })
+
   test('a finished worktree of an interrupted restore is taken over', async () => {
     const { path, branch } = await trashed()
     git(it.repo, 'worktree', 'add', '--quiet', path, branch)
@@ -372,7 +399,7 @@ describe('restore', () => {
 })
 
 test('of the worktrees that no session knows, those go in which nothing was done', async () => {
-  const names = ['known', 'whole', 'half', 'changed', 'ignored', 'committed', 'written']
+  const names = ['known', 'whole', 'half', 'changed', 'ignored', 'committed', 'put', 'written']
   git(it.repo, 'config', 'status.showUntrackedFiles', 'no')
   const pathOf = Object.fromEntries(names.map(name => [name, placeOf(name)]))
   for (const name of names.filter(each => each !== 'half')) await manager.create(it.repo, name)
@@ -381,11 +408,20 @@ test('of the worktrees that no session knows, those go in which nothing was done
   write(it.repo, { '.git/info/exclude': '.env\n' })
   write(pathOf.ignored!, { '.env': 'secret' })
   commit(pathOf.committed!, { 'work.txt': 'work' })
+  // A tool may move the branch without a word in its history.
+  const put = git(pathOf.put!, 'commit-tree', '-p', 'HEAD', '-m', 'Work', 'HEAD^{tree}')
+  git(pathOf.put!, 'update-ref', 'refs/heads/vantrel/put', put)
   write(pathOf.written!, { 'new.txt': 'work' })
   await manager.clearAbandoned(name => name === 'known')
-  const left = ['changed', 'committed', 'ignored', 'known', 'written']
+  const left = ['changed', 'committed', 'ignored', 'known', 'put', 'written']
   expect(readdirSync(placeOf('.'))).toEqual(left)
   expect(branches()).toEqual(['main', ...left.map(name => `vantrel/${name}`)])
+})
+
+test('a worktree is found whichever way its letters are put together', () => {
+  const path = '/root/アプリ-1/one'
+  expect(sameWorktree(path.normalize('NFC'), path.normalize('NFD'))).toBe(true)
+  expect(sameWorktree(path, '/root/アフリ-1/one')).toBe(false)
 })
 
 test('a branch whose worktree vanished can be deleted, one in use cannot', async () => {

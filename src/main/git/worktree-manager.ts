@@ -10,7 +10,7 @@ import type { ActionResult } from '../../shared/result'
 import { isMissing } from '../stores/json-file'
 import { defaultRunner, type GitRun, type GitRunner, quickRunner } from './git-runner'
 import { endCheckoutsOf } from './orphans'
-import { WorkReader } from './work-reader'
+import { tracking, WorkReader } from './work-reader'
 import { parseWorktrees, type Registration, sameWorktree } from './worktree-list'
 import { IN_REPO_ROOTS, removalPathOf, worktreePathOf } from './worktree-places'
 
@@ -129,10 +129,14 @@ export class WorktreeManager extends WorkReader {
       const path = removalPathOf(this.root, repoPath, name, recordedPath)
       const stands = (await stateOf(path)) === 'worktree'
       const head = stands ? await this.headBranch(path) : null
-      const branch = head ?? (await this.leftBranch(repoPath, name, path, keptBranch))
+      const own = await this.ownBranch(repoPath, name)
+      // An orphan branch without a commit doesn't exist yet: a restore would never find it.
+      const isUnborn = head !== null && !(await this.branchExists(repoPath, head))
+      const branch = isUnborn
+        ? await this.givenBranch(repoPath, name)
+        : (head ?? (await this.leftBranch(repoPath, name, path, stands ? undefined : keptBranch)))
       const looseBranch =
         stands && head === null ? await this.keepDetached(repoPath, path, branch) : null
-      const own = await this.ownBranch(repoPath, name)
       const purgeBranch = own ?? (await this.renamedOwn(repoPath, name, branch))
       const refusal = await this.takeAway(repoPath, path)
       return refusal === null
@@ -273,14 +277,14 @@ export class WorktreeManager extends WorkReader {
     const fetch = () => this.run(['fetch', 'origin', '--quiet'], repoPath)
     if (baseBranch) {
       await fetch()
-      const start = `origin/${baseBranch}`
+      const start = tracking(`origin/${baseBranch}`)
       // The default branch never stands in: the session would start where nobody chose to.
       if (await this.resolves(`${start}^{commit}`, repoPath)) return start
       throw new Error(t.session.worktree.baseMissing(baseBranch))
     }
     const start = await this.defaultBranchRef(repoPath)
     if (start !== null) await fetch()
-    return start
+    return start && tracking(start)
   }
 
   private async worktrees(repoPath: string): Promise<Registration[]> {
@@ -295,7 +299,11 @@ export class WorktreeManager extends WorkReader {
     keptBranch?: string,
   ): Promise<string> {
     const known = (await this.registration(repoPath, worktreePath))?.branch ?? keptBranch
-    if (known !== undefined) return known
+    return known ?? this.givenBranch(repoPath, name)
+  }
+
+  /** The branch the session was given, whatever it is called now. */
+  private async givenBranch(repoPath: string, name: string): Promise<string> {
     const own = await this.ownBranch(repoPath, name)
     return own ?? (await this.newNameOf(repoPath, branchOf(name))) ?? branchOf(name)
   }
@@ -363,7 +371,8 @@ export class WorktreeManager extends WorkReader {
   private async reflog(repoPath: string, branch: string): Promise<string[]> {
     const args = ['reflog', 'show', '--format=%gs', `refs/heads/${branch}`, '--']
     const run = await this.run(args, repoPath)
-    return run.code === 0 ? run.stdout.split('\n').filter(line => line !== '') : []
+    // A line may be empty: a commit that was put on the branch without a word.
+    return run.code === 0 ? run.stdout.split('\n').slice(0, -1) : []
   }
 
   private dropBranch(repoPath: string, branch: string): Promise<GitRun> {
