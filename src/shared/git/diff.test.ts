@@ -72,6 +72,13 @@ test.each([['true'], ['false']])('reads what git writes, with core.quotePath=%s'
   ])
 })
 
+test('names the copies that a person’s git is set to look for', () => {
+  const copy = 'similarity index 100%\ncopy from a file\ncopy to b file'
+  expect(parseDiff(`diff --git a/a file b/b file\n${copy}`)).toMatchObject([
+    { path: 'b file', status: 'added', oldPath: null },
+  ])
+})
+
 test('what stands before the first file is no change', () => {
   expect(parseDiff('')).toEqual([])
   expect(parseDiff('+ added\n@@ -1 +1 @@\n- removed')).toEqual([])

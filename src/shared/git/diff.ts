@@ -74,6 +74,7 @@ function readHeader(file: DiffFile, line: string): void {
     line.startsWith(start) ? readName(line.slice(start.length)) : null
   const renamedFrom = after('rename from ')
   const renamedTo = after('rename to ')
+  const copiedTo = after('copy to ')
   const oldName = after('--- ')
   const newName = after('+++ ')
   if (renamedFrom !== null) {
@@ -81,6 +82,9 @@ function readHeader(file: DiffFile, line: string): void {
     file.oldPath = renamedFrom
   } else if (renamedTo !== null) {
     file.path = renamedTo
+  } else if (copiedTo !== null) {
+    file.path = copiedTo
+    file.status = 'added'
   } else if (line.startsWith('new file mode')) {
     file.status = 'added'
   } else if (line.startsWith('deleted file mode')) {
