@@ -3,7 +3,7 @@ import { topPanel } from '../modal/open-dialogs'
 import type { Store } from '../store/store'
 
 /**
- * Many people open things with a double click, or hold Enter a moment too long. What follows the first
+ * Many people open things with a double click, or hold a key a moment too long. What follows the first
  * press belongs to what that was aimed at, and is dropped once that has given way to something else: it
  * would press whatever is there now, and allow a command, for example, in the session just opened.
  */
@@ -13,7 +13,6 @@ export function useSinglePress(store: Store): void {
     let screen: unknown[] = []
     const onPress = (event: MouseEvent | KeyboardEvent) => {
       const byKey = event instanceof KeyboardEvent
-      if (byKey && event.key !== 'Enter') return
       if (byKey ? event.repeat : event.detail > 1) {
         if (aimedAt?.isConnected !== false && isSame(screen, screenOf(store))) return
         event.preventDefault()
