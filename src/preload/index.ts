@@ -1,8 +1,9 @@
 import { contextBridge, ipcRenderer, webUtils } from 'electron'
+import { readAnswer } from '../shared/frame/answer'
 import { buildBridge } from './bridge'
 
 const bridge = buildBridge({
-  invoke: (channel, args) => ipcRenderer.invoke(channel, ...args),
+  invoke: async (channel, args) => readAnswer(await ipcRenderer.invoke(channel, ...args)),
   send: (channel, args) => ipcRenderer.send(channel, ...args),
   on(channel, listener) {
     const run = (_event: unknown, ...args: unknown[]) => listener(...args)

@@ -33,6 +33,19 @@ journey('on a Mac an update is installed without a question, and started', async
   ])
 })
 
+journey('on a Mac the page reads why a call failed in the application’s own words', async kit => {
+  expect(await noticed(kit, 'ask,quit')).toEqual([
+    ...[
+      PAGE,
+      'answered false',
+      'refused, Session not found: nobody',
+      'asked, Quit',
+      'closed',
+      'ended',
+    ],
+  ])
+})
+
 journey(
   'on a Mac pages inside the page, which an AI may have written, can call nothing',
   async kit => {

@@ -1,6 +1,7 @@
 // As much of Electron as shows in which order the application opens, asks, updates and ends. It
 // prints what a person at a Mac would notice, and does what STANDIN_ELECTRON says: a list of `quit`,
 // `close`, `install` and `activate`, each with the button that answers the question, as in `quit=1`.
+// With `ask`, the page makes a call that is answered and one that is refused.
 // With `intrude`, a page inside the window's page makes the calls that only the window may make.
 
 import { EventEmitter } from 'node:events'
@@ -22,6 +23,8 @@ let isQuitting = false
 let answer = 0
 /** @type {BrowserWindow | null} */
 let open = null
+/** @type {any} what the preload gives the page */
+let page = null
 
 class App extends EventEmitter {
   isPackaged = Boolean(resources)
@@ -109,14 +112,26 @@ export class BrowserWindow extends EventEmitter {
 function preload(file) {
   let bridge = 'no bridge'
   const contextBridge = {
-    exposeInMainWorld: (name, api) => (bridge = `${Object.keys(api).length} calls in ${name}`),
+    exposeInMainWorld(name, api) {
+      bridge = `${Object.keys(api).length} calls in ${name}`
+      page = api
+    },
   }
   const require = name => {
     if (name !== 'electron') throw new Error(`module not found: ${name}`)
-    return { contextBridge, ipcRenderer: {}, webUtils: {} }
+    return { contextBridge, ipcRenderer: { invoke }, webUtils: {} }
   }
   runInNewContext(readFileSync(file, 'utf8'), { require, exports: {}, module: { exports: {} } })
   return bridge
+}
+
+/** Of an error only its text arrives, with Electron's own words before it. */
+async function invoke(channel, ...args) {
+  try {
+    return structuredClone(await calls.get(channel)({ senderFrame: { parent: null } }, ...args))
+  } catch (error) {
+    throw new Error(`Error invoking remote method '${channel}': ${error}`)
+  }
 }
 
 let serve = async _request => new Response()
@@ -176,9 +191,15 @@ async function live() {
     if (name === 'quit') app.quit()
     else if (name === 'close') open?.close()
     else if (name === 'activate') app.emit('activate', {}, false)
+    else if (name === 'ask') await ask()
     else if (name === 'install') calls.get('runUpdate')({ senderFrame: { parent: null } })
     else if (name === 'intrude') await intrude()
   }
+}
+
+async function ask() {
+  tell('answered', await page.isDirty('nobody'))
+  await page.getDiff('nobody').catch(error => tell('refused,', error.message))
 }
 
 async function intrude() {

@@ -12,6 +12,7 @@ import {
   shell,
   systemPreferences,
 } from 'electron'
+import { answerOf } from '../../../shared/frame/answer'
 import type { Frame, FrameStart } from '../port'
 import { QuitSteps } from '../quit-steps'
 import { registerPageScheme } from './page'
@@ -45,7 +46,7 @@ export function createFrame({ appDir }: FrameStart): Frame {
       handle(channel, run) {
         ipcMain.handle(channel, (event, ...args) => {
           if (!fromTopFrame(event)) throw new Error('Only the window itself may call')
-          return run(...args)
+          return answerOf(() => run(...args))
         })
       },
       on(channel, run) {
