@@ -111,6 +111,31 @@ test('what is written to a session that is waking up waits for its process', asy
   expect(toasts).toEqual([t.session.resumeFailed('Logged out')])
 })
 
+test('words that wait for a process are written down when the application ends instead', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask, textsOf } = await world.open()
+  const session = await launch()
+  const { id } = session.record
+  await ask(id, 'Hello')
+  session.driver!.stop()
+  await until(() => session.card.state === 'exited')
+  const { resume, send, sendConcierge } = sessionHandlers(hub)
+  // Longer than the end of the application is held back.
+  const { github } = hub.deps
+  let answer = () => {}
+  vi.spyOn(github, 'envFor').mockImplementation(
+    () => new Promise(resolve => (answer = () => resolve({ ok: true, env: {} }))),
+  )
+  void resume(id)
+  send(id, 'Go on')
+  sendConcierge(id, 'And on')
+  await until(() => vi.mocked(github.envFor).mock.calls.length)
+  hub.stopAll()
+  const left = [t.session.notSentNotRunning('Go on'), t.session.notSentNotRunning('And on')]
+  await until(async () => (await textsOf(id)).slice(-2).join() === left.join())
+  answer()
+})
+
 test('the first instruction waits for the setup of the worktree', async () => {
   const world = testWorld({ turns: [HI] })
   const { hub, launch, textsOf } = await world.open()

@@ -57,12 +57,15 @@ export class Sending {
 
   /**
    * What the user writes in the window. Opening a session wakes it up, and its box is open meanwhile:
-   * such words wait for the process instead of being refused.
+   * such words wait for the process instead of being refused. `first`: also for the worktree's setup.
    */
-  sendOnceAwake(sessionId: string, text: string): void {
-    const session = this.hub.registry.get(sessionId)
-    if (!session?.starting) this.send(sessionId, text)
-    else void this.hub.processes.startSettled(session).then(() => this.send(sessionId, text))
+  sendOnceAwake(sessionId: string, text: string, { first = false } = {}): void {
+    const { registry, processes } = this.hub
+    const write = () => (first ? this.sendFirst(sessionId, text) : this.send(sessionId, text))
+    const session = registry.get(sessionId)
+    if (!session?.starting) write()
+    // When the application ends meanwhile, there is still time to write the words down.
+    else void processes.startSettledOrClosed(session).then(write)
   }
 
   /** Leaves the words in the conversation, where the user finds them again. */

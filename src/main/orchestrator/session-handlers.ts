@@ -19,7 +19,7 @@ export function sessionHandlers(hub: Orchestrator) {
     restartWithAccount: id => resuming.restartWithAccount(id),
     send: (id, text) => sending.sendOnceAwake(id, text),
     // Until somebody routes requests, the words go as they are: a stored session may ask for it.
-    sendConcierge: (id, text) => sending.sendFirst(id, text),
+    sendConcierge: (id, text) => sending.sendOnceAwake(id, text, { first: true }),
     interrupt: id => sending.interrupt(id),
     runShell: (id, command) => shells.run(id, command),
     respondPermission: (id, requestId, decision) => permissions.respond(id, requestId, decision),
