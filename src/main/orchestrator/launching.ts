@@ -115,7 +115,7 @@ export class Launching {
     const { deps, processes, registry, resuming, spawnPorts } = this.hub
     const { record } = session
     const { repoPath, name, baseBranch } = record
-    const account = await this.accountFor(repoPath)
+    await this.accountFor(repoPath)
     await processes.earlierStarts(session)
     await processes.ownGone(session)
     if (!processes.mayStart(session)) return
@@ -127,6 +127,9 @@ export class Launching {
       const gate = await prepareSpawnEnv(spawnPorts, session, direnv, tree.path)
       if (!processes.mayStart(session)) return await this.undo(session, tree)
       if (!gate.ok) throw new Error(gate.reason)
+      // All that took its time: the user may have chosen another account for the repository.
+      const account = await this.accountFor(repoPath)
+      if (!processes.mayStart(session)) return await this.undo(session, tree)
       record.worktreePath = tree.path
       this.hub.rememberAccount(session, account)
       await registry.save(record)

@@ -56,6 +56,37 @@ test('another account takes a session over once the old process is gone, with al
   expect(session.card).toMatchObject({ state: 'waiting_input', accountId: added.id })
 })
 
+test('an account chosen while a session starts is the one it runs on', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask } = await world.open()
+  const { accounts, github } = hub.deps
+  const envFor = github.envFor.bind(github)
+  /** The user changes their mind while the next start is on its way. */
+  const chooseMeanwhile = (draft: Parameters<typeof accounts.add>[0]) =>
+    vi.spyOn(github, 'envFor').mockImplementationOnce(async repoPath => {
+      const added = await accounts.add(draft)
+      if (added.ok) await accounts.setForRepo(repoPath, added.id)
+      return envFor(repoPath)
+    })
+
+  chooseMeanwhile({ kind: 'bedrock', profile: 'work', region: '' })
+  const session = await launch()
+  const { record } = session
+  await ask(record.id, 'Hello')
+  session.driver!.stop()
+  await until(() => session.card.state === 'exited')
+  chooseMeanwhile({ kind: 'login' })
+  await hub.resuming.resumeSession(record.id)
+  await until(() => sessionStarts(world.its).length === 2)
+
+  const [first, second] = sessionStarts(world.its)
+  expect(first!.env.AWS_PROFILE).toBe('work')
+  const login = await accounts.forRepo(world.repo)
+  expect(second!.env.CLAUDE_CONFIG_DIR).toBe(accounts.configDirOf(login))
+  expect(record.accountId).toBe(login.id)
+  expect(readFileSync(transcriptFor(record, '')!, 'utf8')).toContain('Hello')
+})
+
 test('a worktree whose folder is gone comes back with its branch before the session goes on', async () => {
   const world = testWorld({ turns: [HI] })
   const { hub, launch, ask } = await world.open()

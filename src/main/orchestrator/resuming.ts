@@ -71,6 +71,10 @@ export class Resuming {
     if (!processes.mayStart(session)) return { ok: true }
     const gate = await prepareSpawnEnv(spawnPorts, session)
     if (!gate.ok || !processes.mayStart(session)) return gate
+    // All that took its time: the user may have chosen another account for the repository.
+    const now = await deps.accounts.forRepo(record.repoPath)
+    if (!processes.mayStart(session)) return { ok: true }
+    if (now.id !== account.id) return this.goOn(session)
     this.startResumed(session, account)
     return { ok: true }
   }
