@@ -191,6 +191,13 @@ test('a moved submodule has a header like any file, whatever is configured', asy
   expect(diff).toMatch(/^diff --git a\/inner b\/inner\n/)
 })
 
+test('an empty line keeps its place in the diff, whatever is configured', async () => {
+  commit(tree, { 'a.txt': 'one\n\ntwo\n' })
+  write(tree, { 'a.txt': 'one\n\n2\n' })
+  git(tree, 'config', 'diff.suppressBlankEmpty', 'true')
+  expect((await manager.localDiff(tree)).text).toContain(' one\n \n-two\n+2\n')
+})
+
 test('two sessions conflict by what they committed, not by what they edit', async () => {
   const other = (await manager.create(it.repo, 'two')).path
   write(tree, { 'a.txt': 'ours\n' })

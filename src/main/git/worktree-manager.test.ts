@@ -143,6 +143,21 @@ describe('create', () => {
     expect(readdirSync(path)).toContain('a.txt')
   })
 
+  test('a branch that a broken-off start left alone is made anew, one with commits stays', async () => {
+    git(it.repo, 'branch', 'vantrel/one')
+    git(it.repo, 'branch', 'vantrel/two')
+    const { path } = await manager.create(it.repo, 'one')
+    expect(git(path, 'branch', '--show-current')).toBe('vantrel/one')
+
+    git(path, 'checkout', '--quiet', '--detach')
+    const work = commit(path, { 'work.txt': 'work' })
+    git(path, 'branch', '--force', 'vantrel/two')
+    git(it.repo, 'branch', 'vantrel/three', work)
+    git(it.repo, 'branch', '-D', 'vantrel/two')
+    await expect(manager.create(it.repo, 'three')).rejects.toThrow('already exists')
+    expect(git(it.repo, 'rev-parse', 'vantrel/three')).toBe(work)
+  })
+
   test('a branch with work of that name is never deleted', async () => {
     git(it.repo, 'branch', 'vantrel/one')
     const { path } = await manager.create(it.repo, 'other')
@@ -332,6 +347,27 @@ describe('restore', () => {
     expect(gone).toMatchObject({ removed: true, branch: name, purgeBranch: name })
     expect(await manager.restore(it.repo, name, path, name)).toEqual({ ok: true, path })
     expect(git(path, 'rev-parse', 'HEAD')).toBe(work)
+  })
+
+  test('commits in a submodule that were never pushed come back too', async () => {
+    const inner = join(it.folder, 'inner')
+    git(it.folder, 'init', '--quiet', inner)
+    commit(inner, { 'inner.txt': '' })
+    const local = ['-c', 'protocol.file.allow=always', 'submodule', '--quiet']
+    git(it.repo, ...local, 'add', inner, 'libs/inner')
+    commit(it.repo, {})
+    git(it.repo, 'push', '--quiet')
+    const { path, branch } = await manager.create(it.repo, 'one')
+    git(path, ...local, 'update', '--init')
+    const work = commit(join(path, 'libs/inner'), { 'work.txt': 'work' })
+    commit(path, {})
+
+    await manager.discard(it.repo, 'one', path)
+    expect(await manager.restore(it.repo, 'one', path, branch)).toEqual({ ok: true, path })
+    git(path, 'submodule', '--quiet', 'update', '--init')
+    expect(git(join(path, 'libs/inner'), 'rev-parse', 'HEAD')).toBe(work)
+    await manager.remove(it.repo, 'one', path)
+    expect(readdirSync(join(it.repo, '.git/vantrel-submodules'))).toEqual([])
   })
 
   test('a finished worktree of an interrupted restore is taken over', async () => {

@@ -10,6 +10,7 @@ import type { ActionResult } from '../../shared/result'
 import { isMissing } from '../stores/json-file'
 import { defaultRunner, type GitRun, type GitRunner, quickRunner } from './git-runner'
 import { endCheckoutsOf } from './orphans'
+import { dropSubmodules, keepSubmodules, returnSubmodules } from './submodules'
 import { tracking, WorkReader } from './work-reader'
 import { parseWorktrees, type Registration, sameWorktree } from './worktree-list'
 import { IN_REPO_ROOTS, removalPathOf, worktreePathOf } from './worktree-places'
@@ -75,10 +76,12 @@ export class WorktreeManager extends WorkReader {
       const kept = { path, branch, made: false }
       if ((await stateOf(path)) === 'worktree') return kept
       const start = await this.startPointOf(repoPath, baseBranch)
-      if (await this.clearDead(repoPath, path, branch)) await this.dropUntouched(repoPath, branch)
+      await this.clearDead(repoPath, path, branch)
       const found = await stateOf(path)
       if (found === 'worktree') return kept
-      const hadBranch = await this.branchExists(repoPath, branch)
+      // A start that was broken off may have left its branch, which git wouldn't make again.
+      const hadBranch =
+        (await this.branchExists(repoPath, branch)) && !(await this.dropUntouched(repoPath, branch))
       const args = ['worktree', 'add', path, '-b', branch, ...(start ? [start] : []), '--quiet']
       const run = await this.run(args, repoPath, { timeoutMs: CHECKOUT_MS })
       if (run.code === 0) return { path, branch, made: true }
@@ -159,7 +162,17 @@ export class WorktreeManager extends WorkReader {
       // The card is gone by now, so there is no place left to show it.
       if (!deleted.ok) console.warn(deleted.reason)
     }
+    await this.dropSubmodules(repoPath, name, recordedPath)
     return { removed: true }
+  }
+
+  /** The last of a session that is deleted for good: its submodules wait for it until then. */
+  async dropSubmodules(repoPath: string, name: string, recordedPath: string | null): Promise<void> {
+    try {
+      await dropSubmodules(repoPath, removalPathOf(this.root, repoPath, name, recordedPath))
+    } catch (error) {
+      console.warn(`Could not delete the submodules of ${name}`, error)
+    }
   }
 
   deleteBranch(repoPath: string, branch: string): Promise<ActionResult> {
@@ -203,14 +216,21 @@ export class WorktreeManager extends WorkReader {
       const found = await stateOf(path)
       if (found === 'worktree') {
         const listed = await this.registration(repoPath, path)
-        if (listed?.branch === branch) return { ok: true, path }
+        if (listed?.branch === branch) return this.restored(repoPath, path)
       }
       const args = ['worktree', 'add', '--quiet', '--', path, branch]
       const run = await this.run(args, repoPath, { timeoutMs: CHECKOUT_MS })
-      if (run.code === 0) return { ok: true, path }
+      if (run.code === 0) return this.restored(repoPath, path)
       if (found === 'none') await this.clearHalf(repoPath, path)
       return { ok: false, reason: t.session.worktree.restoreFailed(run.stderr.trim()) }
     })
+  }
+
+  private async restored(repoPath: string, path: string): Promise<{ ok: true; path: string }> {
+    await returnSubmodules(repoPath, path).catch(error => {
+      console.warn(`Could not bring the submodules of ${path} back`, error)
+    })
+    return { ok: true, path }
   }
 
   /**
@@ -358,9 +378,17 @@ export class WorktreeManager extends WorkReader {
     return made.code === 0 ? loose : null
   }
 
-  /** Deletes the branch of a broken-off start. A kept branch of that name has a history. */
-  private async dropUntouched(repoPath: string, branch: string): Promise<void> {
-    if (await this.isNew(repoPath, branch)) await this.dropBranch(repoPath, branch)
+  /**
+   * Deletes the branch of a broken-off start, and answers whether it did. A kept branch of that name
+   * has a history, or commits that are nowhere else.
+   */
+  private async dropUntouched(repoPath: string, branch: string): Promise<boolean> {
+    if (!(await this.isNew(repoPath, branch))) return false
+    const others = [`--exclude=${branch}`, '--branches', '--remotes', '--tags']
+    const args = ['rev-list', '--max-count=1', `refs/heads/${branch}`, '--not', ...others]
+    const own = await this.run(args, repoPath)
+    if (own.code !== 0 || own.stdout !== '') return false
+    return (await this.dropBranch(repoPath, branch)).code === 0
   }
 
   private async isNew(cwd: string, branch: string): Promise<boolean> {
@@ -388,7 +416,10 @@ export class WorktreeManager extends WorkReader {
     // An end of the application in the middle must not leave half of a worktree at its place: the
     // session is still in the list then, and would take the rest for its work.
     const held = (await this.registration(repoPath, path))?.locked
-    if (!held) await moveAside(path)
+    if (!held) {
+      await moveAside(path)
+      await this.keepSubmodules(repoPath, path)
+    }
     const first = await this.removeTree(repoPath, path)
     if (!held) await deleteAside(dirname(path))
     if (first.code === 0) return null
@@ -407,12 +438,19 @@ export class WorktreeManager extends WorkReader {
   private async clear(repoPath: string, path: string): Promise<GitRun> {
     const unfinished = (await this.registration(repoPath, path))?.unfinished
     if (unfinished) await endCheckoutsOf(path)
+    await this.keepSubmodules(repoPath, path)
     try {
       await rm(path, { recursive: true, force: true })
     } catch (error) {
       console.warn(`worktree ${path} の残骸を消せなかった`, error)
     }
     return this.removeTree(repoPath, path, unfinished)
+  }
+
+  private async keepSubmodules(repoPath: string, path: string): Promise<void> {
+    await keepSubmodules(this.run, repoPath, path).catch(error => {
+      console.warn(`Could not keep the submodules of ${path}`, error)
+    })
   }
 
   /** `unfinished`: git's own lock of a checkout that was broken off takes a second `--force`. */

@@ -47,7 +47,7 @@ export interface TrashDeps<Runtime> {
   store: TrashStore
   /** The ledger of the live sessions: a session must stand in one of the two at any time. */
   sessionStore: Pick<SessionStore, 'upsert' | 'remove'>
-  worktrees: Pick<WorktreeManager, 'restore' | 'deleteBranch' | 'clearRestored'>
+  worktrees: Pick<WorktreeManager, 'restore' | 'deleteBranch' | 'clearRestored' | 'dropSubmodules'>
   readLog(id: string): Promise<SessionEvent[]>
   /** Deletes the conversation and the session's memos. */
   discardLog(id: string): Promise<void>
@@ -255,10 +255,11 @@ export class TrashBook<Runtime extends TrashRuntime> {
   /** Null, or why the entry stays here, in a list. */
   private async purgeOne({ record, branch, purgeBranch }: TrashEntry): Promise<[string] | null> {
     const { id, repoPath, name, worktreePath } = record
-    if (branch !== null && !this.isTaken(record)) {
+    const isTaken = this.isTaken(record)
+    if (branch !== null && !isTaken) {
       await this.deps.worktrees.clearRestored(repoPath, name, worktreePath, branch)
     }
-    if (purgeBranch !== null) {
+    if (purgeBranch !== null && !this.isNeeded(purgeBranch, record)) {
       const deleted = await this.deps.worktrees.deleteBranch(repoPath, purgeBranch)
       if (!deleted.ok) return [deleted.reason]
     }
@@ -267,6 +268,7 @@ export class TrashBook<Runtime extends TrashRuntime> {
     } catch (error) {
       return [t.trash.logDiscardFailed(messageOf(error))]
     }
+    if (!isTaken) await this.deps.worktrees.dropSubmodules(repoPath, name, worktreePath)
     if (this.unwritten.has(id)) {
       try {
         await this.deps.sessionStore.remove(id)
@@ -285,6 +287,16 @@ export class TrashBook<Runtime extends TrashRuntime> {
       .all()
       .some(
         ({ record }) => record.id !== id && record.repoPath === repoPath && record.name === name,
+      )
+  }
+
+  /** A later session went on with this one's branch, and waits here to be restored on it. */
+  private isNeeded(purgeBranch: string, { id, repoPath }: SessionRecord): boolean {
+    return this.deps.store
+      .all()
+      .some(
+        ({ branch, record }) =>
+          branch === purgeBranch && record.id !== id && record.repoPath === repoPath,
       )
   }
 

@@ -1,0 +1,83 @@
+import { existsSync } from 'node:fs'
+import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import type { GitRunner } from './git-runner'
+import { sameWorktree } from './worktree-list'
+
+// Git keeps the submodules of a worktree in its own record of that worktree and deletes them with
+// it. Commits that were made there and never pushed exist nowhere else, so they wait beside the
+// record until the worktree is made again or its session deleted for good.
+
+/** Before the worktree goes, whether its folder still stands or not. */
+export async function keepSubmodules(
+  run: GitRunner,
+  repoPath: string,
+  worktreePath: string,
+): Promise<void> {
+  const modules = await modulesOf(repoPath, worktreePath)
+  if (modules === null || !(await holdWork(run, modules))) return
+  const kept = await keptPlace(repoPath, worktreePath)
+  await mkdir(dirname(kept), { recursive: true })
+  // Those of an earlier session of that name stay; nothing brings the new ones back by itself.
+  await rename(modules, existsSync(kept) ? `${kept}-${Date.now()}` : kept)
+}
+
+/** Git finds them in the new worktree as soon as somebody asks for its submodules. */
+export async function returnSubmodules(repoPath: string, worktreePath: string): Promise<void> {
+  const kept = await keptPlace(repoPath, worktreePath)
+  if (!existsSync(kept)) return
+  const modules = await modulesOf(repoPath, worktreePath)
+  if (modules !== null && !existsSync(modules)) await rename(kept, modules)
+}
+
+export async function dropSubmodules(repoPath: string, worktreePath: string): Promise<void> {
+  await rm(await keptPlace(repoPath, worktreePath), { recursive: true, force: true })
+}
+
+async function keptPlace(repoPath: string, worktreePath: string): Promise<string> {
+  return join(await commonDirOf(repoPath), 'vantrel-submodules', basename(worktreePath))
+}
+
+/** Where git has the worktree's submodules, if any; null when it doesn't know the worktree. */
+async function modulesOf(repoPath: string, worktreePath: string): Promise<string | null> {
+  const records = join(await commonDirOf(repoPath), 'worktrees')
+  for (const id of await readdir(records).catch(() => [])) {
+    const pointer = await readFile(join(records, id, 'gitdir'), 'utf8').catch(() => '')
+    if (sameWorktree(dirname(pointer.trim()), worktreePath)) return join(records, id, 'modules')
+  }
+  return null
+}
+
+/** The clone may itself be a submodule or a worktree, with its `.git` elsewhere. */
+async function commonDirOf(repoPath: string): Promise<string> {
+  const place = join(repoPath, '.git')
+  const pointer = await readFile(place, 'utf8').catch(() => '')
+  const gitDir = resolve(repoPath, /^gitdir: (.+)$/m.exec(pointer)?.[1] ?? place)
+  const common = await readFile(join(gitDir, 'commondir'), 'utf8').catch(() => '.')
+  return resolve(gitDir, common.trim())
+}
+
+/** Whether any of them has commits that no remote has, as far as is known. */
+async function holdWork(run: GitRunner, modules: string): Promise<boolean> {
+  for (const dir of await gitDirsIn(modules)) {
+    // Its working tree is gone by now, which git would stumble over.
+    const here = ['--git-dir=.', '--work-tree=.']
+    const args = ['rev-list', '--max-count=1', 'HEAD', '--branches', '--not', '--remotes', '--']
+    const own = await run([...here, ...args], dir)
+    if (own.code !== 0 || own.stdout !== '') return true
+  }
+  return false
+}
+
+/** A submodule is called by its path, and may have submodules of its own. */
+async function gitDirsIn(folder: string): Promise<string[]> {
+  const found: string[] = []
+  for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
+    if (!entry.isDirectory()) continue
+    const dir = join(folder, entry.name)
+    const isRepo = existsSync(join(dir, 'HEAD'))
+    if (isRepo) found.push(dir)
+    found.push(...(await gitDirsIn(isRepo ? join(dir, 'modules') : dir)))
+  }
+  return found
+}
