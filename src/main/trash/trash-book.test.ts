@@ -151,6 +151,17 @@ describe('deleting for good', () => {
     expect(rows().map(trashRowId).sort()).toEqual(['id-new', 'id-odd'])
   })
 
+  test('a branch that a later session went on with stays until that one is back', async () => {
+    await app.trash(await app.launch('one'))
+    const later = await app.launch('two')
+    git(later.worktreePath!, 'checkout', '--quiet', 'vantrel/one')
+    const work = commit(later.worktreePath!, { 'work.txt': 'work' })
+    await app.trash(later)
+    expect(await app.book.purge('id-one')).toEqual({ ok: true })
+    expect(await app.book.restore('id-two')).toEqual({ ok: true })
+    expect(git(later.worktreePath!, 'rev-parse', 'HEAD')).toBe(work)
+  })
+
   test('a new session of the same name keeps its worktree', async () => {
     const old = await app.launch('one')
     git(old.worktreePath!, 'branch', '--move', 'shared')
