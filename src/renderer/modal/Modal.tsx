@@ -58,6 +58,15 @@ export function Modal(props: ModalProps) {
     }
   })
 
+  // What was asked for before it opened, such as a search field, may still reach for the hands.
+  const keepFocus = useEffectEvent(({ target, relatedTarget }: FocusEvent) => {
+    const own = panel.current
+    if (!own || !isTop(depth) || !(target instanceof Element) || target.closest('[data-modal]'))
+      return
+    const before = relatedTarget instanceof HTMLElement && own.contains(relatedTarget)
+    ;(before ? relatedTarget : own).focus()
+  })
+
   const focusFirst = useEffectEvent((own: HTMLElement) => {
     // A dialog inside this one, opened in the same step, already has the focus.
     if (isTop(depth)) (initialFocus?.current ?? focusables(own)[0] ?? own).focus()
@@ -69,8 +78,10 @@ export function Modal(props: ModalProps) {
     const remove = addDialog(depth, own)
     focusFirst(own)
     window.addEventListener('keydown', onKey, true)
+    window.addEventListener('focusin', keepFocus)
     return () => {
       window.removeEventListener('keydown', onKey, true)
+      window.removeEventListener('focusin', keepFocus)
       remove()
     }
   }, [depth])

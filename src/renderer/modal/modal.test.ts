@@ -21,6 +21,8 @@ test('the focus stays in the dialog and comes back to where it was', async () =>
   page = await gallery.show('try/dialogs')
   await page.click('#opener')
   expect(await focused()).toBe('cancel')
+  await page.evaluate(() => document.getElementById('both')?.focus())
+  expect(await focused()).toBe('cancel')
   // Round the ring: the disabled button is left out.
   await press('Tab')
   expect(await focused()).toBe('Close')
