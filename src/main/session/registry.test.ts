@@ -44,6 +44,13 @@ test('what could not be saved is saved as soon as the file takes writes again', 
   full = false
   await world.registry.save(works!.record)
   expect(saved).toEqual(['works', 'rests'])
+
+  // At the end of the application too: sessions at rest save nothing more.
+  full = true
+  await world.registry.save(rests!.record)
+  full = false
+  await world.registry.recorded()
+  expect(saved).toEqual(['works', 'rests', 'rests'])
 })
 
 test('only the registered row takes the unseen turns of the card along', async () => {

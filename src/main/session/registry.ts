@@ -115,9 +115,12 @@ export class SessionRegistry {
     this.unsaved.delete(record)
     const refused = [...this.unsaved]
     this.unsaved.clear()
-    for (const other of refused) {
-      if (this.get(other.id)?.record === other) void this.save(other)
-    }
+    void this.saveAgain(refused)
+  }
+
+  private async saveAgain(refused: SessionRecord[]): Promise<void> {
+    const live = refused.filter(record => this.get(record.id)?.record === record)
+    await Promise.all(live.map(record => this.save(record)))
   }
 
   /** Every card, the session that moved last on top. The cards are the live ones, not copies. */
@@ -178,8 +181,12 @@ export class SessionRegistry {
     this.deps.afterPublish?.()
   }
 
-  /** Settles once every session's history is on the disk. The end of the application waits for it. */
+  /**
+   * Settles once every session's history is on the disk, and what the list of sessions refused has
+   * had another try: its outage may be over. The end of the application waits for it.
+   */
   async recorded(): Promise<void> {
+    await this.saveAgain([...this.unsaved])
     await Promise.all(this.all().map(session => session.recorded()))
   }
 }
