@@ -41,6 +41,12 @@ test('the time limit holds even when a grandchild keeps the pipes open', async (
   await expect(spawnGh([], { timeoutMs: 200 })).rejects.toThrow('gh: no answer within 0.2 seconds')
 })
 
+test('a run that ended is no failure because of what it left running', async () => {
+  gh('sleep 60 & echo $!')
+  const left = await spawnGh([], { timeoutMs: 30_000 })
+  process.kill(Number(left))
+})
+
 test('a lenient run takes what was printed, whatever the exit', async () => {
   gh('echo "Logged in" >&2; exit 1')
   expect(await spawnGh([], { lenient: true })).toBe('Logged in\n')

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { t } from '../../shared/i18n'
-import { collect } from '../programs/child-process'
+import { collect, onEnd } from '../programs/child-process'
 
 /** An issue body that carries a whole goal contract must fit. */
 export const MAX_BUFFER = 16 * 1024 * 1024
@@ -68,7 +68,7 @@ export function spawnGh(args: string[], options: GhOptions = {}): Promise<string
     const tooMuch = () => end(`gh: output over ${MAX_BUFFER / 1024 / 1024} MiB`)
     const stdout = collect(child.stdout, MAX_BUFFER, tooMuch)
     const stderr = collect(child.stderr, MAX_BUFFER, tooMuch)
-    child.on('close', code => {
+    onEnd(child, code => {
       clearTimeout(timer)
       const out = stdout()
       const err = stderr()
