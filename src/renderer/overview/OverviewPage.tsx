@@ -15,6 +15,7 @@ import { RepoTabs } from './RepoTabs'
 import { RepoUsage } from './RepoUsage'
 import { soleRepoTarget } from './repo-tabs'
 import { SessionGrid } from './SessionGrid'
+import { useAges } from './use-ages'
 import { useListKeys } from './use-list-keys'
 import { useRepoTabs } from './use-repo-tabs'
 import { useVisibleList } from './use-visible-list'
@@ -51,6 +52,7 @@ export function OverviewPage({ onLaunchTeam, onOpenSettings, ...openers }: Overv
   const strip = useRef<HTMLDivElement>(null)
   const grid = useRef<HTMLDivElement>(null)
   useListKeys({ tabs: strip, grid })
+  useAges()
 
   return (
     <div className="overview">

@@ -336,3 +336,14 @@ test('figures of a window that was reset go by themselves; what failed stands un
   await page.locator('[data-usage-error]').waitFor({ state: 'detached' })
   await page.locator('[data-meter=five_hour]').waitFor({ state: 'detached' })
 })
+
+// The last one: time stands still in the page from here on.
+test('in a quiet window the sessions still grow older', async () => {
+  page = await gallery.show('overview/empty', { clock: true })
+  await push({ sessionId: 'a', elapsedMin: 3 })
+  await card('a').getByText('3m').waitFor()
+  const older = [makeCard({ sessionId: 'a', elapsedMin: 4 })]
+  await page.evaluate(cards => window.fake.answer({ listSessions: cards }), older)
+  await page.clock.runFor(60_000)
+  await card('a').getByText('4m').waitFor()
+})

@@ -1,0 +1,22 @@
+import { useEffect } from 'react'
+import { useDispatch } from '../store/use-store'
+
+const MINUTE_MS = 60_000
+
+/**
+ * Keeps it true how long ago each session moved. Cards are pushed only when something happens: after a
+ * quiet night all of them would still stand at the minute of the last event.
+ */
+export function useAges(): void {
+  const dispatch = useDispatch()
+  useEffect(() => {
+    const read = () => {
+      window.quorl.listSessions().then(
+        cards => dispatch({ type: 'cards', cards }),
+        () => {},
+      )
+    }
+    const timer = setInterval(read, MINUTE_MS)
+    return () => clearInterval(timer)
+  }, [dispatch])
+}
