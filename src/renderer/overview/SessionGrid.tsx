@@ -44,7 +44,8 @@ export function SessionGrid({ list, grid }: SessionGridProps) {
           {t.overview.pendingReadFailed} {cardRun.error}
         </p>
       )}
-      {error && (
+      {/* Of sessions that stand outside of all groups. */}
+      {error && !openFolder && (
         <p className="failure" role="alert" data-group-error="">
           {error}
         </p>
