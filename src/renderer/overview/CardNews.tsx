@@ -39,7 +39,9 @@ export function CardNews({ card, onOpen }: { card: CardData; onOpen(): void }) {
       return (
         <p className="card-line" data-card-status={status}>
           <RunnerTag aside={card.settingUp} label={runnerOf(card)} />
-          <span className="clip">{card.activity}</span>
+          <span className="clip" title={card.activity ?? undefined}>
+            {card.activity}
+          </span>
           <Elapsed clock={card.activity ?? ''} since={oldestBackgroundStartedAt(card)} />
         </p>
       )

@@ -58,13 +58,19 @@ function Folder(props: FolderCardProps) {
         <span className="folder-count figures">{cards.length}</span>
       </div>
       <div className="folder-name">
-        <b className="clip">{name}</b>
+        <b className="clip" title={name}>
+          {name}
+        </b>
         {team && (
           <span className="badge team-badge" data-folder-team="">
             {t.overview.team.badge}
           </span>
         )}
-        {showRepo && <span className="card-repo clip">{repo}</span>}
+        {showRepo && (
+          <span className="card-repo clip" title={repo}>
+            {repo}
+          </span>
+        )}
         <Icon name="right" />
       </div>
       <div className="folder-state figures">
@@ -135,10 +141,10 @@ function FolderState({ folder }: { folder: OverviewFolder }) {
 function LimitHeld({ folder: { cards } }: { folder: OverviewFolder }) {
   const until = latestLimitResume(cards)
   if (until === null) return null
-  const count = cards.filter(isLimitHeld).length
+  const text = t.overview.limitHeld.folder(cards.filter(isLimitHeld).length, fmtClock(until))
   return (
-    <span className="muted clip" data-folder-limit-held="">
-      {t.overview.limitHeld.folder(count, fmtClock(until))}
+    <span className="muted clip" title={text} data-folder-limit-held="">
+      {text}
     </span>
   )
 }

@@ -146,7 +146,7 @@ export const SessionCard = memo(function SessionCard(props: SessionCardProps) {
         </p>
       )}
       {teamLine && (
-        <p className="clip muted" data-card-team-line="">
+        <p className="clip muted" title={teamLine} data-card-team-line="">
           {teamLine}
         </p>
       )}
@@ -162,6 +162,7 @@ export const SessionCard = memo(function SessionCard(props: SessionCardProps) {
 
 function StateLine({ card }: { card: CardData }) {
   const { backgroundTasks, autopilot, concierge, overlap } = card
+  const word = `${stateLabel(card)} · ${elapsedSince(card.elapsedMin)}`
   return (
     <div className="card-state">
       <span
@@ -170,8 +171,8 @@ function StateLine({ card }: { card: CardData }) {
         data-card-limit-held={isLimitHeld(card) ? '' : undefined}
       >
         <StateMark card={card} />
-        <span className="clip">
-          {stateLabel(card)} · {elapsedSince(card.elapsedMin)}
+        <span className="clip" title={word}>
+          {word}
         </span>
         {backgroundTasks.length > 0 && (
           <span className="muted" data-card-parallel="">
@@ -211,7 +212,9 @@ function Heading(props: { card: CardData; heading: string; showRepo: boolean }) 
   if (heading === '') {
     return (
       <div className={className}>
-        <b className="mono clip">{card.repo}</b>
+        <b className="mono clip" title={card.repo}>
+          {card.repo}
+        </b>
       </div>
     )
   }
@@ -225,7 +228,11 @@ function Heading(props: { card: CardData; heading: string; showRepo: boolean }) 
           {t.overview.team.manager}
         </span>
       )}
-      {showRepo && <span className="card-repo clip">{card.repo}</span>}
+      {showRepo && (
+        <span className="card-repo clip" title={card.repo}>
+          {card.repo}
+        </span>
+      )}
     </div>
   )
 }
