@@ -115,6 +115,7 @@ export class Launching {
     const { deps, processes, registry, resuming, spawnPorts } = this.hub
     const { record } = session
     const { repoPath, name, baseBranch } = record
+    // Refused before anything is made.
     await this.accountFor(repoPath)
     await processes.earlierStarts(session)
     await processes.ownGone(session)

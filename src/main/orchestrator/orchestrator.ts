@@ -91,7 +91,7 @@ export class Orchestrator {
     this.transitions = new SessionTransitions(registry, notifier)
     this.groups = new GroupBook(registry, deps.groups)
     this.roles = new TeamRoles(this.groups)
-    this.repoSetup = new RepoSetupBook(registry, deps.repoSetups)
+    this.repoSetup = new RepoSetupBook(registry, deps.repoSetups, { direnv: deps.direnv })
     this.settings = new RepoSettings({
       ...{ mergeByStore, memberLimit },
       memberLimitChanged: () => features.teams.memberLimitChanged(),

@@ -109,13 +109,18 @@ ${last20}
     ])
   })
 
-  test('has the variables of the repository, and no input to wait for', async () => {
+  test.each([
+    ['has the variables of the repository, and no input to wait for', 'started with'],
+    ['reads them itself for a session that is back from the trash', 'read now'],
+  ])('%s', async (_, source) => {
+    const envFor = async () => ({ FROM_ENVRC: 'read now' })
+    book = new RepoSetupBook(its.registry, store, { direnv: { envFor } })
     await store.set(clone.repo, { files: [], commands: ['cat; echo "$FROM_ENVRC" > seen'] })
     const { session } = its.start({ repoPath: clone.repo, worktreePath: worktree })
-    session.direnvEnv = { FROM_ENVRC: 'yes' }
+    if (source === 'started with') session.direnvEnv = { FROM_ENVRC: source }
     book.start(session)
     await settled()
-    expect(readFileSync(join(worktree, 'seen'), 'utf8')).toBe('yes\n')
+    expect(readFileSync(join(worktree, 'seen'), 'utf8')).toBe(`${source}\n`)
   })
 
   test('is nothing without steps or without a worktree', async () => {

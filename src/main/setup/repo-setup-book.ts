@@ -10,6 +10,8 @@ import {
   repoSetupNotice,
   repoSetupProgress,
 } from '../../shared/setup/repo-setup'
+import type { Direnv } from '../driver/direnv'
+import type { Variables } from '../driver/types'
 import type { SessionRegistry } from '../session/registry'
 import type { SessionRuntime } from '../session/runtime'
 import { toasts } from '../shell/toast-bus'
@@ -35,13 +37,15 @@ const LINE_THROTTLE_MS = 1000
 export class RepoSetupBook {
   private readonly running = new Map<string, RunningSetup>()
   private readonly host: RepoSetupHost
+  private readonly direnv: Direnv | undefined
 
   constructor(
     private readonly registry: SessionRegistry,
     private readonly store: RepoSetupStore,
-    { host = defaultHost }: { host?: RepoSetupHost } = {},
+    { host = defaultHost, direnv }: { host?: RepoSetupHost; direnv?: Direnv } = {},
   ) {
     this.host = host
+    this.direnv = direnv
   }
 
   settingsFor(repoPath: string): RepoSetup {
@@ -144,22 +148,30 @@ export class RepoSetupBook {
       if (!signal.aborted) begin()
       steps.push(await this.carry(session.record.repoPath, worktreePath, path, signal))
     }
+    const env = setup.commands.length > 0 ? await this.variablesOf(session) : undefined
     for (const command of setup.commands) {
       if (!signal.aborted) begin()
-      steps.push(await this.command(session, command, worktreePath, running))
+      steps.push(await this.command(session, command, worktreePath, env, running))
     }
     return steps
+  }
+
+  /** Only a start reads them, and a session that is back from the trash hasn't had one. */
+  private async variablesOf(session: SessionRuntime): Promise<Variables | undefined> {
+    if (session.direnvEnv || session.githubResolved) return session.direnvEnv
+    return this.direnv?.envFor(session.record.repoPath)
   }
 
   private async command(
     session: SessionRuntime,
     command: string,
     worktreePath: string,
+    env: Variables | undefined,
     running: RunningSetup,
   ): Promise<RepoSetupStep> {
     const { signal } = running.controller
     if (signal.aborted) return { kind: 'skipped', command }
-    const done = await this.host.exec(command, worktreePath, signal, session.direnvEnv, line =>
+    const done = await this.host.exec(command, worktreePath, signal, env, line =>
       this.showLine(session, running, line),
     )
     if (signal.aborted) return { kind: 'skipped', command }
