@@ -124,7 +124,7 @@ test('words that wait for a process are written down when the application ends i
   const { github } = hub.deps
   let answer = () => {}
   vi.spyOn(github, 'envFor').mockImplementation(
-    () => new Promise(resolve => (answer = () => resolve({ ok: true, env: {} }))),
+    () => new Promise(resolve => (answer = () => resolve({ ok: true, env: undefined }))),
   )
   void resume(id)
   send(id, 'Go on')
