@@ -11,6 +11,16 @@ export const RowMemory = createContext<Memory | null>(null)
 /** The id of the row that something is drawn in; null outside of conversations. */
 export const RowScope = createContext<string | null>(null)
 
+/** The key of a tool's whole result, which can be long and is read again when it is missing. */
+export function resultKey(id: string): string {
+  return `${id}:full`
+}
+
+/** What a conversation leaves behind when its events are let go: an answer half written, above all. */
+export function withoutResults(memory: Memory): Memory {
+  return new Map([...memory].filter(([key]) => !key.endsWith(resultKey(''))))
+}
+
 /** Like `useState`, but a row finds its value again. Outside of a conversation it is just that. */
 export function useRowState<T>(
   key: string,

@@ -115,7 +115,7 @@ export interface SubBranch extends SubSessionView {
 /** The user's place in a session; whatever can be read again isn't kept. */
 export type ViewMemo = Pick<
   SessionView,
-  'station' | 'commitOpen' | 'commitDiffs' | 'briefs' | 'briefOpen'
+  'station' | 'commitOpen' | 'commitDiffs' | 'briefs' | 'briefOpen' | 'rowMemory'
 >
 
 export const initialState: AppState = {

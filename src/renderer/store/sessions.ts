@@ -2,6 +2,7 @@ import { GrowingList } from '../../shared/growing-list'
 import type { PendingNote } from '../../shared/session/card'
 import { type RecordedEvent, UNRECORDED_SEQ } from '../../shared/session/events'
 import type { ComposerCommand } from '../../shared/session/slash-commands'
+import { withoutResults } from '../chat/row-memory'
 import { type AppState, emptySession, updateSession, type ViewMemo } from './app-state'
 
 /** The views of tracked sessions: their beginning and end, and the conversation. */
@@ -24,7 +25,8 @@ export const sessionChanges = {
     const { station, commitOpen, briefOpen, briefs } = view
     const diff = commitOpen === null ? undefined : view.commitDiffs[commitOpen]
     const commitDiffs = commitOpen !== null && diff?.kind === 'ready' ? { [commitOpen]: diff } : {}
-    const memo = { station, commitOpen, commitDiffs, briefs, briefOpen }
+    const rowMemory = withoutResults(view.rowMemory)
+    const memo = { station, commitOpen, commitDiffs, briefs, briefOpen, rowMemory }
     return { ...state, sessions, viewMemos: { ...state.viewMemos, [id]: memo } }
   },
 

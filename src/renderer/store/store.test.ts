@@ -3,6 +3,7 @@ import { makeCard } from '../../../test/window/cards'
 import type { BriefView } from '../../shared/brief'
 import type { RecordedEvent } from '../../shared/session/events'
 import { said } from '../../shared/session/samples'
+import { resultKey } from '../chat/row-memory'
 import { commitToRefetch } from './sessions'
 import { shownCard } from './shown-card'
 import { Store, type StoreAction } from './store'
@@ -137,6 +138,13 @@ describe('a session’s view', () => {
     expect(view()).toMatchObject({ station: 'commits', commitOpen: 'c1', events: { length: 0 } })
     expect(Object.keys(view()!.commitDiffs)).toEqual(kind === 'ready' ? ['c1'] : [])
     expect(state().viewMemos).toEqual({})
+  })
+
+  test('an answer half written outlives the conversation, but no long result does', () => {
+    dispatch({ type: 'track', id: A })
+    view()?.rowMemory.set('7:other', { 0: 'Only if' }).set(resultKey('3'), 'long')
+    dispatch({ type: 'untrack', id: A, remember: true }, { type: 'track', id: A })
+    expect([...view()!.rowMemory]).toEqual([['7:other', { 0: 'Only if' }]])
   })
 
   test('nothing is remembered of a session that is gone', () => {

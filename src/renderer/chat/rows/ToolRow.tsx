@@ -1,7 +1,7 @@
 import { useContext, useEffect } from 'react'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import { useFindReveal } from '../find/find-reveal'
-import { useRowState } from '../row-memory'
+import { resultKey, useRowState } from '../row-memory'
 import { RowServices } from '../row-services'
 import { FoldHead, Outcome } from './Fold'
 
@@ -26,7 +26,7 @@ export function ToolRow({ item }: { item: ChatItemOf<'tool'> }) {
 /** Long results arrive as their head; the rest is fetched by whoever opens the row. */
 function useFullResult({ id, cut }: ChatItemOf<'tool'>, open: boolean): string | null {
   const { loadToolResult } = useContext(RowServices)
-  const [full, setFull] = useRowState<string | null>(`${id}:full`, null)
+  const [full, setFull] = useRowState<string | null>(resultKey(id), null)
   const missing = open && full === null ? cut?.toolUseId : undefined
   useEffect(() => {
     if (missing === undefined || !loadToolResult) return
