@@ -145,17 +145,14 @@ describe('create', () => {
 
   test('a branch that a broken-off start left alone is made anew, one with commits stays', async () => {
     git(it.repo, 'branch', 'vantrel/one')
-    git(it.repo, 'branch', 'vantrel/two')
     const { path } = await manager.create(it.repo, 'one')
     expect(git(path, 'branch', '--show-current')).toBe('vantrel/one')
 
     git(path, 'checkout', '--quiet', '--detach')
     const work = commit(path, { 'work.txt': 'work' })
-    git(path, 'branch', '--force', 'vantrel/two')
-    git(it.repo, 'branch', 'vantrel/three', work)
-    git(it.repo, 'branch', '-D', 'vantrel/two')
-    await expect(manager.create(it.repo, 'three')).rejects.toThrow('already exists')
-    expect(git(it.repo, 'rev-parse', 'vantrel/three')).toBe(work)
+    git(it.repo, 'branch', 'vantrel/two', work)
+    await expect(manager.create(it.repo, 'two')).rejects.toThrow('already exists')
+    expect(git(it.repo, 'rev-parse', 'vantrel/two')).toBe(work)
   })
 
   test('a branch with work of that name is never deleted', async () => {
@@ -287,6 +284,17 @@ describe('discard', () => {
     const refused = await manager.discard(it.repo, 'one', path)
     expect(refused).toMatchObject({ removed: false, reason: expect.stringContaining('mine') })
     expect(readdirSync(path)).toContain('a.txt')
+  })
+
+  test('while git refuses everything, nothing is taken for gone', async () => {
+    const { path } = await manager.create(it.repo, 'one')
+    git(path, 'branch', '--move', 'feature')
+    const words = 'You have not agreed to the license.'
+    const refusing: GitRunner = async () => ({ stdout: '', stderr: `${words}\n`, code: 69 })
+    const broken = new WorktreeManager(it.root, refusing)
+    expect(await broken.discard(it.repo, 'one', path)).toEqual({ removed: false, reason: words })
+    expect(readdirSync(path)).toContain('a.txt')
+    expect(await broken.deleteBranch(it.repo, 'feature')).toMatchObject({ ok: false })
   })
 
   test('a folder deleted by hand still tells its branch', async () => {

@@ -132,6 +132,9 @@ export class WorktreeManager extends WorkReader {
       const path = removalPathOf(this.root, repoPath, name, recordedPath)
       const stands = (await stateOf(path)) === 'worktree'
       const head = stands ? await this.headBranch(path) : null
+      // Without git the branch that holds the work would be guessed, and the folder deleted.
+      const failure = head === null ? await this.gitFailure() : null
+      if (failure !== null) return { removed: false, reason: failure }
       const own = await this.ownBranch(repoPath, name)
       // An orphan branch without a commit doesn't exist yet: a restore would never find it.
       const isUnborn = head !== null && !(await this.branchExists(repoPath, head))
@@ -177,7 +180,11 @@ export class WorktreeManager extends WorkReader {
 
   deleteBranch(repoPath: string, branch: string): Promise<ActionResult> {
     return this.serial(repoPath, async () => {
-      if (!(await this.branchExists(repoPath, branch))) return { ok: true }
+      if (!(await this.branchExists(repoPath, branch))) {
+        const failure = await this.gitFailure()
+        if (failure === null) return { ok: true }
+        return { ok: false, reason: t.session.worktree.branchDeleteFailed(branch, failure) }
+      }
       let run = await this.dropBranch(repoPath, branch)
       // Git keeps a branch whose worktree it believes to exist.
       if (run.code !== 0 && (await this.clearDead(repoPath, null, branch))) {
@@ -224,6 +231,15 @@ export class WorktreeManager extends WorkReader {
       if (found === 'none') await this.clearHalf(repoPath, path)
       return { ok: false, reason: t.session.worktree.restoreFailed(run.stderr.trim()) }
     })
+  }
+
+  /**
+   * Why git can't run at all, or null: a Mac's refuses everything until the person has agreed to the
+   * terms of its new developer tools.
+   */
+  private async gitFailure(): Promise<string | null> {
+    const run = await this.run(['--version'], '/')
+    return run.code === 0 ? null : run.stderr.trim() || t.session.worktree.removeFailed
   }
 
   private async restored(repoPath: string, path: string): Promise<{ ok: true; path: string }> {
