@@ -201,7 +201,9 @@ export class Orchestrator {
       restoreManager: async (groupId, sessionId) => {
         if (groups.managerOf(groupId) === null) await groups.setManager(groupId, sessionId)
       },
-      startSetup: session => repoSetup.start(session),
+      startSetup: session => {
+        if (this.processes.mayStart(session)) repoSetup.start(session)
+      },
       publish: snapshot => deps.push('onTrash', snapshot),
       retention: deps.trashRetention,
     })
@@ -302,8 +304,13 @@ export class Orchestrator {
     record.accountDir = this.deps.accounts.configDirOf(account)
   }
 
-  forkToolsFor({ record }: SessionRuntime, base: string): Promise<string> {
-    return forkTools(base, transcriptFor(record, this.deps.accounts.defaultConfigDir()))
+  /** Asked before each branch of the session, which needs the conversation where it runs. */
+  async forkToolsFor(session: Pick<SessionRuntime, 'record'>, base: string): Promise<string> {
+    const { record } = session
+    const { accounts } = this.deps
+    // When its account was removed, the branch runs under the user's own.
+    await this.resuming.carryIfMoved(session, accounts.byId(record.accountId))
+    return forkTools(base, transcriptFor(record, accounts.defaultConfigDir()))
   }
 
   /** The repository and worktree of every session. */

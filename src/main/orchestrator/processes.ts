@@ -68,6 +68,8 @@ export class Processes {
 
   /** For a branch of the session: it must not act with the session's rights. */
   createBranch(session: SessionRuntime): ClaudeDriver {
+    // It was asked for before the application ended, and would outlive it.
+    if (this.closed) throw new Error(t.session.startFailedPlain)
     const { githubEnv, browserEnv, direnvEnv, record } = session
     const account = this.hub.deps.accounts.byId(record.accountId)
     return this.create(session, { account, githubEnv, browserEnv, direnvEnv }, true)
