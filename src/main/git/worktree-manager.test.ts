@@ -235,6 +235,14 @@ describe('discard', () => {
       },
       { branch: 'quorl/one', purgeBranch: 'quorl/one' },
     ],
+    [
+      'none, its own deleted after the merge',
+      path => {
+        git(path, 'checkout', '--quiet', '--detach')
+        git(path, 'branch', '--delete', '--force', 'vantrel/one')
+      },
+      { branch: 'vantrel/one', purgeBranch: 'vantrel/one' },
+    ],
   ])('a session on %s keeps what is not its own', async (_, act, expected) => {
     git(it.repo, 'branch', 'theirs')
     const { path } = await manager.create(it.repo, 'one')

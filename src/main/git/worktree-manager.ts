@@ -135,7 +135,6 @@ export class WorktreeManager extends WorkReader {
       // Without git the branch that holds the work would be guessed, and the folder deleted.
       const failure = head === null ? await this.gitFailure() : null
       if (failure !== null) return { removed: false, reason: failure }
-      const own = await this.ownBranch(repoPath, name)
       // An orphan branch without a commit doesn't exist yet: a restore would never find it.
       const isUnborn = head !== null && !(await this.branchExists(repoPath, head))
       const branch = isUnborn
@@ -143,6 +142,7 @@ export class WorktreeManager extends WorkReader {
         : (head ?? (await this.leftBranch(repoPath, name, path, stands ? undefined : keptBranch)))
       const looseBranch =
         stands && head === null ? await this.keepDetached(repoPath, path, branch) : null
+      const own = await this.ownBranch(repoPath, name)
       const purgeBranch = own ?? (await this.renamedOwn(repoPath, name, branch))
       const refusal = await this.takeAway(repoPath, path)
       return refusal === null
