@@ -77,17 +77,19 @@ export function OverviewPage({ onLaunchTeam, onOpenSettings, ...openers }: Overv
           />
         )}
       </header>
-      <main className={account ? 'overview-body docked' : 'overview-body'}>
-        {cards === null ? (
-          <p className="empty late">
-            <Spinner /> {t.overview.loading}
-          </p>
-        ) : rows.length === 0 ? (
-          <p className="empty">{t.overview.empty}</p>
-        ) : (
-          <SessionGrid list={list} grid={grid} />
-        )}
-      </main>
+      {rows.length > 0 ? (
+        <SessionGrid list={list} grid={grid} docked={account !== null} />
+      ) : (
+        <main className="overview-body">
+          {cards ? (
+            <p className="empty">{t.overview.empty}</p>
+          ) : (
+            <p className="empty late">
+              <Spinner /> {t.overview.loading}
+            </p>
+          )}
+        </main>
+      )}
       {account && <RepoUsage account={account} />}
       {picking && (
         <RepoPicker

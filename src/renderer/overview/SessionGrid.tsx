@@ -18,10 +18,12 @@ import type { VisibleList } from './visible-list'
 export interface SessionGridProps {
   list: VisibleList
   grid: RefObject<HTMLDivElement | null>
+  /** Figures lie over its lower end. */
+  docked: boolean
 }
 
 /** The cards, two in a row; of an open team, the tree of what its manager has handed out. */
-export function SessionGrid({ list, grid }: SessionGridProps) {
+export function SessionGrid({ list, grid, docked }: SessionGridProps) {
   const { rows, openFolder, repo } = list
   const { open } = useNavigation()
   const dispatch = useDispatch()
@@ -39,6 +41,7 @@ export function SessionGrid({ list, grid }: SessionGridProps) {
 
   return (
     <>
+      {/* Over what scrolls: whoever pressed something far down has to see why nothing came of it. */}
       {cardRun.error && (
         <p className="failure" role="alert" data-pending="error">
           {t.overview.pendingReadFailed} {cardRun.error}
@@ -50,42 +53,44 @@ export function SessionGrid({ list, grid }: SessionGridProps) {
           {error}
         </p>
       )}
-      <SteadyList grid={grid} list={`${openFolder?.key} ${repo}`} order={order}>
-        <div className={team ? 'grid team' : 'grid'} ref={grid}>
-          {rows.map((row, index) =>
-            row.kind === 'folder' ? (
-              <FolderCard
-                key={row.folder.key}
-                folder={row.folder}
-                onOpen={onOpenFolder}
-                grouping={grouping}
-                showRepo={repo === ''}
-              />
-            ) : (
-              <SessionCard
-                key={row.card.sessionId}
-                card={row.card}
-                grouping={grouping}
-                onRunPending={cardRun.ask}
-                showRepo={showRepo}
-                canLeave={openFolder !== null && !row.card.teamRole}
-                lead={team !== null && index === 0}
-                teamLine={team?.lines.get(row.card.sessionId)}
-              />
-            ),
-          )}
-          {team?.tree.waiting.map(row => (
-            <WaitingSlip key={row.id} row={row} />
-          ))}
-          {team &&
-            Array.from({ length: team.branches }, (_, index) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a branch is known by its place
-              <TeamLink key={index} index={index} count={team.branches} />
+      <main className={docked ? 'overview-body docked' : 'overview-body'}>
+        <SteadyList grid={grid} list={`${openFolder?.key} ${repo}`} order={order}>
+          <div className={team ? 'grid team' : 'grid'} ref={grid}>
+            {rows.map((row, index) =>
+              row.kind === 'folder' ? (
+                <FolderCard
+                  key={row.folder.key}
+                  folder={row.folder}
+                  onOpen={onOpenFolder}
+                  grouping={grouping}
+                  showRepo={repo === ''}
+                />
+              ) : (
+                <SessionCard
+                  key={row.card.sessionId}
+                  card={row.card}
+                  grouping={grouping}
+                  onRunPending={cardRun.ask}
+                  showRepo={showRepo}
+                  canLeave={openFolder !== null && !row.card.teamRole}
+                  lead={team !== null && index === 0}
+                  teamLine={team?.lines.get(row.card.sessionId)}
+                />
+              ),
+            )}
+            {team?.tree.waiting.map(row => (
+              <WaitingSlip key={row.id} row={row} />
             ))}
-        </div>
-      </SteadyList>
-      {team && <TeamMemos memos={team.manager.memos ?? []} />}
-      {team && <DoneAssignments rows={team.tree.done} onOpen={open} />}
+            {team &&
+              Array.from({ length: team.branches }, (_, index) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: a branch is known by its place
+                <TeamLink key={index} index={index} count={team.branches} />
+              ))}
+          </div>
+        </SteadyList>
+        {team && <TeamMemos memos={team.manager.memos ?? []} />}
+        {team && <DoneAssignments rows={team.tree.done} onOpen={open} />}
+      </main>
       {cardRun.dialog}
       {named && (
         <GroupNameModal

@@ -337,6 +337,19 @@ test('figures of a window that was reset go by themselves; what failed stands un
   await page.locator('[data-meter=five_hour]').waitFor({ state: 'detached' })
 })
 
+test('far down the list it is still seen why held instructions can’t run', async () => {
+  const rows = Array.from({ length: 20 }, (_, index) => ({ sessionId: `s${index}` }))
+  await show(...rows, { sessionId: 'held', state: 'pending' })
+  await page.evaluate(() => {
+    window.fake.answer({ getPending: () => Promise.reject(new Error('Damaged')) })
+  })
+  await page.click('[data-pending=run]')
+  const reason = page.locator('[data-pending=error]', { hasText: 'Damaged' })
+  await reason.waitFor()
+  const box = await reason.boundingBox()
+  expect(box?.y).toBeGreaterThan(0)
+})
+
 // The last one: time stands still in the page from here on.
 test('in a quiet window the sessions still grow older', async () => {
   page = await gallery.show('overview/empty', { clock: true })
