@@ -149,6 +149,18 @@ describe('the writer of a handoff', () => {
     expect(await outcome).toEqual({ ok: false, reason: reason() })
   })
 
+  test('is free again when no process can be had', async () => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    onTestFinished(() => void vi.restoreAllMocks())
+    const writer = new HandoffWriter(() => {
+      throw new Error('The application ends')
+    })
+    const input = { cwd: '/', mainSessionId: 'c1', text: 'The apple', tools: HANDOFF_TOOLS }
+    const { startFailed } = t.session.handoff.failure
+    expect(await writer.run(input)).toEqual({ ok: false, reason: startFailed })
+    expect(writer.running).toBe(false)
+  })
+
   test('ends with the reason of whoever stops it', async () => {
     const { writer, outcome } = await write([[{ hang: true }]])
     writer.abort('Not now')

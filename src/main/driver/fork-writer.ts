@@ -76,7 +76,15 @@ export class ForkWriter<T> {
     this.attempt++
     this.text = ''
     this.letGo()
-    const driver = this.deps.createDriver()
+    let driver: ClaudeDriver
+    try {
+      driver = this.deps.createDriver()
+    } catch (error) {
+      // While the application ends there are none. Thrown on, it would leave the run without an end.
+      console.warn('A branch that writes could not be started', error)
+      this.abort(this.deps.failure().startFailed)
+      return
+    }
     this.driver = driver
     const whileCurrent =
       <A extends unknown[]>(handle: (...args: A) => void) =>
