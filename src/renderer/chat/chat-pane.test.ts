@@ -141,3 +141,37 @@ test('a table of short rows under a wide header asks for no millions of cells', 
   await arrive(said(`${'|a'.repeat(wide)}|\n${'|-'.repeat(wide)}|\n${'|b|\n'.repeat(wide)}`))
   await expect.poll(() => page.locator('td').count()).toBe(wide)
 })
+
+test('opening or closing pages of text leaves the reader where the press was', async () => {
+  page = await gallery.show('chat/long')
+  const top = (element: string) =>
+    page.locator(element).evaluate(found => Math.round(found.getBoundingClientRect().top))
+  await arrive(said(`<details><summary>Plan</summary>\n\n${'line\n\n'.repeat(200)}</details>`))
+  await settle()
+  // Closed again, the end is in sight and followed.
+  for (const _ of ['open', 'closed']) {
+    await page.click('summary')
+    await settle()
+  }
+  await arrive(said('next'))
+  await settle()
+  expect(await below()).toBe(0)
+
+  const before = await top('summary')
+  await page.click('summary')
+  await arrive(said('next'))
+  await settle()
+  expect(await top('summary')).toBe(before)
+
+  page = await gallery.show('chat/long')
+  await arrive(echo('word word\n'.repeat(600)), said('short'))
+  await settle()
+  await page.click('[data-chat-more]')
+  await arrive(...Array.from({ length: 50 }, () => said('new '.repeat(200))))
+  await page.locator('[data-chat-more]').scrollIntoViewIfNeeded()
+  await settle()
+  const button = await top('[data-chat-more]')
+  await page.click('[data-chat-more]')
+  await settle()
+  expect(await top('[data-chat-more]')).toBe(button)
+})

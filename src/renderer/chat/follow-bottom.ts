@@ -32,6 +32,11 @@ export class BottomFollower {
     this.following = false
   }
 
+  /** What was opened at the end, and led away from it, is closed again. */
+  followIfNear(box: HTMLElement): void {
+    this.following = box.scrollHeight - box.scrollTop - box.clientHeight <= FOLLOW_THRESHOLD_PX
+  }
+
   /** It is about to be moved, though that may take until the next frame. */
   startJump(): void {
     this.following = false

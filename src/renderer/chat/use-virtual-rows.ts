@@ -27,6 +27,15 @@ export interface VirtualRows {
   endJump(): void
 }
 
+/** A button of the conversation that was pressed just now. */
+interface Press {
+  button: Element
+  /** Where it stood in the view. */
+  top: number
+  /** How high all rows were. */
+  total: number
+}
+
 /**
  * Draws only the rows near the view of a scroll box, and keeps the box at its end until the reader
  * leaves it. `list` is another object whenever a row is new or changed.
@@ -39,6 +48,7 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
   const [view, setView] = useState<View>({ top: 0, height: 0 })
   const nextDraw = useRef(0)
   const width = useRef(0)
+  const pressed = useRef<Press | null>(null)
 
   const offsets = heights.offsets(list.length)
   const range = rangeAround(offsets, view, bottom.following)
@@ -107,11 +117,30 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
       element.scrollTop = lineOf(heights.offsets(list.length), read)
     }
     width.current = element.clientWidth
+    keepPlace(element)
     syncView()
     bottom.contentChanged(element)
   })
 
+  /** Rows open and close by a press, and may be pages long: the reader stays where the press was. */
+  const keepPlace = (element: HTMLElement) => {
+    if (!pressed.current) return
+    const { button, top, total } = pressed.current
+    pressed.current = null
+    const grown = element.scrollHeight - total
+    if (grown > top) {
+      // At the end of the conversation nothing of what was in sight would be left there.
+      bottom.leave()
+      bottom.scrolled(element)
+    } else if (grown < 0 && !bottom.following && button.isConnected) {
+      element.scrollTop += topIn(element, button) - top
+      bottom.followIfNear(element)
+    }
+  }
+
   const onScroll = useEffectEvent(() => {
+    // What closes can move the view by itself, and the pressed row would no longer be drawn there.
+    keepPlace(box.current!)
     bottom.scrolled(box.current!)
     // Before this frame is painted: a jump would show an empty one.
     flushSync(() => syncView())
@@ -124,9 +153,10 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
 
   useEffect(() => {
     const element = box.current!
+    const content = column.current!
     const sizes = new ResizeObserver(() => onResize())
     sizes.observe(element)
-    sizes.observe(column.current!)
+    sizes.observe(content)
     const onWheel = (event: WheelEvent) => {
       if (event.deltaY < 0) bottom.leave()
     }
@@ -134,9 +164,23 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
       const onScrollBar = event.target === element && event.offsetX >= element.clientWidth
       if (onScrollBar) bottom.leave()
     }
+    const onClick = ({ target }: MouseEvent) => {
+      const button = target instanceof Element && target.closest('button, summary')
+      if (!button) return
+      const press = { button, top: topIn(element, button), total: element.scrollHeight }
+      pressed.current = press
+      // What it opens is there in the next frame. Later changes aren't its doing.
+      requestAnimationFrame(() =>
+        requestAnimationFrame(() => {
+          if (pressed.current === press) pressed.current = null
+        }),
+      )
+    }
     element.addEventListener('scroll', onScroll)
     element.addEventListener('wheel', onWheel, { passive: true })
     element.addEventListener('pointerdown', onPointer)
+    // Before the row answers it.
+    content.addEventListener('click', onClick, true)
     window.addEventListener('keydown', onKey)
     return () => {
       sizes.disconnect()
@@ -144,6 +188,7 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
       element.removeEventListener('scroll', onScroll)
       element.removeEventListener('wheel', onWheel)
       element.removeEventListener('pointerdown', onPointer)
+      content.removeEventListener('click', onClick, true)
       window.removeEventListener('keydown', onKey)
     }
   }, [bottom])
@@ -161,6 +206,10 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
 
 function viewOf(box: HTMLElement): View {
   return { top: box.scrollTop, height: box.clientHeight }
+}
+
+function topIn(box: HTMLElement, element: Element): number {
+  return element.getBoundingClientRect().top - box.getBoundingClientRect().top
 }
 
 function readsUpwards({ key, shiftKey }: KeyboardEvent): boolean {
