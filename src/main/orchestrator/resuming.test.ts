@@ -210,4 +210,13 @@ test('a session goes on while the user asks something on the side', async () => 
   const branches = () => world.its.recorded('claude').filter(({ args }) => args.includes(FORK))
   await until(() => branches().length === 2)
   expect(branches()[1]?.env.CLAUDE_CONFIG_DIR).toBe(session.record.accountDir)
+
+  // The user's own account takes over for one that was removed, and has to know the conversation.
+  hub.subs.drop(session)
+  expect(await accounts.remove(added.id)).toEqual({ ok: true })
+  rmSync(transcriptFor({ ...session.record, accountDir: null }, accounts.defaultConfigDir())!)
+  await hub.subs.open(id)
+  hub.subs.send(id, 'Why?')
+  const said = () => session.sub?.snapshot().events.map(({ event }) => event.kind)
+  await until(() => said()?.includes('result'))
 })

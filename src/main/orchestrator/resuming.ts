@@ -84,7 +84,10 @@ export class Resuming {
   }
 
   /** Where `--resume` looks for the conversation depends on the account. */
-  async carryIfMoved({ record }: SessionRuntime, account: Account): Promise<ActionResult> {
+  async carryIfMoved(
+    { record }: Pick<SessionRuntime, 'record'>,
+    account: Account,
+  ): Promise<ActionResult> {
     const { accounts } = this.hub.deps
     const { claudeSessionId, worktreePath, accountDir } = record
     if (!claudeSessionId || !worktreePath) return { ok: true }
@@ -104,7 +107,7 @@ export class Resuming {
     const { worktrees } = this.hub.deps
     const { repoPath, name, worktreePath, keptBranch, claudeSessionId } = record
     if (worktreePath === null || existsSync(join(worktreePath, '.git'))) return { ok: true }
-    const branch = keptBranch ?? (await worktrees.leftBranch(repoPath, name, worktreePath))
+    const branch = await worktrees.leftBranch(repoPath, name, worktreePath, keptBranch)
     // A session that was never told anything begins in a new one.
     if (!claudeSessionId && !(await worktrees.branchExists(repoPath, branch))) return { ok: true }
     const restored = await worktrees.restore(repoPath, name, worktreePath, branch)
