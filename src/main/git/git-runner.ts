@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { t } from '../../shared/i18n'
-import { collect, killGroup, onEnd } from '../programs/child-process'
+import { collect, endWithApplication, killGroup, onEnd } from '../programs/child-process'
 
 export interface GitRun {
   stdout: string
@@ -58,6 +58,9 @@ function runGit(
       resolve({ stdout: '', stderr: '', code: 1 })
       return
     }
+
+    // A checkout that was broken off leaves its branch; the next start clears a whole one with it.
+    if (args[0] !== 'worktree') endWithApplication(child)
 
     let limit: string | null = null
     let killer: NodeJS.Timeout | undefined

@@ -43,6 +43,18 @@ export function killGroup(
   }
 }
 
+const unended = new Set<ChildProcess>()
+process.on('exit', () => {
+  for (const child of unended) killGroup(child, 'SIGTERM')
+})
+
+/** For programs that may hang: the time limit that would end them is gone with the application. */
+export function endWithApplication(child: ChildProcess): void {
+  if (child.pid === undefined) return
+  unended.add(child)
+  child.once('exit', () => unended.delete(child))
+}
+
 /** Keeps what a stream brings, up to a limit, and answers it as text when asked. */
 export function collect(
   stream: NodeJS.ReadableStream | null,

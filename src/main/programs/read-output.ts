@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { collect, findProgram, killGroup, onEnd } from './child-process'
+import { collect, endWithApplication, findProgram, killGroup, onEnd } from './child-process'
 
 export interface OutputRead {
   end: 'done' | 'missing' | 'timeout' | 'failed'
@@ -32,6 +32,7 @@ export function readOutput(
       detached: true,
       stdio: ['ignore', 'pipe', 'ignore'],
     })
+    endWithApplication(child)
     let limit: 'timeout' | 'failed' | null = null
     const stop = (reached: 'timeout' | 'failed') => {
       limit ??= reached
