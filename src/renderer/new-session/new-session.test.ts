@@ -61,6 +61,21 @@ test('two keys start a session in the repository on the screen', async () => {
   expect(await focused()).toContain('acme/mobile-app')
 })
 
+test('the repository on the screen is meant, not one whose name contains its name', async () => {
+  await page.evaluate(path => {
+    const entries = [
+      { label: 'big-acme/mobile-app', path: '/code/big-acme/mobile-app' },
+      { label: 'acme/mobile-app', path },
+    ]
+    window.fake.answer({ listRepos: { entries, notice: null } })
+  }, '/home/sample/code/acme/mobile-app')
+  await page.getByRole('tab', { name: 'acme/mobile-app' }).click()
+  await openDialog()
+  await press('Meta+Enter')
+  await dialog().waitFor({ state: 'detached' })
+  expect(await launched()).toEqual([['/home/sample/code/acme/mobile-app', {}]])
+})
+
 test('everything by keyboard: only what was chosen is sent', async () => {
   await choose('shop')
   expect(await focused()).toBe('Repository')

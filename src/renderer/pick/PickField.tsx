@@ -106,6 +106,10 @@ export function PickField<Row>(props: PickFieldProps<Row>) {
   )
 }
 
+function isText(content: ReactNode, text: string): boolean {
+  return typeof content === 'string' && content.toLowerCase() === text.trim().toLowerCase()
+}
+
 function isEmpty(value: ReactNode): boolean {
   return value === '' || value === null || value === undefined || value === false
 }
@@ -129,8 +133,11 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
 
   const rows = field.candidates(query)
   const chosen = rows.findIndex(row => keyOf(row) === selectedKey)
+  // A whole name means that one, not the first that contains it: Enter would start in another repository.
+  const named = rows.findIndex(row => isText(renderRow(row), query))
+  const likely = named < 0 ? Math.max(chosen, 0) : named
   // Worked out at every drawing, so that the highlight and the rows never belong to different ones.
-  const at = Math.min(cursor ?? Math.max(chosen, 0), rows.length - 1)
+  const at = Math.min(cursor ?? likely, rows.length - 1)
   const highlighted = rows[at]
   const idOf = (index: number) => `${name}-option-${index}`
   const handle = (part: string) => ({ [`data-${name}`]: part })
