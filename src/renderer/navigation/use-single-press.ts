@@ -14,7 +14,9 @@ export function useSinglePress(store: Store): void {
     const onPress = (event: MouseEvent | KeyboardEvent) => {
       const byKey = event instanceof KeyboardEvent
       if (byKey ? event.repeat : event.detail > 1) {
-        if (aimedAt?.isConnected !== false && isSame(screen, screenOf(store))) return
+        // Other keys than Enter press nothing: Tab, held in a field that closes, goes on.
+        const stays = (byKey && event.key !== 'Enter') || aimedAt?.isConnected !== false
+        if (stays && isSame(screen, screenOf(store))) return
         event.preventDefault()
         event.stopImmediatePropagation()
       } else if (event.type !== 'click' && event.target instanceof Element) {
