@@ -60,6 +60,8 @@ export class HistoryPrefetch {
     entry.taken = true
     this.#held = null
     return entry.past.then(past => {
+      // The user waits, and 100,000 numbers take their time.
+      if (entry.tail.length === 0) return past
       const known = new Set(past.map(({ seq }) => seq))
       const newer = entry.tail.filter(({ seq }) => !known.has(seq))
       return newer.length === 0 ? past : [...past, ...newer]
