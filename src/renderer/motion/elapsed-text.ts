@@ -1,6 +1,7 @@
 import { t } from '../../shared/i18n'
 import { twoDigits } from '../../shared/numbers'
 import type { Activity } from '../../shared/session/snapshot'
+import { resetMillis } from '../../shared/session/stop-reason'
 
 /** Says nothing at first: a number that flickers for a step that ends at once tells nobody anything. */
 export function elapsedText(sec: number): string {
@@ -18,12 +19,10 @@ export function elapsedSince(min: number): string {
   return t.time.days(Math.floor(min / (24 * 60)))
 }
 
-const FIRST_IN_MS = 1_000_000_000_000
-
-/** When a usage limit lifts; the moment arrives in seconds or in milliseconds. */
+/** When a usage limit lifts. */
 export function resetTimeText(resetsAt: number): string {
   if (resetsAt <= 0) return ''
-  const at = new Date(resetsAt < FIRST_IN_MS ? resetsAt * 1000 : resetsAt)
+  const at = new Date(resetMillis(resetsAt))
   return t.time.resumesAt(at.getHours(), twoDigits(at.getMinutes()))
 }
 
