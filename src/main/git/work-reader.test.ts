@@ -45,6 +45,14 @@ describe('the session and its upstream', () => {
     })
   })
 
+  test('what was pushed to a fork is still its work', async () => {
+    git(it.folder, 'clone', '--quiet', '--bare', it.origin, 'fork.git')
+    git(it.repo, 'remote', 'add', 'fork', join(it.folder, 'fork.git'))
+    commit(tree, { 'mine.txt': '1' })
+    git(tree, 'push', '--quiet', '--set-upstream', 'fork', 'HEAD')
+    expect(await manager.hasWork(it.repo, tree, null)).toBe(true)
+  })
+
   test('commits carry their subject and whether they were pushed', async () => {
     commit(tree, { 'a.txt': '1' })
     const pushed = git(tree, 'rev-parse', 'HEAD')

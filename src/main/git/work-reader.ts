@@ -296,9 +296,9 @@ export class WorkReader {
     const run = await this.run(names, worktreePath)
     if (run.code !== 0) return null
     const [head = '', upstream] = lines(run.stdout)
-    // Pushing with an upstream replaced the base by the branch's own remote copy.
-    const own = head.replace(/^refs\/heads\//, 'refs/remotes/origin/')
-    if (own === head || upstream !== own) return '@{upstream}'
+    // Pushing with an upstream replaced the base by the branch's own copy, on `origin` or a fork.
+    const isOwn = upstream?.replace(/^refs\/remotes\/[^/]+\//, 'refs/heads/') === head
+    if (!isOwn) return '@{upstream}'
     const base = await this.defaultBranchRef(repoPath)
     return base && tracking(base)
   }
