@@ -90,7 +90,7 @@ function Block({ block, compact, path }: BlockProps<MarkdownBlock['kind']>) {
     case 'list': {
       const List = block.ordered ? 'ol' : 'ul'
       return (
-        <List>
+        <List start={block.start}>
           {block.items.map((item, at) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: see above
             <li key={at}>

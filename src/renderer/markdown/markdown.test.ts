@@ -17,7 +17,7 @@ function sketchBlock(block: MarkdownBlock): string {
     case 'code':
       return `code[${block.lang}](${block.text})`
     case 'list':
-      return `${block.ordered ? 'ol' : 'ul'}(${block.items.map(line).join('|')})`
+      return `${block.ordered ? 'ol' : 'ul'}${block.start ?? ''}(${block.items.map(line).join('|')})`
     case 'table':
       return `table(${[block.header, ...block.rows].map(row => row.map(line).join('|')).join('/')})`
     case 'details':
@@ -51,6 +51,7 @@ test.each([
   ['- a\n  more\n* b', 'ul(a more|b)'],
   ['- a\n\n- b', 'ul(a) ul(b)'],
   ['1. a\n2) b\n- c', 'ol(a|b) ul(c)'],
+  ['1. a\n\n```\nb\n```\n\n 2. c\n3. d', 'ol(a) code[](b) ol2(c|d)'],
   ['- a\n# b\n- c\n> d\n- e\n|f|', 'ul(a) h1(b) ul(c) q(d) ul(e) p(|f|)'],
   // Code
   ['```ts\na\n\n# b\n```\nc', 'code[ts](a\n\n# b) p(c)'],

@@ -9,7 +9,8 @@ export type MarkdownBlock =
   | { kind: 'paragraph' | 'quote'; inlines: MarkdownInline[] }
   | { kind: 'heading'; level: 1 | 2 | 3; inlines: MarkdownInline[] }
   | { kind: 'code'; lang: string; text: string }
-  | { kind: 'list'; ordered: boolean; items: MarkdownInline[][] }
+  /** `start`: the first number, where that isn't 1. A step with code in it ends the list before it. */
+  | { kind: 'list'; ordered: boolean; start?: number; items: MarkdownInline[][] }
   | { kind: 'table'; header: MarkdownInline[][]; rows: MarkdownInline[][][] }
   | { kind: 'details'; summary: MarkdownInline[]; blocks: MarkdownBlock[] }
 

@@ -103,6 +103,7 @@ function readBlocks(
 
   function readList(form: RegExp): MarkdownBlock {
     const items: MarkdownInline[][] = []
+    const start = form === NUMBERED ? Number.parseInt(texts[at]!, 10) : 1
     for (;;) {
       const text = at < to ? textAfter(form, texts[at]!) : null
       if (text === null) break
@@ -110,7 +111,7 @@ function readBlocks(
       const more = takeWhile((next, mark) => (isLazyContinuation(next, mark) ? next.trim() : null))
       items.push(toInlines([text, ...more].join(' '), options))
     }
-    return { kind: 'list', ordered: form === NUMBERED, items }
+    return { kind: 'list', ordered: form === NUMBERED, ...(start !== 1 && { start }), items }
   }
 
   function readDetails(opening: Mark): MarkdownBlock {
