@@ -72,6 +72,27 @@ test.each([['true'], ['false']])('reads what git writes, with core.quotePath=%s'
   ])
 })
 
+test('shows how a conflict was solved, which git writes in a form of its own', () => {
+  git('commit', '-qm', 'second')
+  git('checkout', '-qb', 'theirs', 'HEAD~')
+  write('edited name', 'one\ntheirs\nthree\n')
+  git('commit', '-qam', 'third')
+  git('checkout', '-q', '-')
+  expect(() => git('merge', 'theirs')).toThrow()
+  write('edited name', 'one\nboth\nthree\n')
+  git('commit', '-qam', 'merged')
+  const [file, ...others] = parseDiff(git('show', '--format='))
+  expect(others).toEqual([])
+  expect(file).toMatchObject({ path: 'edited name', status: 'modified', added: 1, removed: 2 })
+  expect(file?.hunks[0]?.lines).toEqual([
+    { kind: 'context', text: 'one', oldLine: 1, newLine: 1 },
+    { kind: 'removed', text: 'two', oldLine: 2, newLine: null },
+    { kind: 'removed', text: 'theirs', oldLine: null, newLine: null },
+    { kind: 'added', text: 'both', oldLine: null, newLine: 2 },
+    { kind: 'context', text: 'three', oldLine: 3, newLine: 3 },
+  ])
+})
+
 test('names the copies that a person’s git is set to look for', () => {
   const copy = 'similarity index 100%\ncopy from a file\ncopy to b file'
   expect(parseDiff(`diff --git a/a file b/b file\n${copy}`)).toMatchObject([

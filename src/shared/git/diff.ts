@@ -20,7 +20,10 @@ export type DiffFile = {
 }
 
 const FILE = 'diff --git '
-const HUNK = /^@@ -(\d+)(?:,\d+)? \+(\d+)(?:,\d+)? @@/
+/** How a merge begins that somebody changed by hand: a conflict that was solved. */
+const MERGED_FILE = 'diff --cc '
+/** A merge has one more @, and one more mark before each line, for every further parent. */
+const HUNK = /^@(@+) -(\d+)(?:,\d+)?(?: -\d+(?:,\d+)?)* \+(\d+)(?:,\d+)? @@/
 const BINARY = /^Binary files (.+) and (.+) differ$/
 
 /** Reads what git writes with the prefixes a/ and b/. Whatever stands before the first file is left out. */
@@ -30,10 +33,14 @@ export function parseDiff(text: string): DiffFile[] {
   let hunk: DiffHunk | undefined
   let oldLine = 0
   let newLine = 0
+  let parents = 1
   for (const line of text.split('\n')) {
-    if (line.startsWith(FILE)) {
+    const isMerged = line.startsWith(MERGED_FILE)
+    if (isMerged || line.startsWith(FILE)) {
       file = {
-        path: sharedName(line.slice(FILE.length)),
+        path: isMerged
+          ? readName(line.slice(MERGED_FILE.length))
+          : sharedName(line.slice(FILE.length)),
         oldPath: null,
         status: 'modified',
         added: 0,
@@ -50,19 +57,26 @@ export function parseDiff(text: string): DiffFile[] {
     if (start) {
       hunk = { header: line, lines: [] }
       file.hunks.push(hunk)
-      oldLine = Number(start[1])
-      newLine = Number(start[2])
+      parents = start[1]?.length ?? 1
+      oldLine = Number(start[2])
+      newLine = Number(start[3])
     } else if (!hunk) {
       readHeader(file, line)
-    } else if (line.startsWith('+')) {
-      hunk.lines.push({ kind: 'added', text: line.slice(1), oldLine: null, newLine: newLine++ })
-      file.added++
-    } else if (line.startsWith('-')) {
-      hunk.lines.push({ kind: 'removed', text: line.slice(1), oldLine: oldLine++, newLine: null })
-      file.removed++
     } else if (line !== '' && !line.startsWith('\\')) {
-      const text = line.slice(1)
-      hunk.lines.push({ kind: 'context', text, oldLine: oldLine++, newLine: newLine++ })
+      const marks = line.slice(0, parents)
+      const kind = marks.includes('+') ? 'added' : marks.includes('-') ? 'removed' : 'context'
+      // The old side is that of the first parent, where a line may have stood that others lacked.
+      const stood = kind === 'removed' ? marks.startsWith('-') : !marks.startsWith('+')
+      const stands = kind !== 'removed'
+      hunk.lines.push({
+        kind,
+        text: line.slice(parents),
+        oldLine: stood && kind !== 'added' ? oldLine : null,
+        newLine: stands ? newLine : null,
+      })
+      if (stood) oldLine++
+      if (stands) newLine++
+      if (kind !== 'context') file[kind]++
     }
   }
   return files
