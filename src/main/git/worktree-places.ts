@@ -10,7 +10,9 @@ export const IN_REPO_ROOTS = ['.vantrel-worktrees', '.quorl-worktrees']
 export function repoDirOf(repoPath: string): string {
   const path = resolve(repoPath)
   const digest = createHash('sha256').update(path).digest('hex').slice(0, 8)
-  return `${basename(path)}-${digest}`
+  // As git on macOS names the folder, whatever the Finder did. `claude` files a conversation under
+  // the letters of that name, and it is looked up there again.
+  return `${basename(path).normalize()}-${digest}`
 }
 
 /** Where a clone's worktrees may lie. New ones go to the first place. */
