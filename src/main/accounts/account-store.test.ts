@@ -60,14 +60,15 @@ test('a file that cannot be read is set aside, and the log says so', async () =>
   warn.mockRestore()
 })
 
-test('variables written into the file while the application runs survive its next change', async () => {
+test('what is written into the file while the application runs survives its next change', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const work: Account = { id: 'w', kind: 'bedrock', profile: 'work', region: '', env: {} }
-  const store = await opened({ accounts: [work] })
-  const env = { ANTHROPIC_MODEL: 'x' }
-  writeFileSync(path, JSON.stringify({ accounts: [{ ...work, env }] }))
-  await store.setDefault('w')
-  expect(stored()).toEqual({ defaultId: 'w', accounts: [{ ...work, env }] })
+  const store = await opened({ accounts: [work, login('a')] })
+  const edited = { ...work, env: { ANTHROPIC_MODEL: 'x' } }
+  writeFileSync(path, JSON.stringify({ accounts: [edited, login('a'), login('b')] }))
+  await Promise.all([store.setDefault('w'), store.add(login('c')), store.remove('c')])
+  await store.remove('a')
+  expect(stored()).toEqual({ defaultId: 'w', accounts: [edited, login('b')] })
   // Saved with a comma too many, it isn't written over either.
   writeFileSync(path, '{"accounts": [{},]}')
   await store.add({ ...work, region: 'eu-west-1' })

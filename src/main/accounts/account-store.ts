@@ -79,7 +79,7 @@ export class AccountStore {
     const { defaultId, accounts } = next
     try {
       await this.file.queue(async () => {
-        const rows = await this.withNewVariables(accounts)
+        const rows = await this.withEdits(accounts)
         const content = { ...(defaultId !== '' && { defaultId }), accounts: rows }
         await this.file.replace(JSON.stringify(content, null, 2))
       })
@@ -91,17 +91,22 @@ export class AccountStore {
     }
   }
 
-  /** The user may have written variables into the file since it was read. They count from the next start. */
-  private async withNewVariables(accounts: Account[]): Promise<Account[]> {
+  /**
+   * What the user has written into the file since it was read stays there, and counts from the next
+   * start: variables, which can be written nowhere else, and whole accounts.
+   */
+  private async withEdits(accounts: Account[]): Promise<Account[]> {
     const found = await this.file.read()
     if (found.kind === 'damaged') await this.file.setAside(found)
     if (found.kind !== 'read') return accounts
     const rows = listUnder(found.value, 'accounts').flatMap(readAccount)
-    return accounts.map(account => {
+    const known = new Set([...this.written.accounts, ...accounts].map(({ id }) => id))
+    const edited = accounts.map(account => {
       const row = rows.find(({ id }) => id === account.id)
       if (account.kind !== 'bedrock' || row?.kind !== 'bedrock') return account
       return this.written.accounts.includes(account) ? { ...account, env: row.env } : account
     })
+    return [...edited, ...rows.filter(({ id }) => !known.has(id))]
   }
 }
 
