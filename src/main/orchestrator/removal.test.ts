@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
@@ -106,6 +106,31 @@ test('a session that the trash could not write down is there at the next start',
   expect(await world.rows()).toMatchObject([{ id }])
   await close()
 
+  const next = await world.open()
+  await next.hub.resuming.resumeSession(id)
+  expect(next.hub.registry.get(id)!.card.state).toBe('waiting_input')
+  expect(existsSync(`${worktreePath}/done.txt`)).toBe(true)
+})
+
+test('a removal cut off by a crash leaves the session the branch that it had moved to', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask, close } = await world.open()
+  const { id, worktreePath } = (await launch()).record
+  await ask(id, 'Hello')
+  git(worktreePath!, 'checkout', '--quiet', '-b', 'feature')
+  commit(worktreePath!, { 'done.txt': 'work' })
+  let ledger = ''
+  const { add } = hub.trash
+  vi.spyOn(hub.trash, 'add').mockImplementationOnce((...args) => {
+    ledger = readFileSync(world.at('sessions.json'), 'utf8')
+    return add.apply(hub.trash, args)
+  })
+  expect(await hub.removal.trashSession(id)).toEqual({ removed: true })
+  await close()
+
+  // The application ended right there.
+  rmSync(world.at('trash.json'))
+  writeFileSync(world.at('sessions.json'), ledger)
   const next = await world.open()
   await next.hub.resuming.resumeSession(id)
   expect(next.hub.registry.get(id)!.card.state).toBe('waiting_input')

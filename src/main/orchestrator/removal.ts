@@ -169,18 +169,33 @@ export class Removal {
    * it would fail again at every attempt, and the session could never leave the list.
    */
   private async discardWorktree(session: SessionRuntime, mode: Mode): Promise<Discarded> {
-    const { worktrees } = this.hub.deps
-    const { repoPath, name, worktreePath, state, keptBranch } = session.record
+    const { registry, deps } = this.hub
+    const { worktrees } = deps
+    const { record } = session
+    const { repoPath, name, worktreePath, state, keptBranch } = record
     const nothing: Discarded = { removed: true, branch: null, purgeBranch: null }
     const neverMade = state === 'pending' || (state === 'starting' && session.starting)
     if (neverMade && worktreePath === null) return nothing
     try {
       const of = [repoPath, name, worktreePath, keptBranch] as const
-      if (mode === 'trash') return await worktrees.discard(...of)
+      if (mode === 'trash') {
+        // If the application ends in the middle, the session is still in the list without its
+        // worktree, and nothing else tells which branch it had moved to.
+        if (worktreePath !== null) {
+          record.keptBranch = await worktrees.leftBranch(repoPath, name, worktreePath, keptBranch)
+          await registry.save(record)
+        }
+        const discarded = await worktrees.discard(...of)
+        if (!discarded.removed && keptBranch === undefined) {
+          delete record.keptBranch
+          await registry.save(record)
+        }
+        return discarded
+      }
       const removal = await worktrees.remove(...of)
       return removal.removed ? nothing : removal
     } catch (error) {
-      console.warn(`Could not take the worktree of session ${session.record.id} away`, error)
+      console.warn(`Could not take the worktree of session ${record.id} away`, error)
       return nothing
     }
   }
