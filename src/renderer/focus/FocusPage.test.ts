@@ -57,6 +57,13 @@ test('an answer that comes after its dialog is a toast, and changes no other ses
   expect(await page.getAttribute('[data-pending="switch"]', 'aria-pressed')).toBe('true')
 })
 
+test('whoever takes a note back has the hands in the box', async () => {
+  await show('held')
+  await page.locator('[data-pending="remove"]').first().press('Enter')
+  expect(await calls('removePending')).toHaveLength(1)
+  expect(await box().evaluate(field => field === document.activeElement)).toBe(true)
+})
+
 test('what could not be held is back in the box', async () => {
   await show('held')
   await page.evaluate(() =>

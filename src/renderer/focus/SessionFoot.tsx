@@ -1,4 +1,4 @@
-import { type Ref, useState } from 'react'
+import { type RefObject, useState } from 'react'
 import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
@@ -9,6 +9,7 @@ import {
 } from '../../shared/session/card-rules'
 import type { Activity } from '../../shared/session/snapshot'
 import { Composer, type ComposerHandle } from '../chat/composer/Composer'
+import { letGo } from '../keys/hands-free'
 import { ActivityStrip } from '../motion/ActivityStrip'
 import { Beat, Halo, Spinner } from '../motion/marks'
 import { PendingList } from '../pending/PendingList'
@@ -25,13 +26,19 @@ interface FootProps {
   activity: Activity | null
   stalled: boolean
   onInterrupt(): void
-  composer: Ref<ComposerHandle>
+  composer: RefObject<ComposerHandle | null>
 }
 
 /** What stays in sight under every tab: what the session does, and where the user speaks to it. */
 export function SessionFoot(props: FootProps) {
-  const { card, controls } = props
+  const { card, controls, composer } = props
   const { tab, notes, selectTab } = controls
+  const withdraw = (noteId: string) => {
+    // Its button goes with it, and most notes are taken back to be written anew.
+    letGo()
+    controls.withdraw(noteId)
+    composer.current?.invite()
+  }
   return (
     <footer className="session-foot">
       {isAsked(card) && tab !== 'chat' && (
@@ -45,7 +52,7 @@ export function SessionFoot(props: FootProps) {
         </button>
       )}
       <ActivityRow {...props} />
-      <PendingList notes={notes} onRemove={controls.withdraw} />
+      <PendingList notes={notes} onRemove={withdraw} />
       <Speech {...props} />
       {card.formatting && (
         <p className="making-catchup tone-aside small">
