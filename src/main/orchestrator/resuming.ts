@@ -106,7 +106,12 @@ export class Resuming {
   async bringBackTree({ record }: SessionRuntime): Promise<ActionResult> {
     const { worktrees } = this.hub.deps
     const { repoPath, name, worktreePath, keptBranch, claudeSessionId } = record
-    if (worktreePath === null || existsSync(join(worktreePath, '.git'))) return { ok: true }
+    if (worktreePath === null) return { ok: true }
+    if (existsSync(join(worktreePath, '.git'))) {
+      // Noted for a removal that came to nothing; the session may move on from there.
+      delete record.keptBranch
+      return { ok: true }
+    }
     const branch = await worktrees.leftBranch(repoPath, name, worktreePath, keptBranch)
     // A session that was never told anything begins in a new one.
     if (!claudeSessionId && !(await worktrees.branchExists(repoPath, branch))) return { ok: true }
@@ -153,7 +158,9 @@ export class Resuming {
     // Until the new conversation has begun, the session would go on in this one.
     const carried = await this.carryIfMoved(session, account)
     if (!carried.ok) return carried
+    const now = await deps.accounts.forRepo(repoPath)
     const idle =
+      now.id === account.id &&
       processes.mayStart(session) &&
       !session.starting &&
       processes.isRunning(session) &&
