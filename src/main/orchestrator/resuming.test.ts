@@ -151,13 +151,22 @@ test('a conversation is begun anew only while the session waits', async () => {
   expect(session.driver).toBe(driver)
 
   session.card.state = 'waiting_input'
+  // Another account was chosen for the repository in the meantime: the next attempt takes it.
+  const { accounts } = hub.deps
+  const added = await accounts.add({ kind: 'bedrock', profile: 'work', region: '' })
+  if (!added.ok) throw new Error(added.reason)
+  const moved = hub.resuming.rebuildConversation(session, 'Before: greetings', 90)
+  await accounts.setForRepo(world.repo, added.id)
+  expect(await moved).toEqual({ ok: false, reason: null })
+  expect(session.driver).toBe(driver)
+
   const turns = session.completedTurns
   expect(await hub.resuming.rebuildConversation(session, 'Before: greetings', 90)).toEqual({
     ok: true,
   })
   await until(() => session.completedTurns > turns)
   expect(session.record.claudeSessionId).not.toBe(first)
-  expect(session.card.state).toBe('waiting_input')
+  expect(session.card).toMatchObject({ state: 'waiting_input', accountId: added.id })
   expect(await textsOf(id)).toEqual(['Hello', 'Hi', 'Before: greetings', 'Hi'])
 })
 
