@@ -1,4 +1,5 @@
 import { parseDiff } from '../../shared/git/diff'
+import { messageOf } from '../../shared/result'
 import type { RecordedEvent } from '../../shared/session/events'
 import { unpackScreenHistory } from '../../shared/session/screen-history'
 import type { Dispatch } from '../store/store'
@@ -16,10 +17,10 @@ export function trackSession(
   // First: events that are pushed from now on go into the view.
   dispatch({ type: 'track', id })
   const history = prefetched ? prefetched.catch(() => loadHistory(id)) : loadHistory(id)
-  history
-    // What is pushed is still to be read when the rest can't be.
-    .catch((): RecordedEvent[] => [])
-    .then(past => dispatch({ type: 'historyLoaded', id, past }))
+  history.then(
+    past => dispatch({ type: 'historyLoaded', id, past }),
+    (error: unknown) => dispatch({ type: 'historyFailed', id, message: messageOf(error) }),
+  )
   window.quorl
     .getSlashCommands(id)
     .then(commands => dispatch({ type: 'slashCommands', id, commands }), ignore)

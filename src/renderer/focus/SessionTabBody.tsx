@@ -35,6 +35,7 @@ export function SessionTabBody(props: PaneProps) {
 
 function Conversation({ card, controls, items }: PaneProps) {
   const memory = useSessionView(card.sessionId, view => view.rowMemory)
+  const unreadable = useSessionView(card.sessionId, view => view.unreadable)
   const { isPending, actions, reveal } = controls
   return (
     <div className="session-pane" data-pane="chat">
@@ -43,6 +44,9 @@ function Conversation({ card, controls, items }: PaneProps) {
       ) : (
         <ChatPane
           items={items}
+          tail={
+            unreadable !== null && <p className="empty">{t.session.logUnreadable(unreadable)}</p>
+          }
           memory={memory}
           onRespondPermission={actions.respondPermission}
           onAnswerQuestions={actions.answerQuestions}

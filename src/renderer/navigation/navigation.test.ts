@@ -85,6 +85,19 @@ describe('conversations near at hand', () => {
     expect(Object.keys(state().viewMemos)).toEqual(['s1', 's2'])
   })
 
+  test('a history that could not be read is said, and tried again at the next opening', async () => {
+    const refuse = () => Promise.reject(new Error('EIO'))
+    fake.answer({ historyPacked: refuse, historyEvents: refuse })
+    list({ sessionId: 'a' })
+    navigation.open('a')
+    await vi.waitFor(() => expect(state().sessions.a).toMatchObject({ unreadable: 'EIO' }))
+    navigation.back()
+    fake.answer({ historyPacked: new TextEncoder().encode('[{"kind":"init"}]') })
+    navigation.open('a')
+    const read = { unreadable: null, events: { length: 1 } }
+    await vi.waitFor(() => expect(state().sessions.a).toMatchObject(read))
+  })
+
   test('nothing is kept of a session whose card is gone', () => {
     list({ sessionId: 'a' }, { sessionId: 'b' })
     navigation.open('a')

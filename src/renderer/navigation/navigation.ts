@@ -93,7 +93,8 @@ export class Navigation {
     const state = store.getState()
     const card = cardOf(state, id)
     if (!card || card.removing) return null
-    if (!state.sessions[id]) {
+    const view = state.sessions[id]
+    if (!view || view.unreadable !== null) {
       const sha = commitToRefetch(state.viewMemos[id])
       trackSession(id, dispatch, takeHistory(id))
       if (sha) loadCommitDiff(id, sha, dispatch)

@@ -66,6 +66,8 @@ export interface SessionView {
   events: GrowingList<RecordedEvent>
   /** The recorded events are among them. Before that they begin in the middle of something. */
   whole: boolean
+  /** Why the recorded events couldn't be read: an empty conversation would look like a lost one. */
+  unreadable: string | null
   /** Held instructions with their full text; null until read. */
   pending: PendingNote[] | null
   /** Uncommitted changes; null until read. */
@@ -146,6 +148,7 @@ export const initialState: AppState = {
 export const emptySession: SessionView = {
   events: GrowingList.of(),
   whole: false,
+  unreadable: null,
   pending: null,
   diff: null,
   diffError: null,

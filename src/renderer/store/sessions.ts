@@ -34,13 +34,18 @@ export const sessionChanges = {
   historyLoaded(state: AppState, { id, past }: { id: string; past: RecordedEvent[] }): AppState {
     return updateSession(state, id, ({ events }) => {
       const history = GrowingList.of(past)
-      if (events.length === 0) return { events: history, whole: true }
+      if (events.length === 0) return { events: history, whole: true, unreadable: null }
       const known = new Set(past.map(({ seq }) => seq))
       // It is no number: all events that could not be written carry it.
       known.delete(UNRECORDED_SEQ)
       const newer = events.slice().filter(({ seq }) => !known.has(seq))
-      return { events: history.append(newer), whole: true }
+      return { events: history.append(newer), whole: true, unreadable: null }
     })
+  },
+
+  /** What is pushed is still to be read. */
+  historyFailed(state: AppState, { id, message }: { id: string; message: string }): AppState {
+    return updateSession(state, id, () => ({ whole: true, unreadable: message }))
   },
 
   chatAppend(state: AppState, { id, recorded }: { id: string; recorded: RecordedEvent }): AppState {
