@@ -145,7 +145,8 @@ export class HandoffBook {
    * Runs the new session with the instruction, or leaves it to the user with their own text. The
    * parent is told only of a session that really runs.
    */
-  private async settleChild({ parentId, childId }: Handoff, outcome: Outcome): Promise<Settlement> {
+  private async settleChild(handoff: Handoff, outcome: Outcome): Promise<Settlement> {
+    const { parentId, childId, text } = handoff
     const { cancelled, fixAndRun, childFailed, createFailed } = t.session.handoff
     const child = this.registry.get(childId)
     if (!child) return { failed: cancelled }
@@ -157,7 +158,7 @@ export class HandoffBook {
       toasts.show(childFailed(outcome.reason))
       return { failed: outcome.reason }
     }
-    const [instruction] = await this.deps.pending.replace(child, outcome.prompt)
+    const [instruction] = await this.deps.pending.replace(child, text, outcome.prompt)
     // Before its first message, which tells a team's leader what it leads.
     const moved = (await this.deps.transferTeam?.(parentId, childId)) ?? false
     const run = await this.deps.pending.run(childId)

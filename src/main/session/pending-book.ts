@@ -51,9 +51,10 @@ export class PendingBook {
     return this.persist(rt)
   }
 
-  /** One new note in place of all. */
-  replace(rt: SessionRuntime, text: string): Promise<PendingNote[]> {
-    rt.record.pending = [newNote(text)]
+  /** A new first note in place of what said `former`. What the user has added stays behind it. */
+  replace(rt: SessionRuntime, former: string, text: string): Promise<PendingNote[]> {
+    const others = rt.record.pending.filter(note => note.text !== former)
+    rt.record.pending = [newNote(text), ...others]
     return this.persist(rt)
   }
 
