@@ -86,6 +86,10 @@ test.each([
 
 test.each([
   ['`a` **b** c', '<code a> <bold b> c'],
+  [
+    '（https://x.y/1）と https://x.y/税。次',
+    '（<https://x.y/1 to https://x.y/1>）と <https://x.y/税 to https://x.y/税>。次',
+  ],
   ['[a](https://x.y/z?q) ![i](http://x)', '<a to https://x.y/z?q> !<i to http://x>'],
   [
     'see http://x.y/#5, (https://z)',
