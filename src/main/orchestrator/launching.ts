@@ -152,6 +152,9 @@ export class Launching {
     const wasSaved = record.worktreePath !== null
     processes.letGo(session)
     if (!tree.made) return
+    // The application ends and can't wait for it. The next start goes on in the worktree, or clears it
+    // away with its branch.
+    if (!session.disposed && !processes.mayStart(session)) return
     await Promise.all([processes.gone(session), repoSetup.stop(record.id)])
     const removal = await deps.worktrees
       .remove(record.repoPath, record.name, tree.path)

@@ -2,6 +2,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
+import { git } from '../git/test-repo'
 import { collectToasts } from '../session/test-kit'
 import { isAlive, sessionStarts, testWorld, until } from './test-world'
 
@@ -67,7 +68,9 @@ test('the end waits until nothing runs any more, and nothing starts meanwhile', 
     }
   })
   await until(() => sessionStarts(world.its).length)
+  const create = vi.spyOn(hub.deps.worktrees, 'create')
   const late = hub.launching.launchSession({ repoPath: world.repo })
+  await until(() => create.mock.calls.length)
   hub.stopAll()
   await hub.gone()
   // The last thing that was recorded is on the disk by now.
@@ -79,6 +82,9 @@ test('the end waits until nothing runs any more, and nothing starts meanwhile', 
   await pause(100)
   expect(sessionStarts(world.its)).toHaveLength(1)
   expect(await world.rows()).toMatchObject([{ id }])
+  // Nor is anything left of the start that was under way.
+  await world.open()
+  await until(() => git(world.repo, 'branch', '--list', 'vantrel/*').split('\n').length === 1)
 })
 
 test('what was asked for before the end starts nothing after it', async () => {
