@@ -134,6 +134,8 @@ async function invoke(channel, ...args) {
   }
 }
 
+export const Menu = { buildFromTemplate: () => ({}), setApplicationMenu() {} }
+
 let serve = async _request => new Response()
 export const protocol = {
   registerSchemesAsPrivileged() {

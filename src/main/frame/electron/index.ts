@@ -5,6 +5,8 @@ import {
   type IpcMainEvent,
   type IpcMainInvokeEvent,
   ipcMain,
+  Menu,
+  type MenuItemConstructorOptions,
   Notification,
   nativeImage,
   powerSaveBlocker,
@@ -19,12 +21,30 @@ import { registerPageScheme } from './page'
 import { createUpdateClient } from './updates'
 import { ElectronWindow } from './window'
 
+/** Electron's own menu has "Reload" at ⌘R: it would throw away what stands half written. */
+const MENU: MenuItemConstructorOptions[] = [
+  { role: 'appMenu' },
+  { role: 'editMenu' },
+  {
+    role: 'viewMenu',
+    submenu: [
+      { role: 'resetZoom' },
+      { role: 'zoomIn' },
+      { role: 'zoomOut' },
+      { type: 'separator' },
+      { role: 'togglefullscreen' },
+    ],
+  },
+  { role: 'windowMenu' },
+]
+
 export function createFrame({ appDir }: FrameStart): Frame {
   const steps = new QuitSteps()
   let window: ElectronWindow | null = null
   const end = () => void steps.run().then(() => app.exit(0))
 
   registerPageScheme()
+  app.whenReady().then(() => Menu.setApplicationMenu(Menu.buildFromTemplate(MENU)))
   // Also when the update client or the system ends the application.
   app.on('will-quit', event => {
     event.preventDefault()

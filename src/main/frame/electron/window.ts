@@ -31,6 +31,14 @@ export class ElectronWindow implements FrameWindow {
       options.onNewWindow(url)
       return { action: 'deny' }
     })
+    // Without this the window stays white while the sessions go on behind it.
+    let lastReload = 0
+    webContents.on('render-process-gone', (_event, { reason }) => {
+      const crashesAtOnce = Date.now() - lastReload < 10_000
+      if (reason === 'clean-exit' || crashesAtOnce) return
+      lastReload = Date.now()
+      webContents.reload()
+    })
     webContents.on('will-frame-navigate', event => {
       const mayGo =
         event.isMainFrame && this.devServer !== null && event.url.startsWith(this.devServer)
