@@ -28,26 +28,35 @@ const MOVE: KeyframeAnimationOptions = { ...SLIDE, id: 'move' }
 interface Boxes {
   /** Where the scrolled area begins. */
   top: number
+  scrollTop: number
+  width: number
   items: Map<HTMLElement, DOMRect>
 }
 
 const places = new Map<string, Place>()
 
 /**
- * Nothing jumps: reordered cards slide to their new place, so that whoever was about to press one
- * sees where it goes, and every list stands where it was left. A class, because only classes are
- * told right before the page changes.
+ * Nothing jumps: cards slide to their new place when the order changes or one above them grows, so
+ * that whoever was about to press one sees where it goes, and every list stands where it was left. A
+ * class, because only classes are told right before the page changes.
  */
 export class SteadyList extends Component<SteadyListProps> {
   private top = 0
-  private readonly sizes = new ResizeObserver(() => this.followHead())
+  /** As the user sees them while the next frame is prepared; several pushes may belong to one. */
+  private seen: Boxes | null = null
+  private readonly sizes = new ResizeObserver(() => {
+    this.followGrown()
+    this.followHead()
+  })
 
   override componentDidMount(): void {
     this.restore()
-    const box = this.props.grid.current?.parentElement
-    if (!box) return
+    const grid = this.props.grid.current
+    const box = grid?.parentElement
+    if (!grid || !box) return
     this.top = box.getBoundingClientRect().top
     this.sizes.observe(box)
+    this.sizes.observe(grid)
   }
 
   override componentWillUnmount(): void {
@@ -57,23 +66,44 @@ export class SteadyList extends Component<SteadyListProps> {
 
   override getSnapshotBeforeUpdate(before: SteadyListProps): Boxes | null {
     const { grid, list, order } = this.props
-    if (before.list !== list) this.keep(before.list)
-    if (!grid.current || before.list !== list || before.order === order) return null
-    const items = listItems(grid.current)
-    return {
-      top: topOf(grid.current),
-      items: new Map(items.map(item => [item, item.getBoundingClientRect()])),
+    if (before.list !== list) {
+      this.keep(before.list)
+      this.seen = null
+      return null
     }
+    if (!grid.current) return null
+    if (!this.seen) {
+      this.seen = boxesOf(grid.current)
+      // Sizes are told between the two.
+      requestAnimationFrame(() =>
+        setTimeout(() => {
+          this.seen = null
+        }),
+      )
+    }
+    return before.order === order ? null : this.seen
   }
 
   override componentDidUpdate(before: SteadyListProps, _: unknown, boxes: Boxes | null): void {
     if (before.list !== this.props.list) this.restore()
     const { current } = this.props.grid
-    if (boxes && current) slide(current, boxes)
+    if (!boxes || !current) return
+    this.seen = null
+    slide(current, boxes)
   }
 
   override render(): ReactNode {
     return this.props.children
+  }
+
+  private followGrown(): void {
+    const grid = this.props.grid.current
+    const before = this.seen
+    if (!grid || !before) return
+    this.seen = null
+    // Scrolled or made wider meanwhile, nothing is looked for at its old place.
+    const scrollTop = grid.parentElement?.scrollTop
+    if (scrollTop === before.scrollTop && grid.clientWidth === before.width) slide(grid, before)
   }
 
   /** A notice over the list takes a line of its own in narrow windows, and leaves it again. */
@@ -109,6 +139,15 @@ export class SteadyList extends Component<SteadyListProps> {
 
 function nameOf({ dataset }: HTMLElement): string {
   return dataset.sessionId ?? dataset.folderKey ?? ''
+}
+
+function boxesOf(grid: HTMLElement): Boxes {
+  return {
+    top: topOf(grid),
+    scrollTop: grid.parentElement?.scrollTop ?? 0,
+    width: grid.clientWidth,
+    items: new Map(listItems(grid).map(item => [item, item.getBoundingClientRect()])),
+  }
 }
 
 function slide(grid: HTMLElement, before: Boxes): void {

@@ -227,35 +227,33 @@ test('the list stands where it was left, whatever was open in between', async ()
   expect([await focused(), await top()]).toEqual(['s50', before])
 })
 
-test.each(['a new card', 'a notice over the list'])(
-  'cards that make room for %s start from where they were',
-  async what => {
-    page = await gallery.show('overview/empty', { width: 940, height: 600, motion: true })
-    await push(...ids('a', 'b', 'c'))
-    await card('c').waitFor()
-    const moved = await page.evaluate(
-      async cards => {
-        const all = [...document.querySelectorAll('.card')]
-        const tops = () => all.map(item => Math.round(item.getBoundingClientRect().top))
-        // Held where they begin, however long a frame takes here.
-        const { animate } = Element.prototype
-        Element.prototype.animate = function (...how) {
-          const slide = animate.apply(this, how)
-          slide.pause()
-          return slide
-        }
-        const before = tops()
-        if (cards) window.fake.push('onCards', cards)
-        else window.fake.push('onUpdateStatus', { ready: '1.4.0' })
-        // Painted, the new card has its real height.
-        for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame)
-        return { before, now: tops() }
-      },
-      what === 'a new card' ? ids('new', 'a', 'b', 'c').map(makeCard) : null,
-    )
-    expect(moved.now).toEqual(moved.before)
-  },
-)
+test.each([
+  ['a new card', ids('new', 'a', 'b', 'c')],
+  ['what one above them says', [{ sessionId: 'a', activity: 'Thinking' }, ...ids('b', 'c')]],
+  ['a notice over the list', null],
+])('cards that make room for %s start from where they were', async (_, pushed) => {
+  page = await gallery.show('overview/empty', { width: 940, height: 600, motion: true })
+  await push(...ids('a', 'b', 'c'))
+  await card('c').waitFor()
+  const moved = await page.evaluate(async cards => {
+    const all = [...document.querySelectorAll('.card')]
+    const tops = () => all.map(item => Math.round(item.getBoundingClientRect().top))
+    // Held where they begin, however long a frame takes here.
+    const { animate } = Element.prototype
+    Element.prototype.animate = function (...how) {
+      const slide = animate.apply(this, how)
+      slide.pause()
+      return slide
+    }
+    const before = tops()
+    if (cards) window.fake.push('onCards', cards)
+    else window.fake.push('onUpdateStatus', { ready: '1.4.0' })
+    // Painted, the new card has its real height.
+    for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame)
+    return { before, now: tops() }
+  }, pushed?.map(makeCard))
+  expect(moved.now).toEqual(moved.before)
+})
 
 test('cards slide when the end of a scrolled list goes', async () => {
   const names = Array.from({ length: 13 }, (_, i) => `s${i}`)
