@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useDispatch } from '../store/use-store'
+import { useDispatch, useGetState } from '../store/use-store'
 
 const MINUTE_MS = 60_000
 
@@ -9,14 +9,19 @@ const MINUTE_MS = 60_000
  */
 export function useAges(): void {
   const dispatch = useDispatch()
+  const getState = useGetState()
   useEffect(() => {
     const read = () => {
+      const before = getState().cards
       window.quorl.listSessions().then(
-        cards => dispatch({ type: 'cards', cards }),
+        cards => {
+          // What was pushed meanwhile is newer, and tells the ages too.
+          if (getState().cards === before) dispatch({ type: 'cards', cards })
+        },
         () => {},
       )
     }
     const timer = setInterval(read, MINUTE_MS)
     return () => clearInterval(timer)
-  }, [dispatch])
+  }, [dispatch, getState])
 }
