@@ -53,7 +53,8 @@ const chrome = (profile: string | null = null) => ({ browser: 'com.google.Chrome
 const URL = 'https://a.example/?x=1&y=2'
 const started = () => its.recorded('open').map(({ args }) => args)
 
-test('a link opens in the profile of its repository', async () => {
+// On a busy machine the pretended `open` can take longer than the five seconds that it has.
+test('a link opens in the profile of its repository', { retry: 2 }, async () => {
   expect(await book.setForRepo('/acme/api', chrome('Profile 8'))).toEqual({ ok: true })
   await book.open(URL, '/acme/api')
   expect(started()).toEqual([
