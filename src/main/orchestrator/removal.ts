@@ -33,6 +33,7 @@ const PATIENCE_MS = 10_000
  */
 export class Removal {
   private readonly underWay = new Map<string, Promise<unknown>>()
+  private readonly trashWork = new Set<Promise<unknown>>()
 
   constructor(private readonly hub: Orchestrator) {}
 
@@ -81,9 +82,9 @@ export class Removal {
     return run
   }
 
-  /** Settles when no removal is under way. */
+  /** Settles when no session is on its way into the trash or out of it. */
   async settled(): Promise<void> {
-    await Promise.allSettled([...this.underWay.values()])
+    await Promise.allSettled([...this.underWay.values(), ...this.trashWork])
   }
 
   private async takeAway(
@@ -241,15 +242,19 @@ export class Removal {
     if (groupId !== null) await groups.dropIfEmpty(groupId)
   }
 
-  /** Its row can be in the trash a moment before the session has left the list. */
-  async restoreTrash(rowId: string): Promise<ActionResult> {
-    await this.underWay.get(rowId)
-    return this.hub.trash.restore(rowId)
+  restoreTrash(rowId: string): Promise<ActionResult> {
+    return this.inTrash(rowId, () => this.hub.trash.restore(rowId))
   }
 
-  async purgeTrash(rowId: string): Promise<ActionResult> {
-    await this.underWay.get(rowId)
-    return this.hub.trash.purge(rowId)
+  purgeTrash(rowId: string): Promise<ActionResult> {
+    return this.inTrash(rowId, () => this.hub.trash.purge(rowId))
+  }
+
+  private inTrash(rowId: string, work: () => Promise<ActionResult>): Promise<ActionResult> {
+    // The row can be in the trash a moment before the session has left the list.
+    const run = Promise.resolve(this.underWay.get(rowId)).then(work)
+    this.trashWork.add(run)
+    return run.finally(() => this.trashWork.delete(run))
   }
 
   /** What the trash doesn't keep. Null when nobody can tell. */
