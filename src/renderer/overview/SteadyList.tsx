@@ -16,10 +16,8 @@ interface Place {
   heights: Map<string, number>
 }
 
-const SLIDE_MS = 200
-
 const SLIDE: KeyframeAnimationOptions = {
-  duration: SLIDE_MS,
+  duration: 200,
   easing: 'cubic-bezier(0.2, 0, 0, 1)',
 }
 
@@ -120,7 +118,7 @@ export class SteadyList extends Component<SteadyListProps> {
   private keep(list: string): void {
     const grid = this.props.grid.current
     const items = grid ? listItems(grid) : []
-    const padding = items[0] ? 2 * Number.parseFloat(getComputedStyle(items[0]).paddingTop) : 0
+    const padding = paddingOf(items[0])
     const heights = new Map(items.map(item => [nameOf(item), item.offsetHeight - padding]))
     places.set(list, { scrollTop: grid?.parentElement?.scrollTop ?? 0, heights })
   }
@@ -131,7 +129,7 @@ export class SteadyList extends Component<SteadyListProps> {
     const place = places.get(this.props.list)
     for (const item of place ? listItems(grid) : []) {
       const height = place?.heights.get(nameOf(item))
-      if (height) item.style.containIntrinsicBlockSize = `auto ${height}px`
+      if (height) assumeHeight(item, height)
     }
     grid.parentElement.scrollTop = place?.scrollTop ?? 0
   }
@@ -139,6 +137,14 @@ export class SteadyList extends Component<SteadyListProps> {
 
 function nameOf({ dataset }: HTMLElement): string {
   return dataset.sessionId ?? dataset.folderKey ?? ''
+}
+
+function paddingOf(item: HTMLElement | undefined): number {
+  return item ? 2 * Number.parseFloat(getComputedStyle(item).paddingTop) : 0
+}
+
+function assumeHeight(item: HTMLElement, height: number): void {
+  item.style.containIntrinsicBlockSize = `auto ${height}px`
 }
 
 function boxesOf(grid: HTMLElement): Boxes {
@@ -166,6 +172,13 @@ function slide(grid: HTMLElement, before: Boxes): void {
     from: before.items.get(item),
     to: item.getBoundingClientRect(),
   }))
+  // Back before it is painted: Chromium loses parts of a card that changes afterwards.
+  const padding = paddingOf(added[0])
+  for (const { item, from, to } of moves) {
+    if (from) continue
+    assumeHeight(item, to.height - padding)
+    item.style.contentVisibility = ''
+  }
   // The way of the whole list is its own.
   const moved = before.top - topOf(grid)
   for (const { item, from, to } of moves) {
@@ -178,9 +191,6 @@ function slide(grid: HTMLElement, before: Boxes): void {
       from ? MOVE : SLIDE,
     )
   }
-  setTimeout(() => {
-    for (const item of added) item.style.contentVisibility = ''
-  }, SLIDE_MS)
 }
 
 /** Of what scrolls: the list's own top also moves when it is scrolled. */
