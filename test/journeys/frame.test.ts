@@ -1,11 +1,11 @@
 // What a desktop would do for the window, done by the frame in the page.
 
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import { findBrowser } from '../../src/main/frame/local/browser'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { BrowserWindow, findBrowser } from '../../src/main/frame/local/browser'
 import { PageServer } from '../../src/main/frame/local/server'
 import { LocalWindow } from '../../src/main/frame/local/window'
 import { emptyPage } from './empty-page'
@@ -202,13 +202,29 @@ test('only the newest page is connected; the older one can take the window back'
   await newer.close()
 })
 
-test('the address on the browser’s command line, which others can read, works once', async () => {
-  const server = new PageServer(() => {})
+test('the window’s browser gets in without the key on its command line, which others can read', async () => {
+  const dir = mkdtempSync(join(tmpdir(), 'browser-'))
+  const [program, args] = [join(dir, 'browser'), join(dir, 'args')]
+  const script = `#!/bin/sh\necho "$*" > '${args}'\nexec '${findBrowser()}' --headless=new "$@"\n`
+  writeFileSync(program, script, { mode: 0o755 })
+  let connect = () => {}
+  const connected = new Promise<void>(resolve => {
+    connect = resolve
+  })
+  const server = new PageServer(() => connect())
   await server.listen()
-  const address = server.addressForOnce()
-  const open = async () => (await fetch(address, { redirect: 'manual' })).status
-  expect([await open(), await open()]).toEqual([302, 403])
+  server.serve(empty.dir, '')
+  const { origin, address } = server
+  const size = { width: 1280, height: 840, background: '#17171a', debugPort: null }
+  const profileDir = join(dir, 'profile')
+  const onClosed = () => {}
+  const opened = new BrowserWindow({ program, profileDir, origin, address, ...size, onClosed })
+  await connected
+  expect(readFileSync(args, 'utf8')).not.toContain(new URL(address).searchParams.get('key'))
+  opened.close()
   server.close()
+  // The browser writes until it has ended.
+  await vi.waitFor(() => rmSync(dir, { recursive: true }), 30_000)
 })
 
 test('a break of the connection loses nothing and repeats nothing', async () => {

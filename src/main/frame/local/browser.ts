@@ -34,6 +34,7 @@ export interface BrowserOptions {
   profileDir: string
   /** Where the window's page is; a page elsewhere is none of ours. */
   origin: string
+  /** With the key, which others could read off a command line: it goes through the pipe. */
   address: string
   width: number
   height: number
@@ -47,7 +48,7 @@ interface Answer {
   id?: number
   method?: string
   params?: { targetInfo?: { targetId: string; type: string; url: string }; targetId?: string }
-  result?: { windowId?: number }
+  result?: { windowId?: number; sessionId?: string }
 }
 
 /**
@@ -65,7 +66,7 @@ export class BrowserWindow {
   constructor(private readonly options: BrowserOptions) {
     const { debugPort } = options
     const args = [
-      `--app=${options.address}`,
+      `--app=${options.origin}/`,
       `--user-data-dir=${options.profileDir}`,
       `--window-size=${options.width},${options.height}`,
       `--default-background-color=${options.background.slice(1)}ff`,
@@ -108,6 +109,14 @@ export class BrowserWindow {
     this.child.kill()
   }
 
+  /** The window comes up refused, and goes on to the address with the key. */
+  private async enter(targetId: string): Promise<void> {
+    const { result } = await this.call('Target.attachToTarget', { targetId, flatten: true })
+    const sessionId = result?.sessionId
+    await this.call('Page.navigate', { url: this.options.address }, sessionId)
+    await this.call('Target.detachFromTarget', { sessionId })
+  }
+
   private async setState(targetId: string, windowState: string): Promise<void> {
     const { result } = await this.call('Browser.getWindowForTarget', { targetId })
     if (!result) return
@@ -121,10 +130,10 @@ export class BrowserWindow {
     return this.child.stdio[3] as Writable
   }
 
-  private call(method: string, params: object): Promise<Answer> {
+  private call(method: string, params: object, sessionId?: string): Promise<Answer> {
     this.calls += 1
     const id = this.calls
-    this.output.write(`${JSON.stringify({ id, method, params })}\0`)
+    this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
     return new Promise(resolve => this.waiting.set(id, resolve))
   }
 
@@ -149,6 +158,7 @@ export class BrowserWindow {
     const info = answer.params?.targetInfo
     if (info?.type === 'page' && info.url.startsWith(`${this.options.origin}/`)) {
       this.pages.add(info.targetId)
+      if (!this.cameUp) void this.enter(info.targetId)
       this.cameUp = true
     }
     if (answer.method === 'Target.targetDestroyed' && answer.params?.targetId) {

@@ -18,7 +18,6 @@ export interface SocketRequest {
  */
 export class PageServer {
   private readonly key = randomBytes(32).toString('base64url')
-  private readonly once = new Set<string>()
   private readonly server = createServer((request, response) => {
     this.answer(request, response).catch(error => {
       console.error('Could not answer a request of the window', error)
@@ -54,13 +53,6 @@ export class PageServer {
     return `${this.origin}/?key=${this.key}`
   }
 
-  /** An address that works once: for command lines, which other users of this machine can read. */
-  addressForOnce(): string {
-    const key = randomBytes(32).toString('base64url')
-    this.once.add(key)
-    return `${this.origin}/?key=${key}`
-  }
-
   serve(pageDir: string, permissionsPolicy: string): void {
     this.pageDir = pageDir
     this.permissions = permissionsPolicy
@@ -73,7 +65,7 @@ export class PageServer {
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const url = new URL(request.url ?? '/', this.origin)
     const key = url.searchParams.get('key')
-    if (!this.isOurs(request) || !(this.hasCookie(request) || (key && this.isKey(key)))) {
+    if (!this.isOurs(request) || !(this.hasCookie(request) || (key && equal(key, this.key)))) {
       response.writeHead(403, { 'Content-Type': 'text/plain' }).end('Forbidden')
       return
     }
@@ -153,10 +145,6 @@ export class PageServer {
     return (request.headers.cookie ?? '')
       .split('; ')
       .some(cookie => cookie.startsWith(prefix) && equal(cookie.slice(prefix.length), this.key))
-  }
-
-  private isKey(key: string): boolean {
-    return equal(key, this.key) || this.once.delete(key)
   }
 }
 

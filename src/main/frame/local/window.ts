@@ -225,7 +225,7 @@ export class LocalWindow implements FrameWindow {
       program,
       profileDir: join(this.deps.dataDir, 'browser'),
       origin: this.server.origin,
-      address: this.server.addressForOnce(),
+      address: this.server.address,
       width: this.options.width,
       height: this.options.height,
       background: this.options.background,
