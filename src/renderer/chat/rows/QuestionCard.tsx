@@ -44,10 +44,17 @@ export function QuestionCard({ item }: { item: ChatItemOf<'question'> }) {
     !answersAtOnce(questions) || questions.some(({ question }) => written.get(question)?.trim())
 
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the fields inside
     <section
       className={resolution ? 'ask-card settled' : 'ask-card'}
       data-chat="question"
       tabIndex={-1}
+      onKeyDown={event => {
+        if (!isSubmit(event)) return
+        // On a button it would press that too.
+        event.preventDefault()
+        send()
+      }}
     >
       <header className="ask-head">
         <i className="dot" />
@@ -62,7 +69,13 @@ export function QuestionCard({ item }: { item: ChatItemOf<'question'> }) {
             <MarkdownBlocks blocks={toBlocks(question.question)} />
           </div>
           {resolution ? (
-            <b className="ask-answer">{answerTo(item.answers, question.question)}</b>
+            <>
+              <b className="ask-answer">{answerTo(item.answers, question.question)}</b>
+              {/* Its process ended first: this reached nobody, and stands nowhere else. */}
+              {!item.answers && written.get(question.question)?.trim() && (
+                <span className="ask-answer muted">{written.get(question.question)}</span>
+              )}
+            </>
           ) : (
             <>
               <Options
@@ -79,9 +92,6 @@ export function QuestionCard({ item }: { item: ChatItemOf<'question'> }) {
                 onChange={event =>
                   setWritten(new Map(written).set(question.question, event.target.value))
                 }
-                onKeyDown={event => {
-                  if (isSubmit(event)) send()
-                }}
               />
             </>
           )}

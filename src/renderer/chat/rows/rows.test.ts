@@ -86,6 +86,30 @@ test('an open card stays drawn with what was typed, however far away the reader 
   await expect.poll(() => page.getByText('May I push?').count()).toBe(0)
 })
 
+test('an answer that came too late can still be read', async () => {
+  page = await gallery.show('chat/long')
+  await page.evaluate(() =>
+    window.arrive([
+      {
+        kind: 'permission_request',
+        requestId: 'late',
+        toolName: 'AskUserQuestion',
+        displayName: '',
+        input: { questions: [{ question: 'Why?', options: [{ label: 'So' }] }] },
+        description: null,
+        suggestions: [],
+        decisionReason: null,
+      },
+    ]),
+  )
+  await page.getByPlaceholder('None of these').fill('For ten good reasons')
+  await page.evaluate(() =>
+    window.arrive([{ kind: 'permission_cancel', requestId: 'late', lost: true }]),
+  )
+  await page.getByText('Ended without an answer').waitFor()
+  expect(await page.getByText('For ten good reasons').isVisible()).toBe(true)
+})
+
 test('a huge instruction shows its head, and is copied whole', async () => {
   page = await gallery.show('chat/long')
   const text = `${'a line\n'.repeat(1000)}the end`
