@@ -117,7 +117,9 @@ ${last20}
     book = new RepoSetupBook(its.registry, store, { direnv: { envFor } })
     await store.set(clone.repo, { files: [], commands: ['cat; echo "$FROM_ENVRC" > seen'] })
     const { session } = its.start({ repoPath: clone.repo, worktreePath: worktree })
-    if (source === 'started with') session.direnvEnv = { FROM_ENVRC: source }
+    if (source === 'started with') {
+      Object.assign(session, { direnvEnv: { FROM_ENVRC: source }, githubResolved: true })
+    }
     book.start(session)
     await settled()
     expect(readFileSync(join(worktree, 'seen'), 'utf8')).toBe(`${source}\n`)
@@ -232,6 +234,21 @@ describe('a copy', () => {
     expect(readFileSync(join(clone.folder, 'mine'), 'utf8')).toBe('mine')
     const [text] = await notices()
     expect(text).toContain('- Could not copy certs (A link leads back to a folder above it')
+  })
+
+  test('lands behind no link that the branch has: git may see it there', async () => {
+    write(clone.repo, { 'certs/ca': 'secret' })
+    write(worktree, { 'public/a': 'a' })
+    symlinkSync('public', join(worktree, 'certs'))
+    await start({ files: ['certs/ca'] })
+    await settled()
+    expect(existsSync(join(worktree, 'public/ca'))).toBe(false)
+    expect(await notices()).toEqual([expect.stringContaining('- Could not copy certs/ca (')])
+    // The link itself gives way to a folder.
+    await start({ files: ['certs'] })
+    await settled()
+    expect(readFileSync(join(worktree, 'certs/ca'), 'utf8')).toBe('secret')
+    expect(existsSync(join(worktree, 'public/ca'))).toBe(false)
   })
 
   test('takes the place of a file, and changes no other that shares its content', async () => {

@@ -158,7 +158,7 @@ export class RepoSetupBook {
 
   /** Only a start reads them, and a session that is back from the trash hasn't had one. */
   private async variablesOf(session: SessionRuntime): Promise<Variables | undefined> {
-    if (session.direnvEnv || session.githubResolved) return session.direnvEnv
+    if (session.githubResolved) return session.direnvEnv
     return this.direnv?.envFor(session.record.repoPath)
   }
 
