@@ -23,7 +23,7 @@ export class AttachmentStore {
     const folder = join(this.sessionsDir, sessionId, 'attachments')
     const path = join(folder, `${defaultSessionName(new Date())}-${this.written}.png`)
     try {
-      await mkdir(folder, { recursive: true })
+      await mkdir(folder, { recursive: true, mode: 0o700 })
       await writeFile(path, bytes)
       return path
     } catch (error) {

@@ -5,6 +5,7 @@ import {
   mkdtempSync,
   readFileSync,
   rmSync,
+  statSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs'
@@ -66,6 +67,11 @@ test.each([
   write(line(echo('a')) + torn)
   expect(await newLog().append(echo('b'))).toBe(events.length - 1)
   expect(await newLog().replay()).toEqual(events)
+})
+
+test('other users of the machine can’t look into a session’s folder', async () => {
+  await newLog().append(said('the key is 1234'))
+  expect(statSync(dirname(path)).mode & 0o077).toBe(0)
 })
 
 test('every reader leaves out the same lines, and the next event is numbered after them', async () => {

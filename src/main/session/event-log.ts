@@ -122,7 +122,8 @@ export class EventLog {
       return await open(this.filePath, 'a+')
     } catch (error) {
       if (!isMissing(error)) throw error
-      await mkdir(dirname(this.filePath), { recursive: true })
+      // What a session has read may be secret, and other users of the machine may look in here.
+      await mkdir(dirname(this.filePath), { recursive: true, mode: 0o700 })
       return open(this.filePath, 'a+')
     }
   }
