@@ -8,6 +8,7 @@ const [first, second] = cards
 const pending = cards.find(card => card.state === 'pending')
 
 const gallery = openGallery()
+const { calls, hold } = gallery
 let page: Page
 
 beforeEach(async () => {
@@ -15,8 +16,6 @@ beforeEach(async () => {
 })
 
 const row = (id = '') => page.locator(`[data-session-id="${id}"]`).first()
-const calls = (name: string) =>
-  page.evaluate(wanted => window.fake.calls.filter(call => call.name === wanted), name)
 const focusedRow = () =>
   page.evaluate(() =>
     document.activeElement?.closest('[data-session-id]')?.getAttribute('data-session-id'),
@@ -31,7 +30,7 @@ test('a conversation is on its way before the press ends, and is fetched once', 
   await page.mouse.up()
   await page.getByRole('heading', { name: second?.title ?? '' }).waitFor()
   expect(await calls('historyPacked')).toHaveLength(2)
-  expect(await calls('markSeen')).toMatchObject([{ args: [second?.sessionId] }])
+  expect(await calls('markSeen')).toEqual([[second?.sessionId]])
 })
 
 test('looking at rows wakes nothing and marks nothing as seen', async () => {
@@ -97,14 +96,7 @@ test('replies that arrive before the user’s eyes count as seen', async () => {
 })
 
 test('a conversation appears as a whole, whatever is pushed while it is on its way', async () => {
-  await page.evaluate(() => {
-    const said = [{ kind: 'assistant_text', text: 'The beginning' }]
-    const packed = new TextEncoder().encode(JSON.stringify(said))
-    const arrival = new Promise<Uint8Array>(resolve => {
-      window.addEventListener('arrive', () => resolve(packed), { once: true })
-    })
-    window.fake.answer({ historyPacked: () => arrival })
-  })
+  await hold('historyPacked')
   await row(first?.sessionId).click()
   await page.getByRole('heading', { name: first?.title ?? '' }).waitFor()
   await page.evaluate(id => {
@@ -112,7 +104,10 @@ test('a conversation appears as a whole, whatever is pushed while it is on its w
     window.fake.push('onChatAppend', id, { seq: 1, event })
   }, first?.sessionId ?? '')
   expect(await page.locator('[data-chat]').allTextContents()).toEqual([])
-  await page.evaluate(() => window.dispatchEvent(new Event('arrive')))
+  await page.evaluate(() => {
+    const said = [{ kind: 'assistant_text', text: 'The beginning' }]
+    window.fake.settle(new TextEncoder().encode(JSON.stringify(said)))
+  })
   await page.getByText('The end').waitFor()
   expect(await page.locator('[data-chat]').allTextContents()).toEqual(['The beginning', 'The end'])
 })

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { git } from '../../src/main/git/test-repo'
+import { inputMethod } from '../window/run/input-method'
 import { journey, type Kit, until } from './kit'
 import { sessionsOn } from './sessions-on'
 
@@ -82,13 +83,12 @@ journey('a session is led from its page, from the first word to the trash', asyn
 
 journey('the same road in Japanese, with composed text', async kit => {
   const { page, id, box, says, reaches, eventsOf, card } = await openSession(kit, 'ja_JP.UTF-8')
-  const input = await page.context().newCDPSession(page)
-  /** As an input method writes: the keys that end the composition reach the page too. */
+  const { compose, finish } = await inputMethod(page)
+  /** The keys that end the composition reach the page too. */
   const write = async (text: string) => {
-    const end = text.length
-    await input.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end })
+    await compose(text)
     await page.keyboard.press('Enter')
-    await input.send('Input.insertText', { text })
+    await finish(text)
   }
   await box.focus()
   await write('お茶について書いて')

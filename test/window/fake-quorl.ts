@@ -31,6 +31,8 @@ export class FakeQuorl {
   readonly api: QuorlApi
   private readonly answers: Answers
   private readonly listeners = new Map<string, Set<(...args: unknown[]) => void>>()
+  /** Ends of the calls that wait, oldest first. */
+  private readonly waiting: ((answer: unknown) => void)[] = []
 
   constructor(answers: Answers = {}) {
     this.answers = { ...quietAnswers, ...answers }
@@ -60,6 +62,17 @@ export class FakeQuorl {
   /** From now on. */
   answer(answers: Answers): void {
     Object.assign(this.answers, answers)
+  }
+
+  /** From now on, each call of this channel waits until `settle` answers it. */
+  hold(name: InvokeName): void {
+    Object.assign(this.answers, { [name]: () => new Promise(done => this.waiting.push(done)) })
+  }
+
+  settle(answer: unknown, place = 0): void {
+    const [done] = this.waiting.splice(place, 1)
+    if (!done) throw new Error('No call waits')
+    done(answer)
   }
 
   push<Name extends PushName>(name: Name, ...args: Args<Name>): void {

@@ -5,15 +5,11 @@ import type { SessionEvent } from '../../shared/session/events'
 import { answer, call, echo, said } from '../../shared/session/samples'
 
 const gallery = openGallery()
+const { painted } = gallery
 let page: Page
 
 const arrive = (...events: SessionEvent[]) =>
   page.evaluate(all => window.arrive(all), events as unknown as never)
-/** A frame for the notices, one for what they lead to, and one to be painted. */
-const settle = () =>
-  page.evaluate(async () => {
-    for (let i = 0; i < 4; i++) await new Promise(requestAnimationFrame)
-  })
 const below = () =>
   page
     .locator('.chat-pane')
@@ -37,55 +33,55 @@ const wheel = async (delta: number) => {
   await page.mouse.move(300, 300)
   await page.mouse.wheel(0, delta)
   await expect.poll(place).not.toBe(before)
-  await settle()
+  await painted()
 }
 
 test('a conversation opens at its end and follows it until the reader leaves', async () => {
   page = await gallery.show('chat/long')
-  await settle()
+  await painted()
   expect(await below()).toBe(0)
   expect(await rowCount()).toBeLessThan(120)
   await arrive(said('new '.repeat(2000)), said('last'))
-  await settle()
+  await painted()
   expect(await below()).toBe(0)
 
   await wheel(-500)
   const before = await seen()
   await arrive(echo('more'), said('new '.repeat(2000)))
-  await settle()
+  await painted()
   expect(await seen()).toEqual(before)
   await wheel(100_000)
   expect(await below()).toBe(0)
   await arrive(said('new '.repeat(2000)))
-  await settle()
+  await painted()
   expect(await below()).toBe(0)
 })
 
 test('a key that moves nothing leaves nothing, and a narrower window keeps the line', async () => {
   page = await gallery.show('chat/long')
-  await settle()
+  await painted()
   // The platform scrolls only what was pressed last, so this one stands still.
   await page.evaluate(() =>
     document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'PageUp', bubbles: true })),
   )
   await arrive(said('new '.repeat(2000)))
-  await settle()
+  await painted()
   expect(await below()).toBe(0)
 
   await wheel(-5000)
   const before = (await seen())!
   await page.setViewportSize({ width: 500, height: 600 })
-  await settle()
+  await painted()
   expect((await seen())!.id).toBe(before.id)
   await wheel(100_000)
   await page.setViewportSize({ width: 1280, height: 500 })
-  await settle()
+  await painted()
   expect(await below()).toBe(0)
 })
 
 test('rows of unexpected height above the view never move what is read', async () => {
   page = await gallery.show('chat/long')
-  await settle()
+  await painted()
   await wheel(-3000)
   for (let i = 0; i < 25; i++) {
     const before = (await seen())!
@@ -102,7 +98,7 @@ test('rows of unexpected height above the view never move what is read', async (
 
 test('a jump to any place shows rows at once', async () => {
   page = await gallery.show('chat/long')
-  await settle()
+  await painted()
   for (const part of [0, 0.3, 0.9, 0.5]) {
     const hole = await page.locator('.chat-pane').evaluate(async (box, to) => {
       box.scrollTop = box.scrollHeight * to
@@ -147,31 +143,31 @@ test('opening or closing pages of text leaves the reader where the press was', a
   const top = (element: string) =>
     page.locator(element).evaluate(found => Math.round(found.getBoundingClientRect().top))
   await arrive(said(`<details><summary>Plan</summary>\n\n${'line\n\n'.repeat(200)}</details>`))
-  await settle()
+  await painted()
   // Closed again, the end is in sight and followed.
   for (const _ of ['open', 'closed']) {
     await page.click('summary')
-    await settle()
+    await painted()
   }
   await arrive(said('next'))
-  await settle()
+  await painted()
   expect(await below()).toBe(0)
 
   const before = await top('summary')
   await page.click('summary')
   await arrive(said('next'))
-  await settle()
+  await painted()
   expect(await top('summary')).toBe(before)
 
   page = await gallery.show('chat/long')
   await arrive(echo('word word\n'.repeat(600)), said('short'))
-  await settle()
+  await painted()
   await page.click('[data-chat-more]')
   await arrive(...Array.from({ length: 50 }, () => said('new '.repeat(200))))
   await page.locator('[data-chat-more]').scrollIntoViewIfNeeded()
-  await settle()
+  await painted()
   const button = await top('[data-chat-more]')
   await page.click('[data-chat-more]')
-  await settle()
+  await painted()
   expect(await top('[data-chat-more]')).toBe(button)
 })

@@ -3,17 +3,13 @@ import { expect, test } from 'vitest'
 import { openGallery } from '../../../test/window/run/for-tests'
 
 const gallery = openGallery()
+const { calls, hold, settle, change } = gallery
 let page: Page
 
 async function show(scene: string) {
   page = await gallery.show(`session/${scene}`)
   await page.waitForSelector('.session-page')
 }
-const calls = (name: string) =>
-  page.evaluate(
-    wanted => window.fake.calls.filter(call => call.name === wanted).map(call => call.args),
-    name,
-  )
 const dialog = () => page.locator('[data-modal]')
 const box = () => page.locator('[data-composer] textarea')
 const toast = (kind: string) => page.locator(`[data-toast="${kind}"]`)
@@ -35,24 +31,20 @@ test.each([
   await toOther()
   expect(await dialog().count()).toBe(0)
   await page.keyboard.press('Enter')
-  for (const call of ['remove', 'setTitle', 'runPending']) expect(await calls(call)).toEqual([])
+  for (const call of ['remove', 'setTitle', 'runPending'] as const)
+    expect(await calls(call)).toEqual([])
   await jump('shown', 'Prices with tax in the cart')
   expect(await dialog().count()).toBe(0)
 })
 
 test('an answer that comes after its dialog is a toast, and changes no other session', async () => {
   await show('held')
-  await page.evaluate(() => {
-    const later = new Promise<{ ok: false; reason: string }>(resolve => {
-      window.addEventListener('answer', () => resolve({ ok: false, reason: 'No disk' }))
-    })
-    window.fake.answer({ runPending: () => later })
-  })
+  await hold('runPending')
   await page.click('[data-pending="switch"]')
   await page.click('[data-pending="confirm"]')
   await toOther()
   await page.click('[data-pending="switch"]')
-  await page.evaluate(() => window.dispatchEvent(new Event('answer')))
+  await settle({ ok: false, reason: 'No disk' })
   await toast('error').getByText('No disk').waitFor()
   expect(await page.getAttribute('[data-pending="switch"]', 'aria-pressed')).toBe('true')
 })
@@ -97,18 +89,10 @@ test('a text outlives the box: the process ends, or the user looks at the list',
   page = await gallery.show('session/app')
   await page.getByText('Prices with tax in the cart').first().click()
   await box().fill('Half a thou')
-  const push = (state: 'exited' | 'waiting_input') =>
-    page.evaluate(async now => {
-      const cards = await window.quorl.listSessions()
-      window.fake.push(
-        'onCards',
-        cards.map(card => ({ ...card, state: now })),
-      )
-    }, state)
-  await push('exited')
+  await change({ state: 'exited' })
   await page.getByRole('button', { name: 'Resume' }).click()
   expect(await calls('resume')).toHaveLength(1)
-  await push('waiting_input')
+  await change({ state: 'waiting_input' })
   expect(await box().inputValue()).toBe('Half a thou')
   await page.keyboard.press('Meta+[')
   await box().waitFor({ state: 'detached' })
@@ -150,20 +134,12 @@ test('an answer half written is there after a look at the list', async () => {
 
 test('an interrupted turn leaves the next one its button, though a server runs on between them', async () => {
   await show('running')
-  const push = (state: 'running' | 'background') =>
-    page.evaluate(async now => {
-      const backgroundTasks = [{ id: 'b', type: 'local_bash', description: 'dev', startedAt: 1 }]
-      const cards = await window.quorl.listSessions()
-      window.fake.push(
-        'onCards',
-        cards.map(card => ({ ...card, state: now, backgroundTasks })),
-      )
-    }, state)
+  const backgroundTasks = [{ id: 'b', type: 'local_bash', description: 'dev', startedAt: 1 }]
   await page.click('[data-cancel]')
   await page.getByText('Waiting to interrupt').waitFor()
-  await push('background')
+  await change({ state: 'background', backgroundTasks })
   await page.getByText('In background').waitFor()
-  await push('running')
+  await change({ state: 'running' })
   await page.click('[data-cancel]')
   expect(await calls('interrupt')).toHaveLength(2)
 })
@@ -194,13 +170,7 @@ test('files dropped anywhere on the page are attached once', async () => {
 
   // A turn that starts under the drag closes the box, and no event says so.
   await drop('.tab-rail', 'dragover', 'file')
-  await page.evaluate(async () => {
-    const cards = await window.quorl.listSessions()
-    window.fake.push(
-      'onCards',
-      cards.map(card => ({ ...card, state: 'running' as const })),
-    )
-  })
+  await change({ state: 'running' })
   await band.waitFor({ state: 'detached' })
 })
 

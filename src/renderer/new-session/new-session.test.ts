@@ -1,44 +1,26 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { openGallery } from '../../../test/window/run/for-tests'
-import type { ChannelName } from '../../shared/api-spec'
+import { inputMethod } from '../../../test/window/run/input-method'
 
 const SHOP = '/home/sample/code/acme/shop'
 const BILLING = '/home/sample/code/acme/billing'
 
 const gallery = openGallery()
+const { press, calls, hold, settle } = gallery
 let page: Page
-
-declare global {
-  interface Window {
-    /** Answers the call that waits, oldest first. */
-    settle: ((answer: unknown) => void)[]
-  }
-}
 
 beforeEach(async () => {
   page = await gallery.show('dialogs/list')
   await page.locator('.card').first().waitFor()
 })
 
-const press = async (...keys: string[]) => {
-  for (const key of keys) await page.keyboard.press(key)
-}
-const calls = (name: ChannelName) =>
-  page.evaluate(name => window.fake.calls.filter(call => call.name === name), name)
-const launched = async () => (await calls('launch')).map(call => call.args)
+const launched = () => calls('launch')
 const focused = () =>
   page.evaluate(() => {
     const element = document.activeElement as HTMLElement
     return element.ariaLabel ?? element.textContent
   })
-/** From now on a call waits until `settle` answers it. */
-const hold = (name: 'launch' | 'defaultBranch' | 'repoAccount' | 'setRepoAccount') =>
-  page.evaluate(name => {
-    window.settle = []
-    window.fake.answer({ [name]: () => new Promise(done => window.settle.push(done)) })
-  }, name)
-const settle = (answer: unknown) => page.evaluate(answer => window.settle.shift()?.(answer), answer)
 const rows = (field: string) => page.locator(`[data-${field}=option]`)
 const dialog = () => page.locator('[data-modal=repo-picker]')
 const openDialog = async () => {
@@ -119,23 +101,17 @@ test('⌘⏎ in a list launches with the row under it, and never with what it re
 })
 
 test('keys that write Japanese neither choose, close nor launch', async () => {
-  const input = await page.context().newCDPSession(page)
-  const compose = (text: string) =>
-    input.send('Input.imeSetComposition', {
-      text,
-      selectionStart: text.length,
-      selectionEnd: text.length,
-    })
+  const { compose, finish } = await inputMethod(page)
   await openDialog()
   await compose('shop')
   await press('ArrowDown', 'Enter', 'Meta+Enter', 'Escape')
   expect(await page.locator('[data-repo=option][data-active]').textContent()).toBe('acme/shop')
-  await input.send('Input.insertText', { text: 'shop' })
+  await finish('shop')
   await press('Enter')
   await page.getByLabel('Title').focus()
   await compose('ねだん')
   await press('Meta+Enter', 'Escape')
-  await input.send('Input.insertText', { text: '値段' })
+  await finish('値段')
   expect(await launched()).toEqual([])
   await press('Meta+Enter')
   await dialog().waitFor({ state: 'detached' })

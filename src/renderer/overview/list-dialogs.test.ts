@@ -2,10 +2,11 @@ import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { makeCard } from '../../../test/window/cards'
 import { openGallery } from '../../../test/window/run/for-tests'
-import type { ChannelName } from '../../shared/api-spec'
+import { inputMethod } from '../../../test/window/run/input-method'
 import type { CardData } from '../../shared/session/card'
 
 const gallery = openGallery()
+const { press, calls, hold, settle, painted } = gallery
 let page: Page
 
 beforeEach(async () => {
@@ -13,13 +14,6 @@ beforeEach(async () => {
   await page.locator('.card').first().waitFor()
 })
 
-const press = async (...keys: string[]) => {
-  for (const key of keys) await page.keyboard.press(key)
-}
-const calls = async (name: ChannelName) =>
-  (await page.evaluate(name => window.fake.calls.filter(call => call.name === name), name)).map(
-    call => call.args,
-  )
 const pushCards = (...cards: Partial<CardData>[]) =>
   page.evaluate(cards => window.fake.push('onCards', cards), cards.map(makeCard))
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -37,11 +31,10 @@ test('two sessions put together become a group once it has a name', async () => 
   await press('Space', 'Enter')
   expect(await button('Group').isDisabled()).toBe(true)
 
-  const input = await page.context().newCDPSession(page)
-  const text = 'かいけい'
-  await input.send('Input.imeSetComposition', { text, selectionStart: 4, selectionEnd: 4 })
+  const { compose, finish } = await inputMethod(page)
+  await compose('かいけい')
   await press('Enter')
-  await input.send('Input.insertText', { text: '会計' })
+  await finish('会計')
   expect(await calls('createGroup')).toEqual([])
   await press('Enter')
   await page.locator('[data-modal] [data-group-error]').waitFor()
@@ -77,28 +70,20 @@ test('before a group goes to the trash its losses are counted, for this very que
     { ...group, sessionId: 'd', removing: true },
   )
   await page.click('.folder')
+  await hold('uncommittedFiles')
   await page.evaluate(() => {
-    const late: ((count: number) => void)[] = []
-    Object.assign(window, { late })
-    window.fake.answer({
-      uncommittedFiles: () => new Promise(done => late.push(done)),
-      trashGroup: { ok: false, reason: 'Group not found' },
-    })
+    window.fake.answer({ trashGroup: { ok: false, reason: 'Group not found' } })
   })
-  const answer = (count: number) =>
-    page.evaluate(count => {
-      const { late } = window as unknown as { late: ((count: number) => void)[] }
-      late.shift()?.(count)
-    }, count)
   await page.click('[data-group=trash]')
   await press('Escape')
   await page.click('[data-group=trash]')
   expect(await calls('uncommittedFiles')).toEqual([['a'], ['b'], ['a'], ['b']])
-  await answer(50)
-  await answer(50)
+  await settle(50)
+  await settle(50)
+  await painted()
   expect(await page.locator('[data-group-trash=uncommitted]').count()).toBe(0)
-  await answer(1)
-  await answer(2)
+  await settle(1)
+  await settle(2)
   await page.locator('[data-group-trash=uncommitted]').waitFor()
   expect(await textsOf('p[data-group-trash]')).toEqual([
     expect.stringContaining('2 sessions will move'),

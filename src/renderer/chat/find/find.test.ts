@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openGallery } from '../../../../test/window/run/for-tests'
+import { inputMethod } from '../../../../test/window/run/input-method'
 import type { SessionEvent } from '../../../shared/session/events'
 import { answer, call, echo, said } from '../../../shared/session/samples'
 
@@ -124,15 +125,11 @@ test('the words of the application are not searched, and every drawn hit has its
 test('Japanese text is searched once it is composed', async () => {
   page = await gallery.show('chat/ordinary')
   await open('')
-  const input = await page.context().newCDPSession(page)
-  await input.send('Input.imeSetComposition', {
-    text: 'ぜいり',
-    selectionStart: 3,
-    selectionEnd: 3,
-  })
+  const { compose, finish } = await inputMethod(page)
+  await compose('ぜいり')
   await page.keyboard.press('Escape')
   expect(await page.locator('[data-chat-search]').count()).toBeGreaterThan(0)
-  await input.send('Input.insertText', { text: '税率' })
+  await finish('税率')
   await expect.poll(count).toBe('1/1')
 })
 
