@@ -7,7 +7,7 @@ import { ChatSearch } from './find/ChatSearch'
 import { FindReveal } from './find/find-reveal'
 import { useChatFind } from './find/use-chat-find'
 import { RowMemory } from './row-memory'
-import { QuestionBrief, RowServices, useRowServices } from './row-services'
+import { QuestionBrief, RowServices, RunningTurn, useRowServices } from './row-services'
 import { useVirtualRows } from './use-virtual-rows'
 
 export type { ChatPaneProps, RevealRequest } from './chat-pane-props'
@@ -18,6 +18,7 @@ export type { ChatPaneProps, RevealRequest } from './chat-pane-props'
  */
 export function ChatPane(props: ChatPaneProps) {
   const { items, tail, findable = false, reveal = null, questionBrief = null } = props
+  const turn = props.working === false ? null : instructionsBefore(items, items.length)
   const rows = useVirtualRows(items, pinnedRows(items))
   const find = useChatFind({ enabled: findable, items, rows, reveal })
   const services = useRowServices(props)
@@ -32,28 +33,30 @@ export function ChatPane(props: ChatPaneProps) {
     <RowMemory value={memory}>
       <RowServices value={services}>
         <QuestionBrief value={questionBrief}>
-          <FindReveal value={find.hit?.reveal === 'open' ? find.hit.itemId : null}>
-            <div className="chat-pane" ref={rows.box}>
-              {find.open && <ChatSearch find={find} />}
-              <div className="chat-column" ref={rows.column}>
-                {rows.parts.flatMap(({ kind, from, to }) => {
-                  if (kind === 'gap') {
-                    // Named by the row below it: then no drawn row ever has to change its place.
-                    const key = `above ${items.at(to)?.id ?? 'the end'}`
-                    const height = rows.offsets[to]! - rows.offsets[from]!
-                    return <div key={key} data-vgap="" aria-hidden="true" style={{ height }} />
-                  }
-                  let number = instructionsBefore(items, from)
-                  return items.slice(from, to).map((item, i) => {
-                    if (item.kind === 'user') number += 1
-                    const still = from + i < known
-                    return <ChatRow key={item.id} item={item} number={number} still={still} />
-                  })
-                })}
-                {tail}
+          <RunningTurn value={turn}>
+            <FindReveal value={find.hit?.reveal === 'open' ? find.hit.itemId : null}>
+              <div className="chat-pane" ref={rows.box}>
+                {find.open && <ChatSearch find={find} />}
+                <div className="chat-column" ref={rows.column}>
+                  {rows.parts.flatMap(({ kind, from, to }) => {
+                    if (kind === 'gap') {
+                      // Named by the row below it: then no drawn row ever has to change its place.
+                      const key = `above ${items.at(to)?.id ?? 'the end'}`
+                      const height = rows.offsets[to]! - rows.offsets[from]!
+                      return <div key={key} data-vgap="" aria-hidden="true" style={{ height }} />
+                    }
+                    let number = instructionsBefore(items, from)
+                    return items.slice(from, to).map((item, i) => {
+                      if (item.kind === 'user') number += 1
+                      const still = from + i < known
+                      return <ChatRow key={item.id} item={item} number={number} still={still} />
+                    })
+                  })}
+                  {tail}
+                </div>
               </div>
-            </div>
-          </FindReveal>
+            </FindReveal>
+          </RunningTurn>
         </QuestionBrief>
       </RowServices>
     </RowMemory>

@@ -16,7 +16,7 @@ import { ToolRow } from './rows/ToolRow'
 
 interface ChatRowProps {
   item: ChatItem
-  /** Counts the instructions of the conversation from 1; of no use to any other row. */
+  /** Of the instruction that the row belongs to, from 1. */
   number: number
   /** It was there before, and only comes into view. */
   still: boolean
@@ -55,7 +55,7 @@ function drawItem(item: ChatItem, number: number) {
     case 'assistant':
       return <ReplyRow item={item} />
     case 'tool':
-      return <ToolRow item={item} />
+      return <ToolRow item={item} number={number} />
     case 'shell':
       return <ShellRow item={item} />
     case 'permission':

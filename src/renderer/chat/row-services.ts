@@ -13,6 +13,9 @@ export const RowServices = createContext<RowServices>({
   onAnswerQuestions: () => {},
 })
 
+/** The number of the instruction that is being worked on; null while none is. */
+export const RunningTurn = createContext<number | null>(null)
+
 export const QuestionBrief = createContext<BriefMark | null>(null)
 
 /** The same object from draw to draw, so that no row is drawn again because its pane was. */

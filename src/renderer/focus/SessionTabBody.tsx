@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import type { GrowingList } from '../../shared/growing-list'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
+import { hasLiveTurn } from '../../shared/session/card-rules'
 import type { ChatItem } from '../../shared/session/chat-item'
 import { isOpenTab, type OpenTab } from '../../shared/session/tabs'
 import { Boundary } from '../boundary/Boundary'
@@ -48,6 +49,7 @@ function Conversation({ card, controls, items }: PaneProps) {
             unreadable !== null && <p className="empty">{t.session.logUnreadable(unreadable)}</p>
           }
           memory={memory}
+          working={hasLiveTurn(card)}
           onRespondPermission={actions.respondPermission}
           onAnswerQuestions={actions.answerQuestions}
           loadToolResult={actions.loadToolResult}

@@ -2,10 +2,11 @@ import { useContext, useEffect } from 'react'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import { useFindReveal } from '../find/find-reveal'
 import { resultKey, useRowState } from '../row-memory'
-import { RowServices } from '../row-services'
+import { RowServices, RunningTurn } from '../row-services'
 import { FoldHead, Outcome } from './Fold'
 
-export function ToolRow({ item }: { item: ChatItemOf<'tool'> }) {
+export function ToolRow({ item, number }: { item: ChatItemOf<'tool'>; number: number }) {
+  const running = useContext(RunningTurn) === number
   const [open, setOpen] = useRowState(`${item.id}:open`, false)
   const full = useFullResult(item, open)
   useFindReveal(item.id, setOpen)
@@ -14,7 +15,7 @@ export function ToolRow({ item }: { item: ChatItemOf<'tool'> }) {
       <FoldHead
         open={open}
         onToggle={() => setOpen(!open)}
-        end={<Outcome done={item.done} isError={item.isError} />}
+        end={(item.done || running) && <Outcome done={item.done} isError={item.isError} />}
       >
         <span className="mono">{item.label}</span>
       </FoldHead>

@@ -110,6 +110,19 @@ test('an answer that came too late can still be read', async () => {
   expect(await page.getByText('For ten good reasons').isVisible()).toBe(true)
 })
 
+test('a call whose result never came runs no longer than its turn', async () => {
+  page = await gallery.show('chat/long')
+  await page.evaluate(() =>
+    window.arrive([
+      { kind: 'tool_use', id: 'cut-off', name: 'Bash', input: { command: 'sleep 9' } },
+    ]),
+  )
+  const end = page.locator('[data-chat="tool"]', { hasText: 'sleep 9' }).locator('.fold-end')
+  await end.waitFor()
+  await page.evaluate(() => window.arrive([{ kind: 'user_echo', text: 'Go on' }]))
+  await end.waitFor({ state: 'detached' })
+})
+
 test('a huge instruction shows its head, and is copied whole', async () => {
   page = await gallery.show('chat/long')
   const text = `${'a line\n'.repeat(1000)}the end`
