@@ -134,6 +134,8 @@ test('files are picked by keyboard, several at once', async () => {
   await page.keyboard.press('Enter')
   expect(await picked).toEqual([join(dir, 'b.txt'), join(dir, 'c.txt')])
   rmSync(dir, { recursive: true })
+  // Under an open dialog nothing takes the focus.
+  await dialog.waitFor({ state: 'detached' })
 
   await page.evaluate(() => {
     document.body.append(document.createElement('textarea'))
