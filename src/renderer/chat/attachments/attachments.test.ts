@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { baseName } from '../../../shared/attachments'
 import { t } from '../../../shared/i18n'
 import type { AttachApi } from './attach-api'
 import { extLabel } from './ext-label'
@@ -19,7 +20,7 @@ test('of several files those without a place are left out, and the last reason i
   const file = (name: string, type = '') => new File([''], name, { type })
   const api: AttachApi = {
     pathForFile: ({ name }) => (name.startsWith('/') ? name : ''),
-    writeCopy: async ({ name }) => (name === 'bad' ? null : `/copies/${name}`),
+    writeCopy: async ({ name }) => (name === 'bad' ? null : `/copies/${baseName(name)}`),
     pick: async () => [],
     readImage: async () => null,
   }
@@ -29,12 +30,14 @@ test('of several files those without a place are left out, and the last reason i
     file('shot', 'image/png'),
     file('words'),
     file('/b.png', 'image/png'),
+    file('/T/TemporaryItems/NSIRD_1/c.png', 'image/png'),
   ]
   const { taken, failure } = await takeFiles(files, api)
   expect(taken.map(({ path, image }) => [path, image?.name])).toEqual([
     ['/a.txt', undefined],
     ['/copies/shot', 'shot'],
     ['/b.png', '/b.png'],
+    ['/copies/c.png', '/T/TemporaryItems/NSIRD_1/c.png'],
   ])
   expect(failure).toBe(t.chat.pasteNoEntity)
 })

@@ -8,6 +8,9 @@ export interface TakenFile {
   image: File | null
 }
 
+/** A Mac deletes a screenshot that was dragged out of its preview as soon as that closes. */
+const PASSING = /\/TemporaryItems\//
+
 /**
  * Finds or makes the path of each pasted or dropped file. What has none is left out, and `failure`
  * says why the last of those was.
@@ -20,7 +23,9 @@ export async function takeFiles(
   let failure: string | null = null
   for (const file of files) {
     const isImage = file.type.startsWith('image/')
-    const path = pathOf(file, api) || (isImage && (await api.writeCopy(file).catch(() => null)))
+    const found = pathOf(file, api)
+    const lasts = found !== '' && !(isImage && PASSING.test(found))
+    const path = lasts ? found : isImage && ((await api.writeCopy(file).catch(() => null)) || found)
     if (path) taken.push({ path, image: isImage ? file : null })
     else failure = isImage ? t.chat.pasteCopyFailed : t.chat.pasteNoEntity
   }
