@@ -179,22 +179,17 @@ export class Removal {
     if (neverMade && worktreePath === null) return nothing
     try {
       const of = [repoPath, name, worktreePath, keptBranch] as const
-      if (mode === 'trash') {
-        // If the application ends in the middle, the session is still in the list without its
-        // worktree, and nothing else tells which branch it had moved to.
-        if (worktreePath !== null) {
-          record.keptBranch = await worktrees.leftBranch(repoPath, name, worktreePath, keptBranch)
-          await registry.save(record)
-        }
-        const discarded = await worktrees.discard(...of)
-        if (!discarded.removed && keptBranch === undefined) {
-          delete record.keptBranch
-          await registry.save(record)
-        }
-        return discarded
+      if (mode === 'remove') {
+        const removal = await worktrees.remove(...of)
+        return removal.removed ? nothing : removal
       }
-      const removal = await worktrees.remove(...of)
-      return removal.removed ? nothing : removal
+      // If the application ends in the middle, the session is still in the list without its
+      // worktree, and nothing else tells which branch it had moved to.
+      if (worktreePath !== null) {
+        record.keptBranch = await worktrees.leftBranch(repoPath, name, worktreePath, keptBranch)
+        await registry.save(record)
+      }
+      return await worktrees.discard(...of)
     } catch (error) {
       console.warn(`Could not take the worktree of session ${record.id} away`, error)
       return nothing
