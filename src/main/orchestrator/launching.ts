@@ -134,9 +134,7 @@ export class Launching {
       record.worktreePath = tree.path
       this.hub.rememberAccount(session, account)
       await registry.save(record)
-      if (session.disposed) return await this.undo(session, tree)
-      // The application ends: the session is on disk and can be started next time.
-      if (!processes.mayStart(session)) return
+      if (!processes.mayStart(session)) return await this.undo(session, tree)
       processes.start(session, account, 'fresh', null)
     } catch (error) {
       const left = await this.undo(session, tree).then(() => null, messageOf)
