@@ -171,7 +171,10 @@ export class TrashBook<Runtime extends TrashRuntime> {
     if (this.moving.has(id)) return this.refuseMoving(id)
     return this.work(id, 'purging', async () => {
       const reasons: string[] = []
-      for (const each of entries) reasons.push(...((await this.purgeOne(each)) ?? []))
+      for (const each of entries) {
+        const why = await this.purgeOne(each)
+        if (why !== null) reasons.push(why)
+      }
       return reasons.join(' / ') || null
     })
   }
@@ -252,8 +255,8 @@ export class TrashBook<Runtime extends TrashRuntime> {
     return { ...restoredRecord(record, this.deps.groupExists, this.now()), worktreePath }
   }
 
-  /** Null, or why the entry stays here, in a list. */
-  private async purgeOne({ record, branch, purgeBranch }: TrashEntry): Promise<[string] | null> {
+  /** Null, or why the entry stays here. */
+  private async purgeOne({ record, branch, purgeBranch }: TrashEntry): Promise<string | null> {
     const { id, repoPath, name, worktreePath } = record
     const isTaken = this.isTaken(record)
     if (branch !== null && !isTaken) {
@@ -261,12 +264,12 @@ export class TrashBook<Runtime extends TrashRuntime> {
     }
     if (purgeBranch !== null && !this.isNeeded(purgeBranch, record)) {
       const deleted = await this.deps.worktrees.deleteBranch(repoPath, purgeBranch)
-      if (!deleted.ok) return [deleted.reason]
+      if (!deleted.ok) return deleted.reason
     }
     try {
       await this.deps.discardLog(id)
     } catch (error) {
-      return [t.trash.logDiscardFailed(messageOf(error))]
+      return t.trash.logDiscardFailed(messageOf(error))
     }
     if (!isTaken) await this.deps.worktrees.dropSubmodules(repoPath, name, worktreePath)
     if (this.unwritten.has(id)) {
@@ -274,7 +277,7 @@ export class TrashBook<Runtime extends TrashRuntime> {
         await this.deps.sessionStore.remove(id)
         this.unwritten.delete(id)
       } catch (error) {
-        return [t.session.saveFailed(messageOf(error))]
+        return t.session.saveFailed(messageOf(error))
       }
     }
     await this.forget(id)
