@@ -102,9 +102,11 @@ export class AccountStore {
     const rows = listUnder(found.value, 'accounts').flatMap(readAccount)
     const known = new Set([...this.written.accounts, ...accounts].map(({ id }) => id))
     const edited = accounts.map(account => {
+      // What this change brings is newer than the file.
+      if (!this.written.accounts.includes(account)) return account
       const row = rows.find(({ id }) => id === account.id)
-      if (account.kind !== 'bedrock' || row?.kind !== 'bedrock') return account
-      return this.written.accounts.includes(account) ? { ...account, env: row.env } : account
+      const hasVariables = account.kind === 'bedrock' && row?.kind === 'bedrock'
+      return hasVariables ? { ...account, env: row.env } : account
     })
     return [...edited, ...rows.filter(({ id }) => !known.has(id))]
   }

@@ -59,7 +59,8 @@ function runGit(
       return
     }
 
-    // A checkout that was broken off leaves its branch; the next start clears a whole one with it.
+    // A checkout goes on to its end. Broken off it would leave its branch; a whole one is used by the
+    // next start, or cleared away with its branch.
     if (args[0] !== 'worktree') endWithApplication(child)
 
     let limit: string | null = null

@@ -304,11 +304,13 @@ export class Orchestrator {
     record.accountDir = this.deps.accounts.configDirOf(account)
   }
 
-  /** Asked before each branch of the session, which needs the conversation where it runs. */
+  /**
+   * Asked before each branch of the session. Also brings the conversation to where the branch looks
+   * for it: when the session's account was removed, that is the user's own folder.
+   */
   async forkToolsFor(session: Pick<SessionRuntime, 'record'>, base: string): Promise<string> {
     const { record } = session
     const { accounts } = this.deps
-    // When its account was removed, the branch runs under the user's own.
     await this.resuming.carryIfMoved(session, accounts.byId(record.accountId))
     return forkTools(base, transcriptFor(record, accounts.defaultConfigDir()))
   }
