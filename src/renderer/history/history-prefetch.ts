@@ -1,4 +1,5 @@
 import type { RecordedEvent } from '../../shared/session/events'
+import { missingIn } from './missing-in'
 
 interface Entry {
   id: string
@@ -60,10 +61,7 @@ export class HistoryPrefetch {
     entry.taken = true
     this.#held = null
     return entry.past.then(past => {
-      // The user waits, and 100,000 numbers take their time.
-      if (entry.tail.length === 0) return past
-      const known = new Set(past.map(({ seq }) => seq))
-      const newer = entry.tail.filter(({ seq }) => !known.has(seq))
+      const newer = missingIn(past, entry.tail)
       return newer.length === 0 ? past : [...past, ...newer]
     })
   }

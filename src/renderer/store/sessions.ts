@@ -1,8 +1,9 @@
 import { GrowingList } from '../../shared/growing-list'
 import type { PendingNote } from '../../shared/session/card'
-import { type RecordedEvent, UNRECORDED_SEQ } from '../../shared/session/events'
+import type { RecordedEvent } from '../../shared/session/events'
 import type { ComposerCommand } from '../../shared/session/slash-commands'
 import { withoutResults } from '../chat/row-memory'
+import { missingIn } from '../history/missing-in'
 import { type AppState, emptySession, updateSession, type ViewMemo } from './app-state'
 
 /** The views of tracked sessions: their beginning and end, and the conversation. */
@@ -30,17 +31,12 @@ export const sessionChanges = {
     return { ...state, sessions, viewMemos: { ...state.viewMemos, [id]: memo } }
   },
 
-  /** Events pushed while the history was on its way may stand in it too. */
   historyLoaded(state: AppState, { id, past }: { id: string; past: RecordedEvent[] }): AppState {
-    return updateSession(state, id, ({ events }) => {
-      const history = GrowingList.of(past)
-      if (events.length === 0) return { events: history, whole: true, unreadable: null }
-      const known = new Set(past.map(({ seq }) => seq))
-      // It is no number: all events that could not be written carry it.
-      known.delete(UNRECORDED_SEQ)
-      const newer = events.slice().filter(({ seq }) => !known.has(seq))
-      return { events: history.append(newer), whole: true, unreadable: null }
-    })
+    return updateSession(state, id, ({ events }) => ({
+      events: GrowingList.of(past).append(missingIn(past, events.slice())),
+      whole: true,
+      unreadable: null,
+    }))
   },
 
   /** What is pushed is still to be read. */
