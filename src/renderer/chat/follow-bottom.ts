@@ -7,6 +7,15 @@ export interface Spot {
   below: number
 }
 
+/** A button of the content that was pressed just now. */
+interface Press {
+  button: Element
+  /** Where it stood in the view. */
+  top: number
+  /** How high all content was. */
+  total: number
+}
+
 /**
  * Whether the end is followed after a scroll notice. Only coming closer to it, and moving down for
  * that, is a return: rows that are measured again move the top and the total together.
@@ -18,7 +27,8 @@ export function keepFollowing(following: boolean, before: Spot | null, now: Spot
 
 /**
  * Keeps a scroll box at its end while the content grows, until the reader leaves. Only gestures and
- * scroll notices end it: what grows moves the end away from the view without anybody leaving.
+ * scroll notices end it: what grows moves the end away from the view without anybody leaving. What a
+ * press opens or closes is its reader's doing, who stays with the pressed button.
  */
 export class BottomFollower {
   following = true
@@ -26,15 +36,40 @@ export class BottomFollower {
   #spot: Spot | null = null
   #total = 0
   #jumping = false
+  #press: Press | null = null
 
   /** The reader turned upwards. */
   leave(): void {
     this.following = false
   }
 
-  /** What was opened at the end, and led away from it, is closed again. */
-  followIfNear(box: HTMLElement): void {
-    this.following = box.scrollHeight - box.scrollTop - box.clientHeight <= FOLLOW_THRESHOLD_PX
+  /** Before the content answers the press, by which it may open or close pages of text. */
+  pressed(box: HTMLElement, button: Element): void {
+    const press = { button, top: topIn(box, button), total: box.scrollHeight }
+    this.#press = press
+    // What it opens is there in the next frame. Later changes aren't its doing.
+    requestAnimationFrame(() =>
+      requestAnimationFrame(() => {
+        if (this.#press === press) this.#press = null
+      }),
+    )
+  }
+
+  /** The reader stays where the press was. */
+  keepPress(box: HTMLElement): void {
+    if (!this.#press) return
+    const { button, top, total } = this.#press
+    this.#press = null
+    const grown = box.scrollHeight - total
+    if (grown > top) {
+      // At the end of the conversation nothing of what was in sight would be left there.
+      this.leave()
+      this.scrolled(box)
+    } else if (grown < 0 && !this.following && button.isConnected) {
+      box.scrollTop += topIn(box, button) - top
+      // What was opened at the end, and led away from it, is closed again.
+      this.following = spotOf(box).below <= FOLLOW_THRESHOLD_PX
+    }
   }
 
   /** It is about to be moved, though that may take until the next frame. */
@@ -64,12 +99,17 @@ export class BottomFollower {
     // The notice may be of an earlier move, and the content have grown since.
     const grown = box.scrollHeight > this.#total && box.scrollTop >= (this.#spot?.top ?? 0)
     if (grown) this.stick(box)
-    const now = {
-      top: box.scrollTop,
-      below: box.scrollHeight - box.scrollTop - box.clientHeight,
-    }
+    const now = spotOf(box)
     this.following = keepFollowing(this.following, this.#spot, now)
     this.#spot = now
     this.#jumping = false
   }
+}
+
+function spotOf(box: HTMLElement): Spot {
+  return { top: box.scrollTop, below: box.scrollHeight - box.scrollTop - box.clientHeight }
+}
+
+function topIn(box: HTMLElement, element: Element): number {
+  return element.getBoundingClientRect().top - box.getBoundingClientRect().top
 }

@@ -27,15 +27,6 @@ export interface VirtualRows {
   endJump(): void
 }
 
-/** A button of the conversation that was pressed just now. */
-interface Press {
-  button: Element
-  /** Where it stood in the view. */
-  top: number
-  /** How high all rows were. */
-  total: number
-}
-
 /**
  * Draws only the rows near the view of a scroll box, and keeps the box at its end until the reader
  * leaves it. `list` is another object whenever a row is new or changed.
@@ -48,7 +39,6 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
   const [view, setView] = useState<View>({ top: 0, height: 0 })
   const nextDraw = useRef(0)
   const width = useRef(0)
-  const pressed = useRef<Press | null>(null)
 
   const offsets = heights.offsets(list.length)
   const range = rangeAround(offsets, view, bottom.following)
@@ -117,30 +107,14 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
       element.scrollTop = lineOf(heights.offsets(list.length), read)
     }
     width.current = element.clientWidth
-    keepPlace(element)
+    bottom.keepPress(element)
     syncView()
     bottom.contentChanged(element)
   })
 
-  /** Rows open and close by a press, and may be pages long: the reader stays where the press was. */
-  const keepPlace = (element: HTMLElement) => {
-    if (!pressed.current) return
-    const { button, top, total } = pressed.current
-    pressed.current = null
-    const grown = element.scrollHeight - total
-    if (grown > top) {
-      // At the end of the conversation nothing of what was in sight would be left there.
-      bottom.leave()
-      bottom.scrolled(element)
-    } else if (grown < 0 && !bottom.following && button.isConnected) {
-      element.scrollTop += topIn(element, button) - top
-      bottom.followIfNear(element)
-    }
-  }
-
   const onScroll = useEffectEvent(() => {
     // What closes can move the view by itself, and the pressed row would no longer be drawn there.
-    keepPlace(box.current!)
+    bottom.keepPress(box.current!)
     bottom.scrolled(box.current!)
     // Before this frame is painted: a jump would show an empty one.
     flushSync(() => syncView())
@@ -166,15 +140,7 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
     }
     const onClick = ({ target }: MouseEvent) => {
       const button = target instanceof Element && target.closest('button, summary')
-      if (!button) return
-      const press = { button, top: topIn(element, button), total: element.scrollHeight }
-      pressed.current = press
-      // What it opens is there in the next frame. Later changes aren't its doing.
-      requestAnimationFrame(() =>
-        requestAnimationFrame(() => {
-          if (pressed.current === press) pressed.current = null
-        }),
-      )
+      if (button) bottom.pressed(element, button)
     }
     element.addEventListener('scroll', onScroll)
     element.addEventListener('wheel', onWheel, { passive: true })
@@ -206,10 +172,6 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
 
 function viewOf(box: HTMLElement): View {
   return { top: box.scrollTop, height: box.clientHeight }
-}
-
-function topIn(box: HTMLElement, element: Element): number {
-  return element.getBoundingClientRect().top - box.getBoundingClientRect().top
 }
 
 function readsUpwards({ key, shiftKey }: KeyboardEvent): boolean {
