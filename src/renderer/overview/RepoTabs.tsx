@@ -34,7 +34,7 @@ export function RepoTabs({ list, selected, total, limits, onSelect, ref }: RepoT
   if (tabs.length < 2) return null
   const common = { activeRef: active, onSelect }
   return (
-    <div className="repo-tabs" role="tablist" aria-label={t.overview.repoTabs} ref={ref}>
+    <div className="tabs repo-tabs" role="tablist" aria-label={t.overview.repoTabs} ref={ref}>
       <RepoTabButton
         {...common}
         tab={{ repo: '', repoPath: '', count: total, waiting: false }}

@@ -1,4 +1,3 @@
-import { messageOf } from '../../shared/result'
 import './usage.css'
 import { useState } from 'react'
 import {
@@ -8,6 +7,7 @@ import {
   type UsageRefreshResult,
 } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
 import { Icon } from '../icons/Icon'
 import { meterTitle, nextResetAt } from './account-usage'
 import { UsageMeter } from './UsageMeter'
