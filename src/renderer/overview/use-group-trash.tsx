@@ -34,10 +34,7 @@ export function useGroupTrash(group: TrashedGroup): { open(): void; dialog: Reac
       if (opening === openings.current) setUncommitted(sumOf(counts))
     })
   }
-  const close = () => {
-    openings.current++
-    setConfirming(false)
-  }
+  const close = () => setConfirming(false)
   const run = () => {
     close()
     const fail = (reason: string) => notify('error', t.overview.trashGroup.failed(reason))
