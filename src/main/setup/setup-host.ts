@@ -32,37 +32,44 @@ const runGit = createGitRunner(1024 * 1024)
 export const defaultHost: RepoSetupHost = {
   exec: runCommand,
   async ignored(repoPath, worktreePath, relPath) {
-    const run = await checkIgnore(repoPath, relPath)
-    if (run.code !== 0) {
-      // A run that was ended at its limit has this code, too.
-      if (run.code === 1 && !run.cut) return { ignored: false }
-      const error = run.stderr.trim() || t.session.repoSetup.checkIgnoreFailed(run.code)
+    const { code, cut, stderr } = await checkIgnore(repoPath, relPath)
+    // A run that was ended at its limit has this code, too.
+    if (code === 1 && !cut) return { ignored: false }
+    if (code !== 0) {
+      const error = stderr.trim() || t.session.repoSetup.checkIgnoreFailed(code)
       return { ignored: false, error }
     }
-    // The worktree has the .gitignore of its own branch. While the copy isn't there yet, only the
-    // slash tells a rule for folders that it is one.
-    const isFolder = await stat(join(repoPath, relPath)).then(
-      found => found.isDirectory(),
-      () => false,
-    )
-    const there = await checkIgnore(worktreePath, isFolder ? `${relPath}/` : relPath)
-    if (there.code === 1) {
-      return {
-        ignored: false,
-        error: there.cut ? there.stderr.trim() : t.session.repoSetup.seenInWorktree,
-      }
-    }
-    if (there.code === 0) return { ignored: true }
-    // Git refuses a link that it is asked about as a folder; the copy takes its place. It also
-    // refuses what lies behind one: the copy would land where a branch's link leads, and git may
-    // see it there.
-    const behind = await checkIgnore(worktreePath, relPath)
-    if (behind.code <= 1 || (await isSame(join(repoPath, relPath), join(worktreePath, relPath)))) {
-      return { ignored: true }
-    }
-    return { ignored: false, error: behind.stderr.trim() }
+    const error = await whySeen(repoPath, worktreePath, relPath)
+    return error === null ? { ignored: true } : { ignored: false, error }
   },
   copy: copyPath,
+}
+
+/**
+ * Why git may see the copy of an ignored path in the worktree, which has the .gitignore of its own
+ * branch; null when it won't.
+ */
+async function whySeen(
+  repoPath: string,
+  worktreePath: string,
+  relPath: string,
+): Promise<string | null> {
+  const [from, to] = [join(repoPath, relPath), join(worktreePath, relPath)]
+  const isFolder = await stat(from).then(
+    found => found.isDirectory(),
+    () => false,
+  )
+  // While the copy isn't there yet, only the slash tells a rule for folders that it is one.
+  const asked = await checkIgnore(worktreePath, isFolder ? `${relPath}/` : relPath)
+  if (asked.code === 0) return null
+  if (asked.code === 1) {
+    return asked.cut ? asked.stderr.trim() : t.session.repoSetup.seenInWorktree
+  }
+  // Git refuses a link that it is asked about as a folder; the copy takes its place. It also
+  // refuses what lies behind one: the copy would land where a branch's link leads, and git may
+  // see it there.
+  const behind = await checkIgnore(worktreePath, relPath)
+  return behind.code <= 1 || (await isSame(from, to)) ? null : behind.stderr.trim()
 }
 
 /** An earlier setup may have linked the clone's own folder. */
