@@ -122,8 +122,10 @@ journey('a list of 200 sessions stays where it was left while others work', asyn
       return before === last
     })
     .toBe(true)
-  // Its seconds count on the card, and its events are pushed all the time.
-  await page.waitForTimeout(2000)
+  // Its events are pushed all the time, and its seconds count on the card.
+  const seconds = () => page.locator(`[data-session-id="${live}"] .card-seconds`).textContent()
+  const then = await seconds()
+  await until(async () => (await seconds()) !== then)
   expect(await place()).toBe(before)
   await kit.shot(page, 'middle')
 

@@ -12,13 +12,12 @@ async function openSession(kit: Kit, language: string) {
   const id = await on.launch(repo)
   await page.locator(`[data-session-id="${id}"]`).click()
   const box = page.locator('[data-composer] textarea')
-  /** Sends what is written and waits for the end of the turn. */
+  /** `end` waits for the end of the turn. */
   const send = async (text: string) => {
-    const ends = async () => (await on.eventsOf(id)).filter(({ kind }) => kind === 'result').length
-    const before = await ends()
+    const end = await on.nextEnd(id)
     await box.fill(text)
     await page.keyboard.press('Meta+Enter')
-    return { end: () => until(async () => (await ends()) > before) }
+    return { end }
   }
   return { ...on, repo, page, id, box, send, says: (text: string) => page.getByText(text).first() }
 }

@@ -10,12 +10,17 @@ export function sessionsOn(page: Page) {
   const reaches = (id: string, state: SessionState) =>
     until(async () => (await card(id))?.state === state)
   const eventsOf = async (id: string) => (await quorl.historyEvents(id)).map(({ event }) => event)
-  /** Gives an instruction and waits for the end of its turn. */
-  const tell = async (id: string, text: string) => {
+  /** Before an instruction is given; gives back what waits for the end of its turn. */
+  const nextEnd = async (id: string) => {
     const ends = async () => (await eventsOf(id)).filter(({ kind }) => kind === 'result').length
     const before = await ends()
+    return () => until(async () => (await ends()) > before)
+  }
+  /** Gives an instruction and waits for the end of its turn. */
+  const tell = async (id: string, text: string) => {
+    const end = await nextEnd(id)
     await quorl.send(id, text)
-    await until(async () => (await ends()) > before)
+    await end()
   }
   const launch = async (repo: string) => {
     const launched = await quorl.launch(repo)
@@ -23,5 +28,5 @@ export function sessionsOn(page: Page) {
     await reaches(launched.sessionId, 'waiting_input')
     return launched.sessionId
   }
-  return { quorl, card, reaches, eventsOf, tell, launch }
+  return { quorl, card, reaches, eventsOf, nextEnd, tell, launch }
 }
