@@ -1,5 +1,5 @@
 import type { SessionEvent } from '../../src/shared/session/events'
-import { echo, result, said } from '../../src/shared/session/samples'
+import { echo, request, result, said, shellDone } from '../../src/shared/session/samples'
 
 function call(id: string, name: string, input: unknown, content?: string): SessionEvent[] {
   const use: SessionEvent = { kind: 'tool_use', id, name, input }
@@ -9,16 +9,8 @@ function call(id: string, name: string, input: unknown, content?: string): Sessi
 }
 
 function ask(requestId: string, questions: unknown[], description: string | null = null) {
-  return {
-    kind: 'permission_request',
-    requestId,
-    toolName: questions.length > 0 ? 'AskUserQuestion' : 'Bash',
-    displayName: '',
-    input: questions.length > 0 ? { questions } : { command: 'git push --force-with-lease' },
-    description,
-    suggestions: [],
-    decisionReason: null,
-  } satisfies SessionEvent
+  const input = questions.length > 0 ? { questions } : { command: 'git push --force-with-lease' }
+  return { ...request(requestId, input), description }
 }
 
 const REPORT = `The cart computes the total in two places, and only one of them knows about tax. I'll read the rate **once per order** and let both use it:
@@ -92,22 +84,15 @@ export const ordinary: SessionEvent[] = [
   said(DONE),
   result({ durationMs: 187_000, totalCostUsd: 0.42 }),
   { kind: 'shell_started', runId: 's1', command: 'git diff --stat' },
-  {
-    kind: 'shell_done',
-    runId: 's1',
+  shellDone('s1', {
     command: 'git diff --stat',
-    exitCode: 0,
     stdout: ' src/cart/total.ts     | 18 +++++++++---------\n src/invoice/lines.ts | 6 +++---\n',
-    stderr: '',
-    truncated: false,
-    timedOut: false,
-    killed: false,
-  } as SessionEvent,
+  }),
   {
     kind: 'user_echo',
     text: '日本語の画面でも同じように見えるか確かめてください',
     via: 'remote',
-  } as SessionEvent,
+  },
   said(JAPANESE),
   ...call('6', 'Bash', { command: 'npm run build && npm test' }),
 ]

@@ -1,15 +1,12 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openGallery } from '../../../test/window/run/for-tests'
-import type { SessionEvent } from '../../shared/session/events'
 import { answer, call, echo, said } from '../../shared/session/samples'
 
 const gallery = openGallery()
-const { painted } = gallery
+const { arrive, painted } = gallery
 let page: Page
 
-const arrive = (...events: SessionEvent[]) =>
-  page.evaluate(all => window.arrive(all), events as unknown as never)
 const below = () =>
   page
     .locator('.chat-pane')

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openGallery } from '../../../test/window/run/for-tests'
+import { request } from '../../shared/session/samples'
 
 const gallery = openGallery()
 const { calls, hold, settle, change } = gallery
@@ -108,22 +109,10 @@ test('an answer half written is there after a look at the list', async () => {
   const open = () => page.getByText('Prices with tax in the cart').first().click()
   await open()
   await box().waitFor()
-  await page.evaluate(async () => {
-    const cards = await window.quorl.listSessions()
-    const { sessionId } = cards.find(card => card.title === 'Prices with tax in the cart')!
-    const options = [{ label: 'Cart' }, { label: 'Invoice' }]
-    const event = {
-      kind: 'permission_request' as const,
-      requestId: 'q1',
-      toolName: 'AskUserQuestion',
-      displayName: 'AskUserQuestion',
-      input: { questions: [{ question: 'Where?', header: '', options, multiSelect: false }] },
-      description: null,
-      suggestions: [],
-      decisionReason: null,
-    }
-    window.fake.push('onChatAppend', sessionId, { seq: 900, event })
-  })
+  await page.evaluate(
+    event => window.fake.push('onChatAppend', 'shown', { seq: 900, event }),
+    request('q1', { questions: [{ question: 'Where?', options: [{ label: 'Cart' }] }] }),
+  )
   const answer = page.locator('[data-chat="question"] textarea')
   await answer.fill('Both, but')
   await page.keyboard.press('Meta+[')

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, vi } from 'vitest'
 import type { Args, ChannelName, InvokeName } from '../../../src/shared/api-spec'
 import type { CardData } from '../../../src/shared/session/card'
+import type { SessionEvent } from '../../../src/shared/session/events'
 import { Gallery, type ShowOptions } from './gallery'
 
 /**
@@ -52,6 +53,10 @@ export function openGallery() {
           cards.map(card => ({ ...card, ...now })),
         )
       }, fields),
+
+    /** More events in the conversation of the scene "chat/long". */
+    arrive: (...events: SessionEvent[]) =>
+      page.evaluate(all => window.arrive(all), events as unknown as never),
 
     /** A frame for the notices, one for what they lead to, and one to be painted. */
     painted: () =>

@@ -2,14 +2,12 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openGallery } from '../../../../test/window/run/for-tests'
 import { inputMethod } from '../../../../test/window/run/input-method'
-import type { SessionEvent } from '../../../shared/session/events'
 import { answer, call, echo, said } from '../../../shared/session/samples'
 
 const gallery = openGallery()
+const { arrive } = gallery
 let page: Page
 
-const arrive = (...events: SessionEvent[]) =>
-  page.evaluate(all => window.arrive(all), events as unknown as never)
 const count = () => page.locator('[data-chat-search-count]').textContent()
 /** The text that is painted as the current hit, and how far its middle is from the view's. */
 const current = () =>

@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openGallery } from '../../../../test/window/run/for-tests'
+import { call, echo, request } from '../../../shared/session/samples'
 
 const gallery = openGallery()
+const { arrive } = gallery
 let page: Page
 
 const sent = (name: 'respondPermission' | 'answerQuestions') =>
@@ -63,70 +65,39 @@ test('several questions are sent together, once each has an answer', async () =>
 
 test('an open card stays drawn with what was typed, however far away the reader is', async () => {
   page = await gallery.show('chat/long')
-  const ask = (id: string) => ({
-    kind: 'permission_request',
-    requestId: id,
-    toolName: 'Bash',
-    displayName: '',
-    input: {},
-    description: `May I ${id}?`,
-    suggestions: [],
-    decisionReason: null,
-  })
-  await page.evaluate(event => window.arrive([event as never]), ask('push'))
+  await arrive({ ...request('push'), description: 'May I push?' })
   const reason = page.getByPlaceholder('Reason')
   await reason.fill('half a rea')
   await page.evaluate(() => window.arriveMany(500))
   await expect.poll(() => page.locator('[data-vgap]').count()).toBe(2)
   expect(await reason.inputValue()).toBe('half a rea')
   expect(await reason.evaluate(field => document.activeElement === field)).toBe(true)
-  await page.evaluate(() =>
-    window.arrive([{ kind: 'permission_response', requestId: 'push', allow: false }]),
-  )
+  await arrive({ kind: 'permission_response', requestId: 'push', allow: false })
   await expect.poll(() => page.getByText('May I push?').count()).toBe(0)
 })
 
 test('an answer that came too late can still be read', async () => {
   page = await gallery.show('chat/long')
-  await page.evaluate(() =>
-    window.arrive([
-      {
-        kind: 'permission_request',
-        requestId: 'late',
-        toolName: 'AskUserQuestion',
-        displayName: '',
-        input: { questions: [{ question: 'Why?', options: [{ label: 'So' }] }] },
-        description: null,
-        suggestions: [],
-        decisionReason: null,
-      },
-    ]),
-  )
+  await arrive(request('late', { questions: [{ question: 'Why?', options: [{ label: 'So' }] }] }))
   await page.getByPlaceholder('None of these').fill('For ten good reasons')
-  await page.evaluate(() =>
-    window.arrive([{ kind: 'permission_cancel', requestId: 'late', lost: true }]),
-  )
+  await arrive({ kind: 'permission_cancel', requestId: 'late', lost: true })
   await page.getByText('Ended without an answer').waitFor()
   expect(await page.getByText('For ten good reasons').isVisible()).toBe(true)
 })
 
 test('a call whose result never came runs no longer than its turn', async () => {
   page = await gallery.show('chat/long')
-  await page.evaluate(() =>
-    window.arrive([
-      { kind: 'tool_use', id: 'cut-off', name: 'Bash', input: { command: 'sleep 9' } },
-    ]),
-  )
+  await arrive(call('cut-off', 'sleep 9'))
   const end = page.locator('[data-chat="tool"]', { hasText: 'sleep 9' }).locator('.fold-end')
   await end.waitFor()
-  await page.evaluate(() => window.arrive([{ kind: 'user_echo', text: 'Go on' }]))
+  await arrive(echo('Go on'))
   await end.waitFor({ state: 'detached' })
 })
 
 test('a huge instruction shows its head, and is copied whole', async () => {
   page = await gallery.show('chat/long')
   const text = `${'a line\n'.repeat(1000)}the end`
-  await page.evaluate(all => window.arrive([{ kind: 'user_echo', text: all }]), text)
+  await arrive(echo(text))
   await page.getByText('Show more (6,728 more characters)').waitFor()
   expect(await page.getByText('the end').count()).toBe(0)
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
