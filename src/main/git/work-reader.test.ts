@@ -113,6 +113,16 @@ describe('uncommitted work', () => {
     expect(await manager.uncommittedFiles(tree)).toBe(2)
   })
 
+  test('in a submodule would be lost too, also one whose changes aren’t shown', async () => {
+    git(tree, 'init', '--quiet', 'part')
+    commit(join(tree, 'part'), { 'part.txt': 'one' })
+    const settings = '[submodule "part"]\n\tpath = part\n\turl = ./part\n\tignore = dirty\n'
+    commit(tree, { '.gitmodules': settings })
+    expect(await manager.uncommittedFiles(tree)).toBe(0)
+    write(tree, { 'part/part.txt': 'two' })
+    expect(await manager.uncommittedFiles(tree)).toBe(1)
+  })
+
   test('what cannot be read is never reported as nothing', async () => {
     const gone = join(it.folder, 'gone')
     await expect(manager.hasWork(it.repo, gone, null)).rejects.toThrow('Could not read the working')

@@ -89,9 +89,10 @@ export class WorkReader {
     return lines(status.stdout)
   }
 
-  /** What would be lost with the worktree, new files too. */
+  /** What would be lost with the worktree, whatever the repository's settings hide of it. */
   async uncommittedFiles(worktreePath: string): Promise<number | null> {
-    const args = ['status', '--porcelain', '--untracked-files=normal']
+    const all = ['--untracked-files=normal', '--ignore-submodules=none']
+    const args = ['status', '--porcelain', ...all]
     const status = await this.run(args, worktreePath)
     return status.code === 0 ? lines(status.stdout).length : null
   }
