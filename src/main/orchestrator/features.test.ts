@@ -1,21 +1,11 @@
 import { existsSync } from 'node:fs'
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { PLAIN_PLAN } from '../../shared/concierge/workflow'
-import { setLocale, t } from '../../shared/i18n'
+import { t } from '../../shared/i18n'
 import { commit, git } from '../git/test-repo'
 import { routeConcierge } from './concierge-route'
 import { applyDigestUpdate } from './events'
 import { testWorld, until } from './test-world'
-
-beforeEach(() => {
-  setLocale('en')
-  for (const method of ['warn', 'log'] as const) {
-    vi.spyOn(console, method).mockImplementation(() => {})
-  }
-  onTestFinished(() => {
-    vi.restoreAllMocks()
-  })
-})
 
 const HI = { steps: [{ say: 'Hi' }] }
 

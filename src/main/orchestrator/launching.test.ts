@@ -1,19 +1,10 @@
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { setLocale, t } from '../../shared/i18n'
+import { expect, test, vi } from 'vitest'
+import { t } from '../../shared/i18n'
 import { git, write } from '../git/test-repo'
 import type { WorktreeManager } from '../git/worktree-manager'
 import { collectToasts } from '../session/test-kit'
 import { sessionStarts, testWorld, until } from './test-world'
-
-beforeEach(() => {
-  setLocale('en')
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  onTestFinished(() => {
-    vi.restoreAllMocks()
-  })
-})
 
 const branchesOf = (repo: string) => git(repo, 'branch', '--format=%(refname:short)').split('\n')
 
@@ -182,11 +173,10 @@ test('an account without a login blocks a session, not a box', async () => {
 
 test('a session that was never told anything starts again though its branch was cleaned away', async () => {
   const world = testWorld()
-  const { hub, launch } = await world.open()
+  const { hub, launch, stop } = await world.open()
   const session = await launch()
   const { id, name, worktreePath } = session.record
-  session.driver!.stop()
-  await until(() => session.card.state === 'exited')
+  await stop(session)
   git(world.repo, 'worktree', 'remove', worktreePath!)
   git(world.repo, 'branch', '--delete', `vantrel/${name}`)
   await hub.resuming.resumeSession(id)

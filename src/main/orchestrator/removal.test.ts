@@ -1,19 +1,9 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { setLocale, t } from '../../shared/i18n'
+import { expect, test, vi } from 'vitest'
+import { t } from '../../shared/i18n'
 import { commit, git } from '../git/test-repo'
 import { isAlive, sessionStarts, testWorld, until } from './test-world'
-
-beforeEach(() => {
-  setLocale('en')
-  for (const method of ['warn', 'error', 'log'] as const) {
-    vi.spyOn(console, method).mockImplementation(() => {})
-  }
-  onTestFinished(() => {
-    vi.restoreAllMocks()
-  })
-})
 
 const HI = { steps: [{ say: 'Hi' }] }
 

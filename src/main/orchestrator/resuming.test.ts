@@ -1,22 +1,23 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
-import { setLocale, t } from '../../shared/i18n'
+import { expect, test, vi } from 'vitest'
+import { type AccountDraft, DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
+import { t } from '../../shared/i18n'
+import type { AccountBook } from '../accounts/account-book'
 import { transcriptFor } from '../driver/fork-tools'
 import { commit, write } from '../git/test-repo'
 import { isAlive, sessionStarts, testWorld, until } from './test-world'
 
-beforeEach(() => {
-  setLocale('en')
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  onTestFinished(() => {
-    vi.restoreAllMocks()
-  })
-})
-
 const FORK = '--fork-session'
 const HI = { steps: [{ say: 'Hi' }] }
+
+/** The repository's sessions run on a new account from their next start on. Answers its id. */
+async function changeAccount(accounts: AccountBook, repoPath: string, draft: AccountDraft) {
+  const added = await accounts.add(draft)
+  if (!added.ok) throw new Error(added.reason)
+  expect(await accounts.setForRepo(repoPath, added.id)).toEqual({ ok: true })
+  return added.id
+}
 
 test('another account takes a session over once the old process is gone, with all of its words', async () => {
   // It needs two seconds to die.
@@ -32,9 +33,7 @@ test('another account takes a session over once the old process is gone, with al
   const { id } = session.record
   await ask(id, 'Hello')
   const { accounts } = hub.deps
-  const added = await accounts.add({ kind: 'login' })
-  if (!added.ok) throw new Error(added.reason)
-  expect(await accounts.setForRepo(world.repo, added.id)).toEqual({ ok: true })
+  const login = await changeAccount(accounts, world.repo, { kind: 'login' })
 
   const restarted = hub.resuming.restartWithAccount(id)
   expect(session.card.state).toBe('exited')
@@ -53,19 +52,18 @@ test('another account takes a session over once the old process is gone, with al
   expect(readFileSync(transcriptFor(session.record, '')!, 'utf8')).toContain('Hello')
   // The old one's end is nobody's business.
   await until(() => session.driver?.running)
-  expect(session.card).toMatchObject({ state: 'waiting_input', accountId: added.id })
+  expect(session.card).toMatchObject({ state: 'waiting_input', accountId: login })
 })
 
 test('an account chosen while a session starts is the one it runs on', async () => {
   const world = testWorld({ turns: [HI] })
-  const { hub, launch, ask } = await world.open()
+  const { hub, launch, ask, stop } = await world.open()
   const { accounts, github } = hub.deps
   const envFor = github.envFor.bind(github)
   /** The user changes their mind while the next start is on its way. */
-  const chooseMeanwhile = (draft: Parameters<typeof accounts.add>[0]) =>
+  const chooseMeanwhile = (draft: AccountDraft) =>
     vi.spyOn(github, 'envFor').mockImplementationOnce(async repoPath => {
-      const added = await accounts.add(draft)
-      if (added.ok) await accounts.setForRepo(repoPath, added.id)
+      await changeAccount(accounts, repoPath, draft)
       return envFor(repoPath)
     })
 
@@ -73,8 +71,7 @@ test('an account chosen while a session starts is the one it runs on', async () 
   const session = await launch()
   const { record } = session
   await ask(record.id, 'Hello')
-  session.driver!.stop()
-  await until(() => session.card.state === 'exited')
+  await stop(session)
   chooseMeanwhile({ kind: 'login' })
   await hub.resuming.resumeSession(record.id)
   await until(() => sessionStarts(world.its).length === 2)
@@ -89,13 +86,12 @@ test('an account chosen while a session starts is the one it runs on', async () 
 
 test('a worktree whose folder is gone comes back with its branch before the session goes on', async () => {
   const world = testWorld({ turns: [HI] })
-  const { hub, launch, ask } = await world.open()
+  const { hub, launch, ask, stop } = await world.open()
   const session = await launch()
   const { id, worktreePath } = session.record
   await ask(id, 'Hello')
   commit(worktreePath!, { 'done.txt': 'work' })
-  session.driver!.stop()
-  await until(() => session.card.state === 'exited')
+  await stop(session)
   rmSync(worktreePath!, { recursive: true })
 
   await Promise.all([hub.resuming.resumeSession(id), hub.resuming.resumeSession(id)])
@@ -109,12 +105,11 @@ test('a worktree whose folder is gone comes back with its branch before the sess
 
 test('a session thrown away while it wakes up gets no process', async () => {
   const world = testWorld({ turns: [HI] })
-  const { hub, launch, ask } = await world.open()
+  const { hub, launch, ask, stop } = await world.open()
   const session = await launch()
   const { id, worktreePath } = session.record
   await ask(id, 'Hello')
-  session.driver!.stop()
-  await until(() => session.card.state === 'exited')
+  await stop(session)
   let goOn = () => {}
   const envFor = vi.spyOn(hub.deps.github, 'envFor').mockImplementation(async () => {
     await new Promise<void>(resolve => {
@@ -178,39 +173,33 @@ test('until a new conversation has begun, the old one is there to go on in', asy
   await ask(record.id, 'Hello')
   const first = record.claudeSessionId
   const { accounts } = hub.deps
-  const added = await accounts.add({ kind: 'login' })
-  if (!added.ok) throw new Error(added.reason)
-  await accounts.setForRepo(world.repo, added.id)
+  const login = await changeAccount(accounts, world.repo, { kind: 'login' })
 
   world.its.claude({ starts: [{ steps: [{ hang: true }] }] })
   expect(await hub.resuming.rebuildConversation(session, 'Before: greetings', 90)).toEqual({
     ok: true,
   })
-  expect(record).toMatchObject({ accountId: added.id, claudeSessionId: first })
+  expect(record).toMatchObject({ accountId: login, claudeSessionId: first })
   expect(readFileSync(transcriptFor(record, '')!, 'utf8')).toContain('Hello')
 })
 
 test('a session goes on while the user asks something on the side', async () => {
   const world = testWorld({ turns: [HI] })
-  const { hub, launch, ask } = await world.open()
+  const { hub, launch, ask, stop } = await world.open()
   const session = await launch()
   const { id } = session.record
   await ask(id, 'Hello')
-  session.driver!.stop()
-  await until(() => session.card.state === 'exited')
+  await stop(session)
   expect(await hub.subs.open(id)).toMatchObject({ state: 'waiting_input' })
   await hub.resuming.resumeSession(id)
   await ask(id, 'Go on')
   expect(session.sub?.snapshot().state).toBe('waiting_input')
 
   const { accounts } = hub.deps
-  const added = await accounts.add({ kind: 'login' })
-  if (!added.ok) throw new Error(added.reason)
-  await accounts.setForRepo(world.repo, added.id)
-  session.driver!.stop()
-  await until(() => session.card.state === 'exited')
+  const login = await changeAccount(accounts, world.repo, { kind: 'login' })
+  await stop(session)
   await hub.resuming.resumeSession(id)
-  expect(session.record.accountId).toBe(added.id)
+  expect(session.record.accountId).toBe(login)
   expect(session.sub).toBeNull()
 
   // What it is asked on the side is billed as it is, whatever the repository runs on next.
@@ -222,7 +211,7 @@ test('a session goes on while the user asks something on the side', async () => 
 
   // The user's own account takes over for one that was removed, and has to know the conversation.
   hub.subs.drop(session)
-  expect(await accounts.remove(added.id)).toEqual({ ok: true })
+  expect(await accounts.remove(login)).toEqual({ ok: true })
   rmSync(transcriptFor({ ...session.record, accountDir: null }, accounts.defaultConfigDir())!)
   await hub.subs.open(id)
   hub.subs.send(id, 'Why?')

@@ -1,17 +1,9 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { setLocale, t } from '../../shared/i18n'
+import { expect, test, vi } from 'vitest'
+import { t } from '../../shared/i18n'
 import { commit, write } from '../git/test-repo'
 import { collectToasts } from '../session/test-kit'
 import { sessionHandlers } from './session-handlers'
 import { isAlive, sessionStarts, testWorld, until } from './test-world'
-
-beforeEach(() => {
-  setLocale('en')
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  onTestFinished(() => {
-    vi.restoreAllMocks()
-  })
-})
 
 const HI = { steps: [{ say: 'Hi' }] }
 
@@ -80,12 +72,11 @@ test('what is said to a process that just died is not taken for sent', async () 
 
 test('what is written to a session that is waking up waits for its process', async () => {
   const world = testWorld({ turns: [HI] })
-  const { hub, launch, ask, textsOf } = await world.open()
+  const { hub, launch, ask, textsOf, stop } = await world.open()
   const session = await launch()
   const { id } = session.record
   await ask(id, 'Hello')
-  session.driver!.stop()
-  await until(() => session.card.state === 'exited')
+  await stop(session)
   const { resume, send } = sessionHandlers(hub)
   void resume(id)
   send(id, 'Go on')
@@ -95,9 +86,7 @@ test('what is written to a session that is waking up waits for its process', asy
 
   // One that doesn't wake up says why, and leaves the words where the user finds them.
   const toasts = collectToasts()
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  session.driver!.stop()
-  await until(() => session.card.state === 'exited')
+  await stop(session)
   vi.spyOn(hub.deps.accounts, 'gate').mockReturnValue({
     ok: false,
     reason: 'Logged out',
@@ -113,12 +102,11 @@ test('what is written to a session that is waking up waits for its process', asy
 
 test('words that wait for a process are written down when the application ends instead', async () => {
   const world = testWorld({ turns: [HI] })
-  const { hub, launch, ask, textsOf } = await world.open()
+  const { hub, launch, ask, textsOf, stop } = await world.open()
   const session = await launch()
   const { id } = session.record
   await ask(id, 'Hello')
-  session.driver!.stop()
-  await until(() => session.card.state === 'exited')
+  await stop(session)
   const { resume, send, sendConcierge } = sessionHandlers(hub)
   // Longer than the end of the application is held back.
   const { github } = hub.deps
