@@ -38,7 +38,7 @@ export interface SessionRecord {
   createdAt: string
   updatedAt: string
   namedPr?: NamedPr
-  /** The branch to make the worktree from again, noted when its folder went without the session. */
+  /** The branch to make the worktree from again: noted when its folder goes, until it is back. */
   keptBranch?: string
 }
 
