@@ -216,13 +216,14 @@ test('the window’s browser gets in without the key on its command line, which 
   const server = new PageServer(() => connect())
   await server.listen()
   server.serve(empty.dir, '')
-  const { origin, address } = server
+  const { origin, cookie } = server
   const size = { width: 1280, height: 840, background: '#17171a', debugPort: null }
   const profileDir = join(dir, 'profile')
   const onClosed = () => {}
-  const opened = new BrowserWindow({ program, profileDir, origin, address, ...size, onClosed })
+  const opened = new BrowserWindow({ program, profileDir, origin, cookie, ...size, onClosed })
+  server.opening = opened.letIn
   await connected
-  expect(readFileSync(args, 'utf8')).not.toContain(new URL(address).searchParams.get('key'))
+  expect(readFileSync(args, 'utf8')).not.toContain(cookie.value)
   opened.close()
   server.close()
   // The browser writes until it has ended.

@@ -4,6 +4,9 @@ import type { Duplex } from 'node:stream'
 import { readPageFile } from '../page-files'
 import { acceptWebSocket, type SocketEvents, type WebSocketConnection } from './websocket'
 
+/** Where a browser that was just started begins. It says nothing that others may not know. */
+export const OPENING = '/opening'
+
 export interface SocketRequest {
   /** Which page asks: a newer page has a higher number. */
   page: number
@@ -28,6 +31,8 @@ export class PageServer {
   private pageDir: string | null = null
   private permissions = ''
   private pages = 0
+  /** The browser asks for its first page as soon as it has a window, maybe before it has its cookie. */
+  opening: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly onSocket: (request: SocketRequest) => void) {
     this.server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head))
@@ -53,6 +58,12 @@ export class PageServer {
     return `${this.origin}/?key=${this.key}`
   }
 
+  // Browsers share cookies between ports: without the port in its name, a second instance
+  // would lock the first one out.
+  get cookie(): { name: string; value: string } {
+    return { name: `vantrel-${this.port}`, value: this.key }
+  }
+
   serve(pageDir: string, permissionsPolicy: string): void {
     this.pageDir = pageDir
     this.permissions = permissionsPolicy
@@ -64,6 +75,11 @@ export class PageServer {
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const url = new URL(request.url ?? '/', this.origin)
+    if (url.pathname === OPENING) {
+      await this.opening
+      response.writeHead(302, { Location: '/', 'Cache-Control': 'no-store' }).end()
+      return
+    }
     const key = url.searchParams.get('key')
     if (!this.isOurs(request) || !(this.hasCookie(request) || (key && equal(key, this.key)))) {
       response.writeHead(403, { 'Content-Type': 'text/plain' }).end('Forbidden')
@@ -75,11 +91,12 @@ export class PageServer {
     }
     if (key) {
       // The key leaves the address bar at once and stays where no script can read it.
+      const { name, value } = this.cookie
       response
         .writeHead(302, {
           Location: '/',
           'Cache-Control': 'no-store',
-          'Set-Cookie': `${this.cookieName}=${this.key}; Path=/; HttpOnly; SameSite=Strict`,
+          'Set-Cookie': `${name}=${value}; Path=/; HttpOnly; SameSite=Strict`,
         })
         .end()
       return
@@ -134,14 +151,8 @@ export class PageServer {
     return host === `127.0.0.1:${this.port}` && (origin === undefined || origin === this.origin)
   }
 
-  // Browsers share cookies between ports: without the port in its name, a second instance
-  // would lock the first one out.
-  private get cookieName(): string {
-    return `vantrel-${this.port}`
-  }
-
   private hasCookie(request: IncomingMessage): boolean {
-    const prefix = `${this.cookieName}=`
+    const prefix = `${this.cookie.name}=`
     return (request.headers.cookie ?? '')
       .split('; ')
       .some(cookie => cookie.startsWith(prefix) && equal(cookie.slice(prefix.length), this.key))

@@ -225,13 +225,14 @@ export class LocalWindow implements FrameWindow {
       program,
       profileDir: join(this.deps.dataDir, 'browser'),
       origin: this.server.origin,
-      address: this.server.address,
+      cookie: this.server.cookie,
       width: this.options.width,
       height: this.options.height,
       background: this.options.background,
       debugPort: this.deps.debugPort,
       onClosed: cameUp => (cameUp ? this.closedByUser() : this.openAgain(triesLeft)),
     })
+    this.server.opening = this.browser.letIn
   }
 
   /** A browser that still ends after the last start takes no new window; without a screen none opens. */
