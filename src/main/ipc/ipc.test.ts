@@ -19,9 +19,9 @@ function fakeHost() {
 /** Building the table asks nothing of the owners. */
 const owners: HandlerDeps = new Proxy({} as HandlerDeps, { get: () => owners })
 
+const count = (kind: string) => apiEntries().filter(entry => entry[1] === kind).length
+
 test('the table names each crossing and its kind, and nothing but that at run time', () => {
-  const count = (kind: string) => apiEntries().filter(entry => entry[1] === kind).length
-  expect(apiEntries()).toHaveLength(160)
   expect([count('invoke'), count('send'), count('on'), count('local')]).toEqual([130, 13, 16, 1])
   expect(JSON.parse(JSON.stringify(API_SPEC))).toEqual(API_SPEC)
 })
@@ -33,7 +33,7 @@ test('every call of the page has one handler, and no handler is without a call',
   expect([...host.answered.keys(), ...host.told.keys()].sort()).toEqual(
     Object.keys(handlers).sort(),
   )
-  expect([host.answered.size, host.told.size]).toEqual([130, 13])
+  expect([host.answered.size, host.told.size]).toEqual([count('invoke'), count('send')])
   // What has an owner is no longer among those that wait for one.
   expect(handlers).toMatchObject(neutralHandlers)
 })
