@@ -57,6 +57,14 @@ test('whoever takes a note back has the hands in the box', async () => {
   expect(await box().evaluate(field => field === document.activeElement)).toBe(true)
 })
 
+test('whoever starts to hold notes during a turn has the hands in the box', async () => {
+  await show('idle')
+  await change({ state: 'running' })
+  await expect.poll(() => box().isDisabled()).toBe(true)
+  await page.click('[data-pending="switch"]')
+  expect(await box().evaluate(field => field === document.activeElement)).toBe(true)
+})
+
 test('what could not be held is back in the box', async () => {
   await show('held')
   await page.evaluate(() =>

@@ -1,5 +1,6 @@
 import './focus.css'
 import { useEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { isAsked, topLine } from '../../shared/session/card-rules'
@@ -75,7 +76,7 @@ function Page({ card }: { card: CardData }) {
 
   return (
     <main className={stalled ? 'session-page stalled' : 'session-page'} {...handlers}>
-      <SessionHead card={card} controls={controls} />
+      <SessionHead card={card} controls={controls} onHold={() => composer.current?.focus()} />
       <div className="session-line">
         <TopLineOf line={topLine(card)} />
       </div>
@@ -115,7 +116,13 @@ function Page({ card }: { card: CardData }) {
   )
 }
 
-function SessionHead({ card, controls }: { card: CardData; controls: SessionControls }) {
+interface HeadProps {
+  card: CardData
+  controls: SessionControls
+  onHold(): void
+}
+
+function SessionHead({ card, controls, onHold }: HeadProps) {
   const { back } = useNavigation()
   const { actions, pendingOn, togglePending } = controls
   return (
@@ -145,7 +152,14 @@ function SessionHead({ card, controls }: { card: CardData; controls: SessionCont
             }}
           />
         )}
-        <PendingSwitch on={pendingOn} onChange={togglePending} />
+        <PendingSwitch
+          on={pendingOn}
+          onChange={on => {
+            // During a turn this opens the box, and whoever opens it has something to write.
+            flushSync(() => togglePending(on))
+            if (on) onHold()
+          }}
+        />
       </span>
     </header>
   )
