@@ -51,7 +51,8 @@ test('several questions are sent together, once each has an answer', async () =>
   expect(await submit.isDisabled()).toBe(true)
   await option('English').click()
   await option('日本語').click()
-  await submit.click()
+  expect(await submit.isEnabled()).toBe(true)
+  await page.keyboard.press('Meta+Enter')
   expect(await sent('answerQuestions')).toEqual([
     [
       'q1',
