@@ -27,6 +27,7 @@ const focused = () =>
   })
 const chosenTab = () => page.locator('[role=tab][aria-selected=true]').getAttribute('data-repo-tab')
 const card = (id: string) => page.locator(`[data-session-id="${id}"]`)
+const top = async (id: string) => Math.round((await card(id).boundingBox())?.y ?? 0)
 
 test('the arrows walk over the cards, Tab over the repositories', async () => {
   const running = { sessionId: 'a', state: 'running' } as const
@@ -204,69 +205,55 @@ test('the list stands where it was left, whatever was open in between', async ()
     await card(id).scrollIntoViewIfNeeded()
     await painted()
   }
-  const top = async () => Math.round((await card('s50').boundingBox())?.y ?? 0)
-  const before = await top()
+  const before = await top('s50')
   await card('s50').click()
   await page.locator('.session-page').waitFor()
   await press('Meta+[')
   await card('s50').waitFor()
-  expect([await focused(), await top()]).toEqual(['s50', before])
+  expect([await focused(), await top('s50')]).toEqual(['s50', before])
 })
 
-test.each([
-  ['a new card', ids('new', 'a', 'b', 'c')],
-  ['what one above them says', [{ sessionId: 'a', activity: 'Thinking' }, ...ids('b', 'c')]],
-  ['a notice over the list', null],
-])('cards that make room for %s start from where they were', async (_, pushed) => {
+/** In a list whose slides are held where they begin, however long a frame takes here. */
+async function showHeld(...names: string[]): Promise<void> {
   page = await gallery.show('overview/empty', { width: 940, height: 600, motion: true })
-  await push(...ids('a', 'b', 'c'))
-  await card('c').waitFor()
-  const moved = await page.evaluate(async cards => {
-    const all = [...document.querySelectorAll('.card')]
-    const tops = () => all.map(item => Math.round(item.getBoundingClientRect().top))
-    // Held where they begin, however long a frame takes here.
+  await page.evaluate(() => {
     const { animate } = Element.prototype
     Element.prototype.animate = function (...how) {
       const slide = animate.apply(this, how)
       slide.pause()
       return slide
     }
-    const before = tops()
-    if (cards) window.fake.push('onCards', cards)
-    else window.fake.push('onUpdateStatus', { ready: '1.4.0' })
-    // Painted, the new card has its real height.
-    for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame)
-    return { before, now: tops() }
-  }, pushed?.map(makeCard))
-  expect(moved.now).toEqual(moved.before)
+  })
+  await push(...ids(...names))
+  await card(names.at(-1) ?? '').waitFor()
+}
+
+test.each([
+  ['a new card', ids('new', 'a', 'b', 'c')],
+  ['what one above them says', [{ sessionId: 'a', activity: 'Thinking' }, ...ids('b', 'c')]],
+  ['a notice over the list', null],
+])('cards that make room for %s start from where they were', async (_, pushed) => {
+  await showHeld('a', 'b', 'c')
+  const tops = () => Promise.all(['a', 'b', 'c'].map(top))
+  const before = await tops()
+  if (pushed) await push(...pushed)
+  else await page.evaluate(() => window.fake.push('onUpdateStatus', { ready: '1.4.0' }))
+  // Painted, the new card has its real height.
+  await painted()
+  expect(await tops()).toEqual(before)
 })
 
 test('cards slide when the end of a scrolled list goes', async () => {
   const names = Array.from({ length: 13 }, (_, i) => `s${i}`)
-  page = await gallery.show('overview/empty', { width: 940, height: 600, motion: true })
-  await push(...ids(...names))
-  await card('s12').scrollIntoViewIfNeeded()
-  const moved = await page.evaluate(
-    async cards => {
-      const scroller = document.querySelector('[data-session-id="s12"]')!.closest('.overview-body')!
-      scroller.scrollTop = scroller.scrollHeight
-      for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame)
-      const top = () =>
-        Math.round(document.querySelector('[data-session-id="s11"]')!.getBoundingClientRect().top)
-      const { animate } = Element.prototype
-      Element.prototype.animate = function (...how) {
-        const slide = animate.apply(this, how)
-        slide.pause()
-        return slide
-      }
-      const before = top()
-      window.fake.push('onCards', cards)
-      for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame)
-      return { before, now: top() }
-    },
-    ids(...names.slice(0, 12)).map(makeCard),
-  )
-  expect(moved.now).toBe(moved.before)
+  await showHeld(...names)
+  await page.locator('.overview-body').evaluate(body => {
+    body.scrollTop = body.scrollHeight
+  })
+  await painted()
+  const before = await top('s11')
+  await push(...ids(...names.slice(0, 12)))
+  await painted()
+  expect(await top('s11')).toBe(before)
 })
 
 test('a notice asks before it interrupts, and says why an update failed', async () => {
