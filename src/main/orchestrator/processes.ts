@@ -15,10 +15,6 @@ export class Processes {
   private readonly underWay = new Map<SessionRuntime, Promise<unknown>>()
   private drivers: { session: SessionRuntime; driver: ClaudeDriver; branch: boolean }[] = []
   private closed = false
-  private tellClosed = () => {}
-  private readonly closing = new Promise<void>(resolve => {
-    this.tellClosed = resolve
-  })
 
   constructor(private readonly hub: Orchestrator) {}
 
@@ -89,11 +85,6 @@ export class Processes {
     await this.underWay.get(session)?.catch(() => {})
   }
 
-  /** Like `startSettled`, but the end of the application waits for nobody's start. */
-  async startSettledOrClosed(session: SessionRuntime): Promise<void> {
-    await Promise.race([this.startSettled(session), this.closing])
-  }
-
   /**
    * Settles when nothing writes into the session's conversation any more. Its branches have their
    * own, and stay open for as long as the user likes.
@@ -123,7 +114,6 @@ export class Processes {
   /** From here on nothing starts. */
   close(): void {
     this.closed = true
-    this.tellClosed()
   }
 
   async allGone(): Promise<void> {

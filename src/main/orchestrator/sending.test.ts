@@ -84,7 +84,7 @@ test('what is written to a session that is waking up waits for its process', asy
   await until(() => session.completedTurns >= 2)
   expect(await textsOf(id)).toEqual(expect.arrayContaining(['Go on', 'And on']))
 
-  // One that doesn't wake up says why, and leaves the words where the user finds them.
+  // One that doesn't wake up says why, and goes on holding the words.
   const toasts = collectToasts()
   await stop(session)
   vi.spyOn(hub.deps.accounts, 'gate').mockReturnValue({
@@ -94,13 +94,12 @@ test('what is written to a session that is waking up waits for its process', asy
   })
   void resume(id)
   send(id, 'Last')
-  const left = t.session.notSentNotRunning('Last')
-  await until(async () => (await textsOf(id)).includes(left))
-  expect(session.card.statusLine).toBe('Logged out')
+  await until(() => session.card.statusLine === 'Logged out')
+  expect(hub.pending.list(id)).toMatchObject([{ text: 'Last' }])
   expect(toasts).toEqual([t.session.resumeFailed('Logged out')])
 })
 
-test('words that wait for a process are written down when the application ends instead', async () => {
+test('words that wait for a process are in sight and on disk meanwhile', async () => {
   const world = testWorld({ turns: [HI] })
   const { hub, launch, ask, textsOf, stop } = await world.open()
   const session = await launch()
@@ -108,7 +107,6 @@ test('words that wait for a process are written down when the application ends i
   await ask(id, 'Hello')
   await stop(session)
   const { resume, send, sendConcierge } = sessionHandlers(hub)
-  // Longer than the end of the application is held back.
   const { github } = hub.deps
   let answer = () => {}
   vi.spyOn(github, 'envFor').mockImplementation(
@@ -118,10 +116,12 @@ test('words that wait for a process are written down when the application ends i
   send(id, 'Go on')
   sendConcierge(id, 'And on')
   await until(() => vi.mocked(github.envFor).mock.calls.length)
-  hub.stopAll()
-  const left = [t.session.notSentNotRunning('Go on'), t.session.notSentNotRunning('And on')]
-  await until(async () => (await textsOf(id)).slice(-2).join() === left.join())
+  expect(session.card.pendingCount).toBe(2)
+  const stored = async () => (await hub.deps.store.load()).flatMap(({ pending }) => pending)
+  await until(async () => (await stored()).length === 2)
   answer()
+  await until(async () => (await stored()).length === 0)
+  expect(await textsOf(id)).toEqual(expect.arrayContaining(['Go on', 'And on']))
 })
 
 test('the first instruction waits for the setup of the worktree', async () => {

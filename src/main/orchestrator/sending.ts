@@ -57,15 +57,14 @@ export class Sending {
 
   /**
    * What the user writes in the window. Opening a session wakes it up, and its box is open meanwhile:
-   * such words wait for the process instead of being refused. `first`: also for the worktree's setup.
+   * such words wait for the process instead of being refused. `first`: for the worktree's setup.
    */
   sendOnceAwake(sessionId: string, text: string, { first = false } = {}): void {
-    const { registry, processes } = this.hub
-    const write = () => (first ? this.sendFirst(sessionId, text) : this.send(sessionId, text))
+    const { registry, processes, pending } = this.hub
     const session = registry.get(sessionId)
-    if (!session?.starting) write()
-    // When the application ends meanwhile, there is still time to write the words down.
-    else void processes.startSettledOrClosed(session).then(write)
+    if (session?.starting) void pending.sendAfter(processes.startSettled(session), session, text)
+    else if (first) this.sendFirst(sessionId, text)
+    else this.send(sessionId, text)
   }
 
   /** Leaves the words in the conversation, where the user finds them again. */

@@ -58,6 +58,17 @@ export class PendingBook {
     return this.persist(rt)
   }
 
+  /** Held until the process is there, the words are in sight and on disk however long that takes. */
+  async sendAfter(start: Promise<unknown>, rt: SessionRuntime, text: string): Promise<void> {
+    const note = newNote(text)
+    rt.record.pending = [...rt.record.pending, note]
+    void this.persist(rt)
+    await start
+    // Otherwise they stay held, and the card says why there is no process.
+    if (!rt.driver?.listening) return
+    this.deps.setup.after(rt.record.id, () => void this.deliver(rt, new Set([note.id])))
+  }
+
   /**
    * Sends the held notes as one instruction, and starts the session before if need be. What is added
    * from here on stays held. It never rejects: a dialog waits for the answer.
