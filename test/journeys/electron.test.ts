@@ -3,6 +3,7 @@
 import { writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { expect } from 'vitest'
+import { apiEntries } from '../../src/shared/api-spec'
 import { journey, type Kit } from './kit'
 
 const START = resolve(import.meta.dirname, '../../tools/stand-ins/electron/start.mjs')
@@ -16,47 +17,49 @@ async function noticed(kit: Kit, deeds: string, env: Record<string, string> = {}
   return [...app.output().matchAll(/^electron: (.*)$/gm)].map(line => line[1])
 }
 
-const PAGE = 'page with text/javascript; charset=utf-8 and 160 calls in quorl'
+const CHANNELS = apiEntries()
+const PAGE = `page with text/javascript; charset=utf-8 and ${CHANNELS.length} calls in quorl`
+const QUIT = ['asked, Quit', 'closed', 'ended']
 
 journey('on a Mac each way out asks, and ends after the last step', async kit => {
   expect(await noticed(kit, 'quit=1,close=1,activate,close')).toEqual([
-    ...[PAGE, 'asked, Cancel', 'asked, Cancel', 'shown', 'asked, Quit', 'closed', 'ended'],
+    PAGE,
+    'asked, Cancel',
+    'asked, Cancel',
+    'shown',
+    ...QUIT,
   ])
-  expect(await noticed(kit, 'quit')).toEqual([PAGE, 'asked, Quit', 'closed', 'ended'])
+  expect(await noticed(kit, 'quit')).toEqual([PAGE, ...QUIT])
 })
 
 journey('on a Mac an update is installed without a question, and started', async kit => {
   const { folder } = kit.standIns
   writeFileSync(join(folder, 'update-feed.txt'), 'https://updates.example/feed')
   expect(await noticed(kit, 'install', { STANDIN_ELECTRON_RESOURCES: folder })).toEqual([
-    ...[PAGE, 'closed', 'starts again as the new version', 'ended'],
+    PAGE,
+    'closed',
+    'starts again as the new version',
+    'ended',
   ])
 })
 
 journey('on a Mac the page reads why a call failed in the application’s own words', async kit => {
   expect(await noticed(kit, 'ask,quit')).toEqual([
-    ...[
-      PAGE,
-      'answered false',
-      'refused, Session not found: nobody',
-      'asked, Quit',
-      'closed',
-      'ended',
-    ],
+    PAGE,
+    'answered false',
+    'refused, Session not found: nobody',
+    ...QUIT,
   ])
 })
 
 journey(
   'on a Mac pages inside the page, which an AI may have written, can call nothing',
   async kit => {
+    const calls = CHANNELS.filter(([, kind]) => kind === 'invoke' || kind === 'send').length
     expect(await noticed(kit, 'intrude,quit')).toEqual([
-      ...[
-        PAGE,
-        'a page inside the page got through 0 times with 143 calls',
-        'asked, Quit',
-        'closed',
-        'ended',
-      ],
+      PAGE,
+      `a page inside the page got through 0 times with ${calls} calls`,
+      ...QUIT,
     ])
   },
 )
