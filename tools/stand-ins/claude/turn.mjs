@@ -191,6 +191,8 @@ export class Turn {
   /** Says, without the model, why the turn ends here. @param {string} text @returns {never} */
   giveUp(text) {
     this.synthetic(text)
+    // Counted like an answer: a turn without any says nothing about how it ended.
+    this.answers++
     throw new TurnFailed(text)
   }
 
