@@ -28,10 +28,6 @@ export class PageLine {
 
   constructor(private readonly events: PageEvents) {}
 
-  get connected(): boolean {
-    return this.page !== null
-  }
-
   connect(request: SocketRequest): void {
     const known = this.page
     if (this.ended || (known && request.page < known.number)) {
