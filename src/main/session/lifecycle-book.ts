@@ -1,4 +1,5 @@
 import { t } from '../../shared/i18n'
+import { lostRequest } from '../../shared/session/open-requests'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
 import type { SessionTransitions } from './transitions'
@@ -80,11 +81,9 @@ export class LifecycleBook {
   }
 }
 
-/** The conversation must not go on asking, also after the next start: nobody would take the answer. */
+/** The conversation must not go on asking: nobody would take the answer. */
 function dropRequests(session: SessionRuntime): void {
-  for (const requestId of session.openRequests) {
-    session.recordEvent({ kind: 'permission_cancel', requestId, lost: true })
-  }
+  for (const requestId of session.openRequests) session.recordEvent(lostRequest(requestId))
   session.expirePermissions()
 }
 

@@ -14,7 +14,6 @@ import {
   settled,
 } from '../../shared/session/samples'
 import { EventLog } from './event-log'
-import { LifecycleBook } from './lifecycle-book'
 import { restoreSessions } from './restore-sessions'
 import { SessionRuntime } from './runtime'
 import { collectToasts, type Engine, engine, record } from './test-kit'
@@ -140,18 +139,12 @@ test('a "!" command that a crash cut off ends at the next start, once', async ()
   expect(session.snapshot.shellBlocks).toHaveLength(2)
 })
 
-test('a question that a crash left open ends when the next process starts', async () => {
+test('a question that a crash left open ends at the next start, once', async () => {
   history(init('c1'), request('q1', {}), request('q2', {}), {
     ...{ kind: 'permission_response', requestId: 'q1', allow: true },
   })
+  await restored()
   const session = await restored()
-  const lifecycle = new LifecycleBook(world.registry, world.transitions, {
-    started: () => [],
-    lost: () => [],
-  })
-  lifecycle.started(session, 'resumed')
-  lifecycle.started(session, 'resumed')
-  await session.recorded()
   const events = (await session.replayEvents()).slice(4)
   expect(events.map(({ event }) => event)).toEqual([
     { kind: 'permission_cancel', requestId: 'q2', lost: true },

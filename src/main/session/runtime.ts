@@ -10,7 +10,7 @@ import {
   UNRECORDED_SEQ,
 } from '../../shared/session/events'
 import { sessionHeading, shortId, toDoneNote } from '../../shared/session/heading'
-import { openRequests } from '../../shared/session/open-requests'
+import { lostRequest, openRequests } from '../../shared/session/open-requests'
 import { runningParallel } from '../../shared/session/parallel-tasks'
 import { pendingPreview } from '../../shared/session/pending-notes'
 import type { Question } from '../../shared/session/questions'
@@ -70,8 +70,6 @@ export class SessionRuntime {
   private readonly teamCalls = new Set<string>()
   /** The card's line for each open request, oldest first. */
   private readonly pendingPermissions = new Map<string, string>()
-  /** Left open by an application that ended without a word; they end when the next process starts. */
-  private leftRequests: string[] = []
   private readonly pendingQuestions = new Map<string, Question[]>()
   private backgroundCards: TaskCard[] = []
   /** The tool that each sub-agent used last. */
@@ -117,8 +115,8 @@ export class SessionRuntime {
   }
 
   /**
-   * Takes up the history of an earlier run. Nothing of it is running any more, and a "!" command
-   * that was cut off gets the end that quitting would have recorded.
+   * Takes up the history of an earlier run. Nothing of it is running any more: "!" commands and
+   * questions that were cut off get the end that quitting would have recorded.
    */
   async restore(): Promise<void> {
     const events = await this.reading(this.log.replay()).catch(() => [])
@@ -129,10 +127,12 @@ export class SessionRuntime {
     this.snapshot = { ...this.snapshot, turnTexts: [] }
     this.forgetBackgroundTasks()
     this.slashCommands = toSlashCommands(events) ?? []
-    this.leftRequests = openRequests(events)
     this.catchUpConversation(events)
-    for (const { runId, command } of openShellRuns(events)) {
-      const end = killedShell(runId, command)
+    const cutOff: SessionEvent[] = [
+      ...openRequests(events).map(lostRequest),
+      ...openShellRuns(events).map(({ runId, command }) => killedShell(runId, command)),
+    ]
+    for (const end of cutOff) {
       this.fold(end)
       await this.log.append(end).catch(error => toasts.show(t.session.recordFailed, error))
     }
@@ -305,7 +305,7 @@ export class SessionRuntime {
   }
 
   get openRequests(): string[] {
-    return [...this.leftRequests, ...this.pendingPermissions.keys()]
+    return [...this.pendingPermissions.keys()]
   }
 
   get awaitingPermission(): boolean {
@@ -318,7 +318,6 @@ export class SessionRuntime {
 
   /** Clears the card too: no question may stay there with nobody to take the answer. */
   expirePermissions(): void {
-    this.leftRequests = []
     this.pendingPermissions.clear()
     this.pendingQuestions.clear()
     this.card.awaitingPermission = false

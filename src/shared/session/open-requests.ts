@@ -1,4 +1,4 @@
-import type { SessionEvent } from './events'
+import type { EventOf, SessionEvent } from './events'
 
 /** The questions that nobody answered and that no later turn has closed. */
 export function openRequests(events: SessionEvent[]): string[] {
@@ -11,4 +11,9 @@ export function openRequests(events: SessionEvent[]): string[] {
     }
   }
   return [...open]
+}
+
+/** The end of a request whose process went away before the answer. */
+export function lostRequest(requestId: string): EventOf<'permission_cancel'> {
+  return { kind: 'permission_cancel', requestId, lost: true }
 }
