@@ -40,7 +40,7 @@ export function EmberDot() {
 
 /** It is the user's turn. */
 export function Halo() {
-  return <span className="halo" aria-hidden="true" />
+  return <span className="dot halo" aria-hidden="true" />
 }
 
 /** The moving line at the top edge of a card or a session. */
