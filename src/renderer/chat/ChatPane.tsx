@@ -18,7 +18,7 @@ export type { ChatPaneProps, RevealRequest } from './chat-pane-props'
  */
 export function ChatPane(props: ChatPaneProps) {
   const { items, tail, findable = false, reveal = null, questionBrief = null } = props
-  const turn = props.working === false ? null : instructionsBefore(items, items.length)
+  const turn = props.working ? instructionsBefore(items, items.length) : null
   const rows = useVirtualRows(items, pinnedRows(items))
   const find = useChatFind({ enabled: findable, items, rows, reveal })
   const services = useRowServices(props)

@@ -23,7 +23,7 @@ export interface ChatPaneProps {
   /** The whole of a result that arrived cut; without it the head is all there is. */
   loadToolResult?(toolUseId: string): Promise<string | null>
   /** False between turns: a call that its process didn't live to finish isn't running any more. */
-  working?: boolean
+  working: boolean
   /** Without it, what rows remember goes with the pane. */
   memory?: Map<string, unknown>
   /** Stands behind the last row. */

@@ -28,6 +28,7 @@ function Conversation({ events, reveal }: { events: SessionEvent[]; reveal?: Rev
     <main style={{ height: '100%', padding: '0 var(--gap-6)' }}>
       <ChatPane
         items={items}
+        working
         findable
         reveal={reveal}
         onRespondPermission={(id, decision) => window.quorl.respondPermission('s', id, decision)}
@@ -64,6 +65,7 @@ function Growing() {
     <main style={{ height: '100%', padding: '0 var(--gap-6)' }}>
       <ChatPane
         items={items}
+        working
         findable
         onRespondPermission={(id, decision) => window.quorl.respondPermission('s', id, decision)}
         onAnswerQuestions={(id, answers) => window.quorl.answerQuestions('s', id, answers)}
