@@ -19,7 +19,6 @@ import {
 } from '../../../shared/session/slash-commands'
 import { Icon } from '../../icons/Icon'
 import { PendingMark } from '../../icons/PendingMark'
-import { handsFree, letGo } from '../../keys/hands-free'
 import { isComposing } from '../../keys/is-composing'
 import { ESCAPE_OWN, isModalOpen } from '../../modal/open-dialogs'
 import { NameTag } from '../../name-tag/NameTag'
@@ -41,13 +40,10 @@ import {
   typed,
 } from './draft'
 import { useAttaching } from './use-attaching'
+import { type BoxFocus, useBoxFocus } from './use-box-focus'
 import { useCurrentValue } from './use-current-value'
 
-export interface ComposerHandle {
-  /** With the caret behind the last character. */
-  focus(): void
-  /** Puts the hands into the box as soon as it is open, unless they have found something else. */
-  invite(): void
+export interface ComposerHandle extends BoxFocus {
   attachFiles(files: File[]): void
 }
 
@@ -104,22 +100,6 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 
   const change = (more: Partial<DraftState>) => draft.change(now => ({ ...now, ...more }))
 
-  const focus = () => {
-    field.current?.focus()
-    field.current?.setSelectionRange(text.length, text.length)
-  }
-  const closed = busy || asked
-  const awaitsHands = useRef(false)
-
-  useImperativeHandle(ref, () => ({
-    focus,
-    invite() {
-      if (closed) awaitsHands.current = true
-      else if (handsFree()) focus()
-    },
-    attachFiles: files.take,
-  }))
-
   // Pending mode was switched on meanwhile: off again, it must not bring the shell mode back.
   useLayoutEffect(() => {
     if (state.shell && !shellAllowed) draft.change(now => ({ ...now, shell: false }))
@@ -134,18 +114,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     draft.change(now => ({ ...now, caret: caretTo, caretTo: null }))
   }, [caretTo, busy, draft])
 
-  // A box that closes lets go of the hands. They are back when it opens, unless they have found
-  // something else to do.
-  useLayoutEffect(() => {
-    const box = field.current
-    if (!closed) {
-      if (awaitsHands.current && handsFree()) box?.focus()
-    } else if (document.activeElement === box) {
-      awaitsHands.current = true
-      // Only a question that comes in the middle of a sentence has to wait for them.
-      if (box?.disabled || box?.value === '') letGo()
-    } else awaitsHands.current = false
-  }, [closed])
+  const hands = useBoxFocus(field, busy || asked)
+  useImperativeHandle(ref, () => ({ ...hands, attachFiles: files.take }))
 
   const send = () => {
     if (!hasContent || busy) return
