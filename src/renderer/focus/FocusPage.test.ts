@@ -81,7 +81,7 @@ test('running what is held turns the switch off; with nothing held no question i
   await show('held')
   await page.evaluate(() => window.fake.answer({ runPending: { ok: true }, getPending: [] }))
   await page.click('[data-pending="switch"]')
-  await page.click('[data-pending="confirm"]')
+  await page.keyboard.press('Meta+Enter')
   await dialog().waitFor({ state: 'detached' })
   const on = () => page.getAttribute('[data-pending="switch"]', 'aria-pressed')
   expect(await on()).toBe('false')

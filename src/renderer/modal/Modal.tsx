@@ -28,6 +28,8 @@ export interface ModalProps {
   /** False while something is under way that the dialog has to see the end of. */
   closable?: boolean
   onClose(): void
+  /** ⌘⏎, for a question without a field that would take it. */
+  onSubmit?(): void
   /** Without it the first control gets the focus, which is the close button. */
   initialFocus?: RefObject<HTMLElement | null>
   size?: 'wide' | 'image'
@@ -38,7 +40,8 @@ export interface ModalProps {
 
 /** The one frame for whatever has to be answered, or closed, before work goes on. */
 export function Modal(props: ModalProps) {
-  const { title, name, closable = true, onClose, initialFocus, size, action, children } = props
+  const { title, name, closable = true, onClose, onSubmit } = props
+  const { initialFocus, size, action, children } = props
   const depth = useContext(ModalDepth)
   const titleId = useId()
   const panel = useRef<HTMLDivElement>(null)
@@ -55,6 +58,9 @@ export function Modal(props: ModalProps) {
     } else if (event.key === 'Tab') {
       event.preventDefault()
       step(panel.current, event.shiftKey ? -1 : 1)
+    } else if (onSubmit && event.key === 'Enter' && (event.metaKey || event.ctrlKey)) {
+      event.preventDefault()
+      onSubmit()
     }
   })
 

@@ -22,8 +22,17 @@ export function RunPendingModal(props: RunPendingModalProps) {
   const { notes, firstRun, blocked, onRun, onClose } = props
   const texts = t.pending
   const { busy, error, run } = useOneShot(onClose, texts.runFailed)
+  const submit = () => {
+    if (blocked === null) run(onRun)
+  }
   return (
-    <Modal title={texts.runTitle} name="run-pending" closable={!busy} onClose={onClose}>
+    <Modal
+      title={texts.runTitle}
+      name="run-pending"
+      closable={!busy}
+      onClose={onClose}
+      onSubmit={submit}
+    >
       <p>{notes.length === 0 ? texts.runEmpty : texts.runSome(notes.length)}</p>
       {notes.length > 0 && (
         <div className="pending-preview" data-pending="preview">
@@ -44,7 +53,7 @@ export function RunPendingModal(props: RunPendingModalProps) {
           className="btn primary"
           data-pending="confirm"
           disabled={busy || blocked !== null}
-          onClick={() => run(onRun)}
+          onClick={submit}
         >
           {busy ? (
             <>
