@@ -45,7 +45,8 @@ export function removalPathOf(
   recorded: string | null,
 ): string {
   const computed = worktreePathOf(root, repoPath, name)
-  if (recorded === null) return computed
+  // Rows written by hand may lack it.
+  if (!recorded) return computed
   const path = resolve(recorded)
   const place = dirname(path)
   const allowed =

@@ -21,8 +21,6 @@ const SLIDE: KeyframeAnimationOptions = {
   easing: 'cubic-bezier(0.2, 0, 0, 1)',
 }
 
-const MOVE: KeyframeAnimationOptions = { ...SLIDE, id: 'move' }
-
 interface Boxes {
   /** Where the scrolled area begins. */
   top: number
@@ -42,6 +40,7 @@ export class SteadyList extends Component<SteadyListProps> {
   private top = 0
   /** As the user sees them while the next frame is prepared; several pushes may belong to one. */
   private seen: Boxes | null = null
+  private moves: Animation[] = []
   private readonly sizes = new ResizeObserver(() => {
     this.followGrown()
     this.followHead()
@@ -87,7 +86,7 @@ export class SteadyList extends Component<SteadyListProps> {
     const { current } = this.props.grid
     if (!boxes || !current) return
     this.seen = null
-    slide(current, boxes)
+    this.slide(current, boxes)
   }
 
   override render(): ReactNode {
@@ -101,7 +100,14 @@ export class SteadyList extends Component<SteadyListProps> {
     this.seen = null
     // Scrolled or made wider meanwhile, nothing is looked for at its old place.
     const scrollTop = grid.parentElement?.scrollTop
-    if (scrollTop === before.scrollTop && grid.clientWidth === before.width) slide(grid, before)
+    if (scrollTop === before.scrollTop && grid.clientWidth === before.width)
+      this.slide(grid, before)
+  }
+
+  private slide(grid: HTMLElement, before: Boxes): void {
+    // A card still on its way starts again from where it is seen.
+    for (const move of this.moves) move.cancel()
+    this.moves = isStill() ? [] : slide(grid, before)
   }
 
   /** A notice over the list takes a line of its own in narrow windows, and leaves it again. */
@@ -156,16 +162,11 @@ function boxesOf(grid: HTMLElement): Boxes {
   }
 }
 
-function slide(grid: HTMLElement, before: Boxes): void {
-  if (isStill()) return
+function slide(grid: HTMLElement, before: Boxes): Animation[] {
   const items = listItems(grid)
   const added = items.filter(item => !before.items.has(item))
   // Until they are painted their height is a guess, and the others would start beside their old place.
   for (const item of added) item.style.contentVisibility = 'visible'
-  // A card still on its way starts again from where it is seen.
-  for (const running of grid.getAnimations({ subtree: true })) {
-    if (running.id === MOVE.id) running.cancel()
-  }
   // All are measured before the first one moves: each change would have the page laid out anew.
   const moves = items.map(item => ({
     item,
@@ -181,16 +182,16 @@ function slide(grid: HTMLElement, before: Boxes): void {
   }
   // The way of the whole list is its own.
   const moved = before.top - topOf(grid)
-  for (const { item, from, to } of moves) {
-    if (!inView(to) && !(from && inView(from))) continue
-    const x = (from?.x ?? to.x) - to.x
-    const y = from ? from.y - to.y - moved : 0
-    if (from && x === 0 && y === 0) continue
-    item.animate(
-      from ? { transform: [`translate(${x}px, ${y}px)`, 'none'] } : { opacity: [0, 1] },
-      from ? MOVE : SLIDE,
-    )
-  }
+  return moves.flatMap(({ item, from, to }) => {
+    if (!from) {
+      if (inView(to)) item.animate({ opacity: [0, 1] }, SLIDE)
+      return []
+    }
+    const x = from.x - to.x
+    const y = from.y - to.y - moved
+    if ((x === 0 && y === 0) || !(inView(from) || inView(to))) return []
+    return item.animate({ transform: [`translate(${x}px, ${y}px)`, 'none'] }, SLIDE)
+  })
 }
 
 /** Of what scrolls: the list's own top also moves when it is scrolled. */
