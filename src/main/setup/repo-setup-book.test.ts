@@ -244,7 +244,15 @@ describe('a copy', () => {
     await settled()
     expect(existsSync(join(worktree, 'public/ca'))).toBe(false)
     expect(await notices()).toEqual([expect.stringContaining('- Could not copy certs/ca (')])
-    // The link itself gives way to a folder.
+    // Nor does a folder take the place of a link that git sees: it may see all of the folder then.
+    git(worktree, 'add', 'certs')
+    write(worktree, { '.gitignore': '' })
+    await start({ files: ['certs'] })
+    await settled()
+    expect(git(worktree, 'status', '--porcelain', 'certs')).toBe('A  certs')
+    // One that git ignores gives way.
+    git(worktree, 'rm', '--quiet', '--cached', 'certs')
+    write(worktree, { '.gitignore': 'certs\n' })
     await start({ files: ['certs'] })
     await settled()
     expect(readFileSync(join(worktree, 'certs/ca'), 'utf8')).toBe('secret')

@@ -59,17 +59,15 @@ async function whySeen(
     found => found.isDirectory(),
     () => false,
   )
-  // While the copy isn't there yet, only the slash tells a rule for folders that it is one.
-  const asked = await checkIgnore(worktreePath, isFolder ? `${relPath}/` : relPath)
+  // While the copy isn't there yet, only the slash tells a rule for folders that it is one. Git
+  // refuses a link that it is asked about as a folder: the copy then takes its place and its rules.
+  let asked = await checkIgnore(worktreePath, isFolder ? `${relPath}/` : relPath)
+  if (isFolder && asked.code > 1) asked = await checkIgnore(worktreePath, relPath)
   if (asked.code === 0) return null
-  if (asked.code === 1) {
-    return asked.cut ? asked.stderr.trim() : t.session.repoSetup.seenInWorktree
-  }
-  // Git refuses a link that it is asked about as a folder; the copy takes its place. It also
-  // refuses what lies behind one: the copy would land where a branch's link leads, and git may
-  // see it there.
-  const behind = await checkIgnore(worktreePath, relPath)
-  return behind.code <= 1 || (await isSame(from, to)) ? null : behind.stderr.trim()
+  if (asked.code === 1 && !asked.cut) return t.session.repoSetup.seenInWorktree
+  // Git refuses what lies behind a link, too: the copy would land where a branch's link leads, and
+  // git may see it there.
+  return (await isSame(from, to)) ? null : asked.stderr.trim()
 }
 
 /** An earlier setup may have linked the clone's own folder. */
