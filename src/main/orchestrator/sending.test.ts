@@ -82,7 +82,8 @@ test('what is written to a session that is waking up waits for its process', asy
   send(id, 'Go on')
   send(id, 'And on')
   await until(() => session.completedTurns >= 2)
-  expect(await textsOf(id)).toEqual(expect.arrayContaining(['Go on', 'And on']))
+  // As one instruction: a second one would interrupt the turn of the first.
+  expect(await textsOf(id)).toContain('1. Go on\n\n2. And on')
 
   // One that doesn't wake up says why, and goes on holding the words.
   const toasts = collectToasts()
@@ -121,7 +122,7 @@ test('words that wait for a process are in sight and on disk meanwhile', async (
   await until(async () => (await stored()).length === 2)
   answer()
   await until(async () => (await stored()).length === 0)
-  expect(await textsOf(id)).toEqual(expect.arrayContaining(['Go on', 'And on']))
+  expect(await textsOf(id)).toContain('1. Go on\n\n2. And on')
 })
 
 test('the first instruction waits for the setup of the worktree', async () => {

@@ -98,10 +98,12 @@ export class HandoffBook {
 
   private async prepare(handoff: Handoff): Promise<void> {
     const { parentId, childId, text } = handoff
-    // The note first: a session that is being prepared takes none.
-    await this.deps.pending.add(childId, text)
+    // The note first: a session that is being prepared takes none. No wait in between, since the
+    // written instruction takes the place of all notes, and the user may be adding one.
+    const noted = this.deps.pending.add(childId, text)
     const child = this.registry.get(childId)
     if (child) child.card.preparing = true
+    await noted
     this.registry.publish()
 
     const parent = this.live(parentId)
@@ -145,8 +147,7 @@ export class HandoffBook {
    * Runs the new session with the instruction, or leaves it to the user with their own text. The
    * parent is told only of a session that really runs.
    */
-  private async settleChild(handoff: Handoff, outcome: Outcome): Promise<Settlement> {
-    const { parentId, childId, text } = handoff
+  private async settleChild({ parentId, childId }: Handoff, outcome: Outcome): Promise<Settlement> {
     const { cancelled, fixAndRun, childFailed, createFailed } = t.session.handoff
     const child = this.registry.get(childId)
     if (!child) return { failed: cancelled }
@@ -158,7 +159,7 @@ export class HandoffBook {
       toasts.show(childFailed(outcome.reason))
       return { failed: outcome.reason }
     }
-    const [instruction] = await this.deps.pending.replace(child, text, outcome.prompt)
+    const [instruction] = await this.deps.pending.replace(child, outcome.prompt)
     // Before its first message, which tells a team's leader what it leads.
     const moved = (await this.deps.transferTeam?.(parentId, childId)) ?? false
     const run = await this.deps.pending.run(childId)

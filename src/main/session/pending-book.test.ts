@@ -52,13 +52,6 @@ test('all notes go out as one instruction, and those written meanwhile stay', as
   expect(held()).toEqual(['Three'])
 })
 
-test('an instruction takes the place of the line it was made from, and of nothing else', async () => {
-  const { session, book, held } = await holding(['Mine', 'The footer'])
-  const [first] = await book.replace(session, 'The footer', 'Build the footer')
-  expect(first?.text).toBe('Build the footer')
-  expect(held()).toEqual(['Build the footer', 'Mine'])
-})
-
 test('while the worktree is set up, a second run sends nothing twice and nothing withdrawn', async () => {
   const { world, book, held } = await holding(['One', 'Two'])
   world.waiting = []

@@ -25,6 +25,9 @@ interface PendingBookDeps {
  * removed only when it was really sent.
  */
 export class PendingBook {
+  /** The notes that a session gets as soon as its process is there. */
+  private readonly awaitingStart = new Map<SessionRuntime, Set<string>>()
+
   constructor(
     private readonly registry: SessionRegistry,
     private readonly deps: PendingBookDeps,
@@ -51,22 +54,29 @@ export class PendingBook {
     return this.persist(rt)
   }
 
-  /** A new first note in place of what said `former`. What the user has added stays behind it. */
-  replace(rt: SessionRuntime, former: string, text: string): Promise<PendingNote[]> {
-    const others = rt.record.pending.filter(note => note.text !== former)
-    rt.record.pending = [newNote(text), ...others]
+  /** One new note in place of all. */
+  replace(rt: SessionRuntime, text: string): Promise<PendingNote[]> {
+    rt.record.pending = [newNote(text)]
     return this.persist(rt)
   }
 
-  /** Held until the process is there, the words are in sight and on disk however long that takes. */
+  /**
+   * Held until the process is there, the words are in sight and on disk however long that takes. All
+   * that was written until then goes out together.
+   */
   async sendAfter(start: Promise<unknown>, rt: SessionRuntime, text: string): Promise<void> {
     const note = newNote(text)
     rt.record.pending = [...rt.record.pending, note]
     void this.persist(rt)
+    const earlier = this.awaitingStart.get(rt)
+    if (earlier) return void earlier.add(note.id)
+    const taken = new Set([note.id])
+    this.awaitingStart.set(rt, taken)
     await start
+    this.awaitingStart.delete(rt)
     // Otherwise they stay held, and the card says why there is no process.
     if (!rt.driver?.listening) return
-    this.deps.setup.after(rt.record.id, () => void this.deliver(rt, new Set([note.id])))
+    this.deps.setup.after(rt.record.id, () => void this.deliver(rt, taken))
   }
 
   /**
