@@ -250,16 +250,19 @@ describe('killed in the middle of a turn', () => {
       for (const { pid } of its.recorded('claude')) killGroup({ pid, kill: () => false })
     })
 
-    /** Runs the host until some time after its first event, and answers what it had shown. */
+    /** Runs the host until it has shown some events, and answers them. */
     const killOnce = (stateDir: string, text: string) =>
       new Promise<RecordedEvent[]>(resolve => {
         const child = spawn(process.execPath, [program, stateDir, text], {
           stdio: ['ignore', 'pipe', 'inherit'],
         })
         let printed = ''
+        // Not after a time: on a busy machine little is shown until then.
+        const enough = Math.random() * 40
         child.stdout.setEncoding('utf8').on('data', chunk => {
-          if (printed === '') setTimeout(() => child.kill('SIGKILL'), Math.random() * 400)
           printed += chunk
+          if (printed.split('\n').length < enough) return
+          setTimeout(() => child.kill('SIGKILL'), Math.random() * 10)
         })
         child.on('close', () => {
           const lines = printed.split('\n').slice(0, -1)
