@@ -24,6 +24,7 @@ import { ElectronWindow } from './window'
 /** Electron's own menu has "Reload" at ⌘R: it would throw away what stands half written. */
 const MENU: MenuItemConstructorOptions[] = [
   { role: 'appMenu' },
+  { role: 'fileMenu' },
   { role: 'editMenu' },
   {
     role: 'viewMenu',
