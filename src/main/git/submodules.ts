@@ -57,13 +57,14 @@ async function commonDirOf(repoPath: string): Promise<string> {
   return resolve(gitDir, common.trim())
 }
 
-/** Whether any of them has commits that no remote has, as far as is known. */
+/** Whether any of them has commits or a stash that no remote has, as far as is known. */
 async function holdWork(run: GitRunner, modules: string): Promise<boolean> {
   for (const dir of await gitDirsIn(modules)) {
     // Its working tree is gone by now, which git would stumble over.
     const here = ['--git-dir=.', '--work-tree=.']
-    const args = ['rev-list', '--max-count=1', 'HEAD', '--branches', '--not', '--remotes', '--']
-    const own = await run([...here, ...args], dir)
+    // A bare "refs/stash" would fail where there is none.
+    const all = ['HEAD', '--branches', '--glob=refs/stas[h]', '--not', '--remotes']
+    const own = await run([...here, 'rev-list', '--max-count=1', ...all, '--'], dir)
     if (own.code !== 0 || own.stdout !== '') return true
   }
   return false
