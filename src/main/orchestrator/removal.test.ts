@@ -50,23 +50,6 @@ test('everything in the worktree has ended before it goes, and it comes back fro
   ])
 })
 
-test('a session on its way out keeps its place in the list', async () => {
-  const { hub, launch } = await testWorld().open()
-  const sessions = [await launch(), await launch()]
-  const order = () => hub.registry.list().map(card => card.sessionId)
-  const before = order()
-  const discard = vi.spyOn(hub.deps.worktrees, 'discard')
-  let during: string[] = []
-  discard.mockImplementationOnce((...args) => {
-    during = order()
-    return hub.deps.worktrees.discard(...args)
-  })
-  const last = sessions.find(({ record }) => record.id === before.at(-1))
-  await hub.removal.trashSession(last!.record.id)
-  expect(last!.record.state).toBe('exited')
-  expect(during).toEqual(before)
-})
-
 test('a worktree stays until its setup has let go of it, or secrets would be copied back', async () => {
   const { hub, launch } = await testWorld().open()
   const { record, driver } = await launch()

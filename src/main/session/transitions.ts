@@ -66,8 +66,7 @@ export class SessionTransitions {
     }
     if (next === record.state) return
     record.state = next
-    // A session on its way out keeps its place: its card would jump to the top only to vanish there.
-    if (!session.disposed) record.updatedAt = new Date().toISOString()
+    record.updatedAt = new Date().toISOString()
     card.state = next
     void this.registry.save(record)
     this.registry.refresh(session)
