@@ -93,6 +93,13 @@ describe('create', () => {
     expect(git(offline.path, 'rev-parse', 'HEAD')).toBe(tip)
   })
 
+  test('says why when git could not even start', async () => {
+    await expect(manager.create('/nowhere', 'one')).rejects.toThrow(/worktree: ENOENT.*\/nowhere/)
+    const noGit: GitRunner = (args, cwd) => defaultRunner(args, cwd, { env: { PATH: '/nowhere' } })
+    const without = new WorktreeManager(it.root, noGit, noGit)
+    await expect(without.create(it.repo, 'one')).rejects.toThrow('worktree: git is not installed')
+  })
+
   test('a local branch called like the remote one changes nothing', async () => {
     git(it.repo, 'branch', 'origin/main')
     const tip = advanceOrigin('main')

@@ -85,8 +85,15 @@ export class WorktreeManager extends WorkReader {
       // Left behind, either would fail or fool the next attempt.
       const cleared = found === 'other' || (await this.clearHalf(repoPath, path))
       if (cleared && !hadBranch) await this.dropUntouched(repoPath, branch)
-      throw new Error(t.session.worktree.createFailed(run.stderr.trim()))
+      const why = run.stderr.trim() || (await this.whySilent(repoPath))
+      throw new Error(t.session.worktree.createFailed(why))
     })
+  }
+
+  /** Git that couldn't start said nothing: it isn't there, or the folder to run it in isn't. */
+  private async whySilent(repoPath: string): Promise<string> {
+    if ((await this.run(['--version'], repoPath)).code === 0) return 'git: exit code 1'
+    return readdir(repoPath).then(() => t.setup.items.developerTools.missing, messageOf)
   }
 
   /** The remote first: a branch pushed a moment ago is the one that people look for. */
