@@ -92,6 +92,13 @@ export function standIns() {
         .map(line => JSON.parse(line) as Recorded)
         .filter(entry => entry.program === program && entry.kind === kind)
     },
-    dispose: () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }),
+    dispose() {
+      try {
+        rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+      } catch {
+        // A process on its way out has written meanwhile, and the retries don't look for new files.
+        rmSync(folder, { recursive: true, force: true })
+      }
+    },
   }
 }
