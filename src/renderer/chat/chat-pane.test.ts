@@ -151,8 +151,11 @@ test('opening or closing pages of text leaves the reader where the press was', a
   expect(await below()).toBe(0)
 
   const before = await top('summary')
-  await page.click('summary')
-  await arrive(said('next'))
+  // In one frame: while a turn runs, something always arrives.
+  await page.evaluate(next => {
+    document.querySelector('summary')?.click()
+    window.arrive([next as never])
+  }, said('next') as never)
   await painted()
   expect(await top('summary')).toBe(before)
 

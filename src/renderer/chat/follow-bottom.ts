@@ -12,8 +12,10 @@ interface Press {
   button: Element
   /** Where it stood in the view. */
   top: number
-  /** How high all content was. */
-  total: number
+  /** What it opens or closes is inside of this. */
+  row: Element
+  /** How high the row was. */
+  height: number
 }
 
 /**
@@ -45,7 +47,8 @@ export class BottomFollower {
 
   /** Before the content answers the press, by which it may open or close pages of text. */
   pressed(box: HTMLElement, button: Element): void {
-    const press = { button, top: topIn(box, button), total: box.scrollHeight }
+    const row = button.closest('[data-vrow]') ?? button
+    const press = { button, top: topIn(box, button), row, height: heightOf(row) }
     this.#press = press
     // What it opens is there in the next frame. Later changes aren't its doing.
     requestAnimationFrame(() =>
@@ -58,9 +61,9 @@ export class BottomFollower {
   /** The reader stays where the press was. */
   keepPress(box: HTMLElement): void {
     if (!this.#press) return
-    const { button, top, total } = this.#press
+    const { button, top, row, height } = this.#press
     this.#press = null
-    const grown = box.scrollHeight - total
+    const grown = heightOf(row) - height
     if (grown > top) {
       // At the end of the conversation nothing of what was in sight would be left there.
       this.leave()
@@ -91,6 +94,8 @@ export class BottomFollower {
   }
 
   stick(box: HTMLElement): void {
+    // While a turn runs, something new often arrives before the sizes are told.
+    this.keepPress(box)
     if (this.following) box.scrollTop = box.scrollHeight
     this.#total = box.scrollHeight
   }
@@ -108,6 +113,10 @@ export class BottomFollower {
 
 function spotOf(box: HTMLElement): Spot {
   return { top: box.scrollTop, below: box.scrollHeight - box.scrollTop - box.clientHeight }
+}
+
+function heightOf(element: Element): number {
+  return element.getBoundingClientRect().height
 }
 
 function topIn(box: HTMLElement, element: Element): number {
