@@ -18,6 +18,9 @@ export function useBoxFocus(
 ): BoxFocus {
   const awaitsHands = useRef(false)
 
+  // A new box has its caret before what was written in the last one, and may get the focus by itself.
+  useLayoutEffect(() => toEnd(field.current), [field])
+
   useLayoutEffect(() => {
     const box = field.current
     if (!closed) {
@@ -30,9 +33,8 @@ export function useBoxFocus(
   }, [field, closed])
 
   const focus = () => {
-    const box = field.current
-    box?.focus()
-    box?.setSelectionRange(box.value.length, box.value.length)
+    field.current?.focus()
+    toEnd(field.current)
   }
   return {
     focus,
@@ -41,4 +43,8 @@ export function useBoxFocus(
       else if (handsFree()) focus()
     },
   }
+}
+
+function toEnd(box: HTMLTextAreaElement | null): void {
+  box?.setSelectionRange(box.value.length, box.value.length)
 }
