@@ -61,8 +61,11 @@ test('whoever starts to hold notes during a turn has the hands in the box', asyn
   await show('idle')
   await change({ state: 'running' })
   await expect.poll(() => box().isDisabled()).toBe(true)
-  await page.click('[data-pending="switch"]')
+  await page.focus('[data-pending="switch"]')
+  for (let i = 0; i < 3; i++) await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
   expect(await box().evaluate(field => field === document.activeElement)).toBe(true)
+  expect(await box().inputValue()).toBe('')
 })
 
 test('what could not be held is back in the box', async () => {
@@ -105,11 +108,16 @@ test('a text outlives the box: the process ends, or the user looks at the list',
   expect(await box().inputValue()).toBe('Half a thou')
   await page.keyboard.press('Meta+[')
   await box().waitFor({ state: 'detached' })
+  await change({ state: 'running' })
   await page.getByText('Prices with tax in the cart').first().click()
-  expect(await box().inputValue()).toBe('Half a thou')
+  expect(await box().isDisabled()).toBe(true)
+  await change({ state: 'waiting_input' })
+  await expect.poll(() => box().evaluate(field => field === document.activeElement)).toBe(true)
+  await page.keyboard.type('ght')
+  expect(await box().inputValue()).toBe('Half a thought')
   // It goes along to another session.
   await toOther()
-  expect(await box().inputValue()).toBe('Half a thou')
+  expect(await box().inputValue()).toBe('Half a thought')
 })
 
 test('an answer half written is there after a look at the list', async () => {

@@ -14,8 +14,11 @@ export function useSinglePress(store: Store): void {
     const onPress = (event: MouseEvent | KeyboardEvent) => {
       const byKey = event instanceof KeyboardEvent
       if (byKey ? event.repeat : event.detail > 1) {
-        // Other keys than Enter press nothing: Tab, held in a field that closes, goes on.
-        const stays = (byKey && event.key !== 'Enter') || aimedAt?.isConnected !== false
+        // Other keys than Enter press nothing: Tab, held in a field that closes, goes on. Enter also
+        // writes lines, into a box that got the focus by the press.
+        const stays = byKey
+          ? event.key !== 'Enter' || aimedAt?.contains(event.target as Node) !== false
+          : aimedAt?.isConnected !== false
         if (stays && isSame(screen, screenOf(store))) return
         event.preventDefault()
         event.stopImmediatePropagation()
