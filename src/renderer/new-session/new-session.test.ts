@@ -48,6 +48,7 @@ test('the repository on the screen is meant, not one whose name contains its nam
     const entries = [
       { label: 'big-acme/mobile-app', path: '/code/big-acme/mobile-app' },
       { label: 'acme/mobile-app', path },
+      { label: 'acme/mobile-app', path: '/copy/acme/mobile-app' },
     ]
     window.fake.answer({ listRepos: { entries, notice: null } })
   }, '/home/sample/code/acme/mobile-app')
@@ -56,6 +57,14 @@ test('the repository on the screen is meant, not one whose name contains its nam
   await press('Meta+Enter')
   await dialog().waitFor({ state: 'detached' })
   expect(await launched()).toEqual([['/home/sample/code/acme/mobile-app', {}]])
+
+  // Of two with the same name, the chosen one stays meant.
+  await openDialog()
+  await press('ArrowDown', 'Enter', 'Enter')
+  await page.keyboard.type('acme/mobile-app')
+  await press('Meta+Enter')
+  await dialog().waitFor({ state: 'detached' })
+  expect((await launched())[1]).toEqual(['/copy/acme/mobile-app', {}])
 })
 
 test('everything by keyboard: only what was chosen is sent', async () => {

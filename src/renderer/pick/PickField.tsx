@@ -134,7 +134,8 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
   const rows = field.candidates(query)
   const chosen = rows.findIndex(row => keyOf(row) === selectedKey)
   // A whole name means that one, not the first that contains it: Enter would start in another repository.
-  const named = rows.findIndex(row => isText(renderRow(row), query))
+  const names = rows.map(row => isText(renderRow(row), query))
+  const named = names[chosen] ? chosen : names.indexOf(true)
   const likely = named < 0 ? Math.max(chosen, 0) : named
   // Worked out at every drawing, so that the highlight and the rows never belong to different ones.
   const at = Math.min(cursor ?? likely, rows.length - 1)
