@@ -107,7 +107,7 @@ export class SteadyList extends Component<SteadyListProps> {
   private slide(grid: HTMLElement, before: Boxes): void {
     // A card still on its way starts again from where it is seen.
     for (const move of this.moves) move.cancel()
-    this.moves = isStill() ? [] : slide(grid, before)
+    this.moves = slide(grid, before)
   }
 
   /** A notice over the list takes a line of its own in narrow windows, and leaves it again. */
@@ -167,6 +167,8 @@ function slide(grid: HTMLElement, before: Boxes): Animation[] {
   const added = items.filter(item => !before.items.has(item))
   // Until they are painted their height is a guess, and the others would start beside their old place.
   for (const item of added) item.style.contentVisibility = 'visible'
+  // The platform keeps to a card that it takes for the reader's place, even on its way to the top.
+  if (grid.parentElement) grid.parentElement.scrollTop = before.scrollTop
   // All are measured before the first one moves: each change would have the page laid out anew.
   const moves = items.map(item => ({
     item,
@@ -180,6 +182,7 @@ function slide(grid: HTMLElement, before: Boxes): Animation[] {
     assumeHeight(item, to.height - padding)
     item.style.contentVisibility = ''
   }
+  if (isStill()) return []
   // The way of the whole list is its own.
   const moved = before.top - topOf(grid)
   return moves.flatMap(({ item, from, to }) => {

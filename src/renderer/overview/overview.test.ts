@@ -243,6 +243,21 @@ test.each([
   expect(await tops()).toEqual(before)
 })
 
+test('a card that goes to the top takes no reader along', async () => {
+  const names = Array.from({ length: 30 }, (_, i) => `s${i}`)
+  await show(...ids(...names))
+  const scrolled = (to?: number) =>
+    page.locator('.overview-body').evaluate((body, place) => {
+      if (place !== undefined) body.scrollTop = place
+      return body.scrollTop
+    }, to)
+  await scrolled(600)
+  await painted()
+  await push(...ids('s20', ...names.filter(name => name !== 's20')))
+  await painted()
+  expect(await scrolled()).toBe(600)
+})
+
 test('cards slide when the end of a scrolled list goes', async () => {
   const names = Array.from({ length: 13 }, (_, i) => `s${i}`)
   await showHeld(...names)
