@@ -78,7 +78,9 @@ export class SteadyList extends Component<SteadyListProps> {
         }),
       )
     }
-    return before.order === order ? null : this.seen
+    if (before.order === order) return null
+    // A key may have moved the list since.
+    return { ...this.seen, scrollTop: grid.current.parentElement?.scrollTop ?? 0 }
   }
 
   override componentDidUpdate(before: SteadyListProps, _: unknown, boxes: Boxes | null): void {
