@@ -1,12 +1,13 @@
 // Electron itself runs on no machine that tests this; a stand-in keeps to its order of events.
 
 import { writeFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import { expect } from 'vitest'
 import { apiEntries } from '../../src/shared/api-spec'
 import { journey, type Kit } from './kit'
 
-const START = resolve(import.meta.dirname, '../../tools/stand-ins/electron/start.mjs')
+/** An address: NODE_OPTIONS ends a path at its first blank. */
+const START = new URL('../../tools/stand-ins/electron/start.mjs', import.meta.url).href
 
 /** What a person notices who does these things at a Mac, until the application has ended. */
 async function noticed(kit: Kit, deeds: string, env: Record<string, string> = {}) {
