@@ -481,7 +481,7 @@ test('a worktree is found whichever way its letters are put together', () => {
   const path = '/root/アプリ-1/one'
   expect(sameWorktree(path.normalize('NFC'), path.normalize('NFD'))).toBe(true)
   expect(sameWorktree(path, '/root/アフリ-1/one')).toBe(false)
-  expect(repoDirOf('/work/アプリ'.normalize('NFD'))).toContain('アプリ-'.normalize('NFC'))
+  expect(repoDirOf('/repos/アプリ'.normalize('NFD'))).toContain('アプリ-'.normalize('NFC'))
 })
 
 test('a branch whose worktree vanished can be deleted, one in use cannot', async () => {
