@@ -1,7 +1,6 @@
-import type { KeyboardEvent } from 'react'
 import { isComposing } from './is-composing'
 
 /** ⌘⏎, which sends a form from any of its fields. */
-export function isSubmit({ key, metaKey, ctrlKey, nativeEvent }: KeyboardEvent): boolean {
-  return key === 'Enter' && (metaKey || ctrlKey) && !isComposing(nativeEvent)
+export function isSubmit(event: KeyboardEvent): boolean {
+  return event.key === 'Enter' && (event.metaKey || event.ctrlKey) && !isComposing(event)
 }

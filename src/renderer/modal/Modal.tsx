@@ -15,6 +15,7 @@ import { createPortal } from 'react-dom'
 import { t } from '../../shared/i18n'
 import { Icon } from '../icons/Icon'
 import { isComposing } from '../keys/is-composing'
+import { isSubmit } from '../keys/is-submit'
 import { focusables, visualOrder } from './focusable'
 import { addDialog, escapeClaimed, isTop, topPanel } from './open-dialogs'
 
@@ -28,7 +29,7 @@ export interface ModalProps {
   /** False while something is under way that the dialog has to see the end of. */
   closable?: boolean
   onClose(): void
-  /** ⌘⏎, for a question without a field that would take it. */
+  /** ⌘⏎, wherever the focus is. */
   onSubmit?(): void
   /** Without it the first control gets the focus, which is the close button. */
   initialFocus?: RefObject<HTMLElement | null>
@@ -58,7 +59,7 @@ export function Modal(props: ModalProps) {
     } else if (event.key === 'Tab') {
       event.preventDefault()
       step(panel.current, event.shiftKey ? -1 : 1)
-    } else if (onSubmit && event.key === 'Enter' && (event.metaKey || event.ctrlKey)) {
+    } else if (onSubmit && isSubmit(event)) {
       event.preventDefault()
       onSubmit()
     }

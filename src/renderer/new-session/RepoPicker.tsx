@@ -79,7 +79,7 @@ export function RepoPicker(props: RepoPickerProps) {
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (!isSubmit(event) || event.defaultPrevented) return
+    if (!isSubmit(event.nativeEvent) || event.defaultPrevented) return
     event.preventDefault()
     launch()
   }

@@ -1,10 +1,9 @@
 import './resume-stopped.css'
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { sessionHeading } from '../../shared/session/heading'
 import { stopKindLabel } from '../../shared/session/stop-reason'
-import { isSubmit } from '../keys/is-submit'
 import { Modal } from '../modal/Modal'
 import { useOneShot } from '../modal/use-one-shot'
 import { Spinner } from '../motion/marks'
@@ -40,11 +39,6 @@ export function ResumeStoppedModal({ cards, onClose }: ResumeStoppedModalProps) 
       return { ok: false, reason: texts.resumeFailed(failed.length, reasons) }
     })
   }
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (!isSubmit(event)) return
-    event.preventDefault()
-    submit()
-  }
 
   return (
     <Modal
@@ -52,6 +46,7 @@ export function ResumeStoppedModal({ cards, onClose }: ResumeStoppedModalProps) 
       name="resume-stopped"
       closable={!busy}
       onClose={onClose}
+      onSubmit={submit}
       initialFocus={box}
     >
       {busy && (
@@ -84,7 +79,6 @@ export function ResumeStoppedModal({ cards, onClose }: ResumeStoppedModalProps) 
           value={text}
           disabled={busy}
           onChange={event => setText(event.target.value)}
-          onKeyDown={onKeyDown}
         />
       </div>
       <div className="modal-actions">

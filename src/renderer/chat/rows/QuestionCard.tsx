@@ -50,7 +50,7 @@ export function QuestionCard({ item }: { item: ChatItemOf<'question'> }) {
       data-chat="question"
       tabIndex={-1}
       onKeyDown={event => {
-        if (resolution || !isSubmit(event)) return
+        if (resolution || !isSubmit(event.nativeEvent)) return
         // On a button it would press that too.
         event.preventDefault()
         send()
