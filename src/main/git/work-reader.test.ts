@@ -169,6 +169,18 @@ describe('uncommitted work', () => {
     expect(text.length).toBeGreaterThan(1_000_000)
     expect(notice).toBe('git diff failed: > 1 MiB')
   })
+
+  test('a diff whose new files could not be listed in time says so', async () => {
+    write(tree, { 'a.txt': 'changed\n', 'new.txt': 'new\n' })
+    const run = createGitRunner(1_000_000)
+    const slow: GitRunner = (args, cwd, options) =>
+      args[0] === 'ls-files'
+        ? Promise.resolve({ stdout: '', stderr: 'too late', code: 1, cut: true })
+        : run(args, cwd, options)
+    const { text, notice } = await new WorkReader(slow).localDiff(tree)
+    expect(text).toContain('+changed\n')
+    expect(notice).toBe('git diff failed: too late')
+  })
 })
 
 describe('single commits', () => {

@@ -192,11 +192,12 @@ export class WorkReader {
   async rawDiff(cwd: string, base: string): Promise<DiffText> {
     const tracked = await this.run([...DIFF_CONFIG, 'diff', ...DIFF_FLAGS, base, '--'], cwd)
     if (tracked.code !== 0 && tracked.stdout === '') throw diffFailed(tracked)
-    const runs = [tracked, ...(await this.newFilesDiff(cwd, await this.newFiles(cwd)))]
+    const list = await this.listNewFiles(cwd)
+    const runs = [tracked, ...(await this.newFilesDiff(cwd, listed(list)))]
     const text = runs
       .map(({ stdout }) => (stdout === '' || stdout.endsWith('\n') ? stdout : `${stdout}\n`))
       .join('')
-    const broken = runs.find(run => run.cut) ?? (tracked.code === 0 ? null : tracked)
+    const broken = [...runs, list].find(run => run.cut) ?? (tracked.code === 0 ? null : tracked)
     return { text, notice: broken ? diffFailed(broken).message : null }
   }
 
@@ -238,7 +239,7 @@ export class WorkReader {
     if (base === null) return null
     const changed = await this.changedNames(worktreePath, base)
     if (changed === null) return null
-    return [...new Set([...changed, ...(await this.newFiles(worktreePath))])].sort()
+    return [...new Set([...changed, ...listed(await this.listNewFiles(worktreePath))])].sort()
   }
 
   /** Whether merging what two worktrees have committed would conflict; writes nothing. */
@@ -332,9 +333,8 @@ export class WorkReader {
     return this.run(['status', '--porcelain', '--untracked-files=no'], worktreePath)
   }
 
-  private async newFiles(cwd: string): Promise<string[]> {
-    const run = await this.run(['ls-files', '-z', '--others', '--exclude-standard'], cwd)
-    return run.code === 0 ? names(run.stdout) : []
+  private listNewFiles(cwd: string): Promise<GitRun> {
+    return this.run(['ls-files', '-z', '--others', '--exclude-standard'], cwd)
   }
 
   private async changedNames(cwd: string, range: string): Promise<string[] | null> {
@@ -405,6 +405,11 @@ function checkSha(sha: string): void {
 
 function lines(text: string): string[] {
   return text.split('\n').filter(line => line !== '')
+}
+
+/** A list that can't be read costs the new files, not the changed ones. */
+function listed(run: GitRun): string[] {
+  return run.code === 0 ? names(run.stdout) : []
 }
 
 function names(text: string): string[] {
