@@ -105,11 +105,9 @@ test('a worktree whose folder is gone comes back with its branch before the sess
 
 test('a session thrown away while it wakes up gets no process', async () => {
   const world = testWorld({ turns: [HI] })
-  const { hub, launch, ask, stop } = await world.open()
-  const session = await launch()
+  const { hub, launchAsleep } = await world.open()
+  const session = await launchAsleep()
   const { id, worktreePath } = session.record
-  await ask(id, 'Hello')
-  await stop(session)
   let goOn = () => {}
   const envFor = vi.spyOn(hub.deps.github, 'envFor').mockImplementation(async () => {
     await new Promise<void>(resolve => {
@@ -185,11 +183,9 @@ test('until a new conversation has begun, the old one is there to go on in', asy
 
 test('a session goes on while the user asks something on the side', async () => {
   const world = testWorld({ turns: [HI] })
-  const { hub, launch, ask, stop } = await world.open()
-  const session = await launch()
+  const { hub, launchAsleep, ask, stop } = await world.open()
+  const session = await launchAsleep()
   const { id } = session.record
-  await ask(id, 'Hello')
-  await stop(session)
   expect(await hub.subs.open(id)).toMatchObject({ state: 'waiting_input' })
   await hub.resuming.resumeSession(id)
   await ask(id, 'Go on')

@@ -72,11 +72,9 @@ test('what is said to a process that just died is not taken for sent', async () 
 
 test('what is written to a session that is waking up waits for its process', async () => {
   const world = testWorld({ turns: [HI] })
-  const { hub, launch, ask, textsOf, stop } = await world.open()
-  const session = await launch()
+  const { hub, launchAsleep, textsOf, stop } = await world.open()
+  const session = await launchAsleep()
   const { id } = session.record
-  await ask(id, 'Hello')
-  await stop(session)
   const { resume, send } = sessionHandlers(hub)
   void resume(id)
   send(id, 'Go on')
@@ -102,11 +100,9 @@ test('what is written to a session that is waking up waits for its process', asy
 
 test('words that wait for a process are in sight and on disk meanwhile', async () => {
   const world = testWorld({ turns: [HI] })
-  const { hub, launch, ask, textsOf, stop } = await world.open()
-  const session = await launch()
+  const { hub, launchAsleep, textsOf } = await world.open()
+  const session = await launchAsleep()
   const { id } = session.record
-  await ask(id, 'Hello')
-  await stop(session)
   const { resume, send, sendConcierge } = sessionHandlers(hub)
   const { github } = hub.deps
   let answer = () => {}

@@ -80,7 +80,14 @@ export function testWorld(scenario: object = {}) {
       session.driver!.stop()
       await until(() => session.card.state === 'exited')
     }
-    return { ...opened, launch, ask, textsOf, stop }
+    /** Answers a session that has said something, and whose process has ended. */
+    const launchAsleep = async () => {
+      const session = await launch()
+      await ask(session.record.id, 'Hello')
+      await stop(session)
+      return session
+    }
+    return { ...opened, launch, launchAsleep, ask, textsOf, stop }
   }
 
   const rows = async (): Promise<SessionRecord[]> => {
