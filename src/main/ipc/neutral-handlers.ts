@@ -68,7 +68,8 @@ export const neutralHandlers = {
   listWorktime: () => [],
 
   // Mail, writing style and the reader
-  answerMailSend: notDone,
+  // No session asks any more: what still stands in an old conversation can't be answered.
+  answerMailSend: () => refuse(t.mail.send.settled),
   mailAccounts: () => [],
   loginMail: () => ({ ok: false, reason: t.mail.page.actionFailed, outcome: 'failed' }),
   cancelMailLogin: nothing,
