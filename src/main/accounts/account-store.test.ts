@@ -1,4 +1,12 @@
-import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -75,6 +83,18 @@ test('what is written into the file while the application runs survives its next
   expect(stored().accounts).toEqual([{ ...work, region: 'eu-west-1' }])
   expect(readFileSync(`${path}.corrupt`, 'utf8')).toBe('{"accounts": [{},]}')
   vi.restoreAllMocks()
+})
+
+test('a read error that passes costs nothing of what the user wrote meanwhile', async () => {
+  const store = await opened({ accounts: [login('a')] })
+  const hidden = join(folder, 'hidden')
+  writeFileSync(hidden, JSON.stringify({ accounts: [login('a'), login('b')] }))
+  rmSync(path)
+  symlinkSync(path, path)
+  await expect(store.add(login('c'))).rejects.toThrow('ELOOP')
+  renameSync(hidden, path)
+  await store.add(login('c'))
+  expect(stored().accounts).toEqual([login('a'), login('c'), login('b')])
 })
 
 test('a change that cannot be saved did not happen', async () => {

@@ -97,6 +97,8 @@ export class AccountStore {
    */
   private async withEdits(accounts: Account[]): Promise<Account[]> {
     const found = await this.file.read()
+    // It may pass; a write now would drop what the user wrote.
+    if (found.kind === 'failed') throw found.error
     if (found.kind === 'damaged') await this.file.setAside(found)
     if (found.kind !== 'read') return accounts
     const rows = listUnder(found.value, 'accounts').flatMap(readAccount)
