@@ -33,6 +33,27 @@ test('a conversation is on its way before the press ends, and is fetched once', 
   expect(await calls('markSeen')).toEqual([[second?.sessionId]])
 })
 
+test('what is fetched ahead is unpacked by a worker, and is what the opened session shows', async () => {
+  await page.evaluate(() => {
+    const said = [{ kind: 'assistant_text', text: 'From the worker' }]
+    window.fake.answer({ historyPacked: new TextEncoder().encode(JSON.stringify(said)) })
+    // Without one that answers, the page would quietly do the work itself.
+    window.Worker = class extends Worker {
+      constructor(url: string | URL, options?: WorkerOptions) {
+        super(url, options)
+        this.addEventListener('message', ({ data }) => {
+          document.body.dataset.unpacked = JSON.stringify(data.past)
+        })
+      }
+    }
+  })
+  await row(first?.sessionId).hover()
+  await page.locator('body[data-unpacked*="From the worker"]').waitFor()
+  await row(first?.sessionId).click()
+  await page.getByText('From the worker').waitFor()
+  expect(await calls('historyPacked')).toHaveLength(1)
+})
+
 test('looking at rows wakes nothing and marks nothing as seen', async () => {
   await row(pending?.sessionId).hover()
   await row(first?.sessionId).focus()
