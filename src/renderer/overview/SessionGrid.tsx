@@ -53,7 +53,10 @@ export function SessionGrid({ list, grid, docked }: SessionGridProps) {
           {error}
         </p>
       )}
-      <main className={docked ? 'overview-body docked' : 'overview-body'}>
+      <main
+        className={docked ? 'overview-body docked' : 'overview-body'}
+        data-repo-path={team?.manager.repoPath}
+      >
         <SteadyList grid={grid} list={`${openFolder?.key} ${repo}`} order={order}>
           <div className={team ? 'grid team' : 'grid'} ref={grid}>
             {rows.map((row, index) =>

@@ -88,6 +88,16 @@ test('a session started by key from a team’s folder stands outside of the team
   expect(await page.locator('[data-picker-group]').count()).toBe(0)
 })
 
+test('a link among the members of a team opens in the browser of their repository', async () => {
+  await show({ sessionId: 'm', ...TEAM, teamRole: 'manager', ...MOBILE })
+  await press('ArrowRight', 'Enter')
+  await page.locator('.grid.team').evaluate(grid => {
+    grid.insertAdjacentHTML('beforeend', '<a href="https://x.example/">Link</a>')
+  })
+  await page.click('.grid.team a')
+  expect(await calls('openLink')).toEqual([['https://x.example/', MOBILE.repoPath]])
+})
+
 test('a double click, or a key held too long, opens one thing and presses nothing in it', async () => {
   await show(
     { sessionId: 'a', ...GROUP },
