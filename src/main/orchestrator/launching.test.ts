@@ -184,6 +184,24 @@ test('a session that was never told anything starts again though its branch was 
   expect(branchesOf(world.repo)).toContain(`vantrel/${name}`)
 })
 
+test('a start that the end of the application overtakes begins no new worktree', async () => {
+  const world = testWorld()
+  const { hub, launch, stop } = await world.open()
+  const session = await launch()
+  const { id, name, worktreePath } = session.record
+  await stop(session)
+  git(world.repo, 'worktree', 'remove', worktreePath!)
+  git(world.repo, 'branch', '--delete', `vantrel/${name}`)
+  const { worktrees } = hub.deps
+  const leftBranch = worktrees.leftBranch.bind(worktrees)
+  vi.spyOn(worktrees, 'leftBranch').mockImplementation((...args) => {
+    hub.stopAll()
+    return leftBranch(...args)
+  })
+  await hub.resuming.resumeSession(id)
+  expect(branchesOf(world.repo)).toEqual(['main'])
+})
+
 test('sessions launched in one second have worktrees of their own', async () => {
   const world = testWorld()
   const { hub } = await world.open()

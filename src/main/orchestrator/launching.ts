@@ -123,6 +123,7 @@ export class Launching {
     const direnv = startDirenv(spawnPorts, repoPath)
     const back = await resuming.bringBackTree(session)
     if (!back.ok) throw new Error(back.reason)
+    if (!processes.mayStart(session)) return
     const tree = await deps.worktrees.create(repoPath, name, baseBranch)
     try {
       const gate = await prepareSpawnEnv(spawnPorts, session, direnv, tree.path)
