@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openGallery } from '../../../test/window/run/for-tests'
-import { request } from '../../shared/session/samples'
+import { request, said } from '../../shared/session/samples'
 
 const gallery = openGallery()
 const { calls, hold, settle, change } = gallery
@@ -147,6 +147,24 @@ test('an interrupted turn leaves the next one its button, though a server runs o
   await change({ state: 'running' })
   await page.click('[data-cancel]')
   expect(await calls('interrupt')).toHaveLength(2)
+})
+
+test('a turn that says nothing for long stands still, until it goes on', async () => {
+  page = await gallery.show('session/running', { clock: true })
+  const stalled = page.locator('.session-page.stalled')
+  await page.clock.runFor(44_000)
+  expect(await stalled.count()).toBe(0)
+  await page.clock.runFor(3000)
+  await stalled.waitFor()
+  const states = await page
+    .locator('.beat > i, .rail > i')
+    .evaluateAll(marks => marks.map(mark => getComputedStyle(mark).animationPlayState))
+  expect(new Set(states)).toEqual(new Set(['paused']))
+  await page.evaluate(
+    event => window.fake.push('onChatAppend', 'shown', { seq: 900, event }),
+    said('Going on'),
+  )
+  await stalled.waitFor({ state: 'detached' })
 })
 
 test('files dropped anywhere on the page are attached once', async () => {
