@@ -81,7 +81,8 @@ journey('a session is led from its page, from the first word to the trash', asyn
 })
 
 journey('the same road in Japanese, with composed text', async kit => {
-  const { page, id, box, says, reaches, eventsOf, card } = await openSession(kit, 'ja_JP.UTF-8')
+  const its = await openSession(kit, 'ja_JP.UTF-8')
+  const { page, id, box, says, reaches, eventsOf, card, quorl } = its
   const { compose, finish } = await inputMethod(page)
   /** The keys that end the composition reach the page too. */
   const write = async (text: string) => {
@@ -114,6 +115,30 @@ journey('the same road in Japanese, with composed text', async kit => {
   await page.keyboard.press('Enter')
   await page.getByRole('heading', { name: 'お茶の案内' }).waitFor()
   expect((await card(id))?.title).toBe('お茶の案内')
+
+  await page.click('[data-pending="switch"]')
+  await box.focus()
+  for (const text of ['牛乳について書いて', '砂糖について書いて']) {
+    await write(text)
+    await page.keyboard.press('Meta+Enter')
+  }
+  await page.locator('[data-pending="item"]').nth(1).waitFor()
+  await page.click('[data-pending="switch"]')
+  await page.click('[data-pending="confirm"]')
+  await page.locator('[data-modal]').waitFor({ state: 'detached' })
+  await says('2. 砂糖について書いて').waitFor()
+
+  await page.keyboard.press('Meta+f')
+  await page.locator('[data-chat-search] input:focus').waitFor()
+  await write('砂糖')
+  await expect
+    .poll(() => page.locator('[data-chat-search-count]').textContent())
+    .toMatch(/^\d+\/\d+$/)
+  await kit.shot(page, 'found')
+
+  await page.keyboard.press('Meta+Backspace')
+  await page.getByRole('button', { name: 'ゴミ箱へ移す' }).click()
+  await until(async () => (await quorl.listSessions()).length === 0)
 })
 
 /** A screenshot on the clipboard: it lies nowhere on disk. */
