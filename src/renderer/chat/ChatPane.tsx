@@ -1,12 +1,12 @@
 import './chat.css'
 import { useLayoutEffect, useRef, useState } from 'react'
+import { RowMemory } from '../row-memory/row-memory'
 import { ChatRow } from './ChatRow'
 import type { ChatPaneProps } from './chat-pane-props'
 import { instructionsBefore, pinnedRows } from './conversation-facts'
 import { ChatSearch } from './find/ChatSearch'
 import { FindReveal } from './find/find-reveal'
 import { useChatFind } from './find/use-chat-find'
-import { RowMemory } from './row-memory'
 import { QuestionBrief, RowServices, RunningTurn, useRowServices } from './row-services'
 import { useVirtualRows } from './use-virtual-rows'
 

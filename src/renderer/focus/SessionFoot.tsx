@@ -13,12 +13,12 @@ import { letGo } from '../keys/hands-free'
 import { ActivityStrip } from '../motion/ActivityStrip'
 import { Beat, Halo, Spinner } from '../motion/marks'
 import { PendingList } from '../pending/PendingList'
+import type { SessionActions } from '../session/session-actions'
+import { useSessionView } from '../session/use-focused'
+import type { SessionControls } from '../session/use-session-controls'
 import { useStore } from '../store/use-store'
 import { ContextMeter, LimitMeter } from '../usage/UsageMeter'
 import { HandoffWait } from './HandoffWait'
-import type { SessionActions } from './session-actions'
-import { useSessionView } from './use-focused'
-import type { SessionControls } from './use-session-controls'
 
 interface FootProps {
   card: CardData

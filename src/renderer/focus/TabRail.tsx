@@ -6,9 +6,9 @@ import { isOpenTab, TABS, type TabKey, tabLabel } from '../../shared/session/tab
 import { Icon } from '../icons/Icon'
 import { Halo } from '../motion/marks'
 import { NameTag } from '../name-tag/NameTag'
+import type { SessionActions } from '../session/session-actions'
 import { RemoveButton } from '../session-remove/RemoveButton'
 import { removeKindOf } from '../session-remove/remove-words'
-import type { SessionActions } from './session-actions'
 
 interface TabRailProps {
   card: CardData

@@ -1,7 +1,7 @@
 import './markdown.css'
 import { memo, useContext, useMemo } from 'react'
 import { Boundary } from '../boundary/Boundary'
-import { RowScope, useRowState } from '../chat/row-memory'
+import { RowScope, useRowState } from '../row-memory/row-memory'
 import { type CodeToken, toTokens } from './code-tokens'
 import type { MarkdownBlock, MarkdownInline } from './markdown'
 import { toBlocks } from './to-blocks'

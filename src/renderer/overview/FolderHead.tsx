@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { t } from '../../shared/i18n'
 import { Icon } from '../icons/Icon'
+import type { OverviewFolder } from '../store/overview-rows'
 import { useDispatch } from '../store/use-store'
 import { GroupNameModal } from './GroupNameModal'
 import { GroupTrashButton } from './GroupTrashButton'
-import type { OverviewFolder } from './overview-rows'
 
 /** Stands over an open group, in place of the repository tabs. */
 export function FolderHead({ folder }: { folder: OverviewFolder }) {

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { useStore } from '../store/use-store'
-import { type VisibleList, visibleList } from './visible-list'
+import { type VisibleList, visibleList } from '../store/visible-list'
 
 export function useVisibleList(): VisibleList {
   const cards = useStore(state => state.cards)

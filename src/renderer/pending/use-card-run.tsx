@@ -2,11 +2,11 @@ import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import { messageOf } from '../../shared/result'
 import type { PendingNote } from '../../shared/session/card'
 import { pendingRunBlock } from '../../shared/session/pending-notes'
-import { runPendingFor } from '../focus/session-actions'
 import { isModalOpen } from '../modal/open-dialogs'
 import { cardOf } from '../store/shown-card'
 import { useDispatch, useStore } from '../store/use-store'
 import { RunPendingModal } from './RunPendingModal'
+import { runPendingFor } from './run-pending'
 
 interface Target {
   id: string

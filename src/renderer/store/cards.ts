@@ -1,7 +1,7 @@
 import type { CardData } from '../../shared/session/card'
-import { visibleList } from '../overview/visible-list'
 import type { AppState } from './app-state'
 import { keepEqual } from './keep-equal'
+import { visibleList } from './visible-list'
 
 /** The list of sessions: its cards, and which of them the user looks at. */
 export const cardChanges = {

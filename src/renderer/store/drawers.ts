@@ -1,6 +1,6 @@
 import type { CardData } from '../../shared/session/card'
-import { type SettingsPage, scopeOf } from '../settings/pages'
 import { type AppState, updateSession } from './app-state'
+import { type SettingsPage, scopeOf } from './settings-pages'
 import { shownCard } from './shown-card'
 
 export type RepoRef = Pick<CardData, 'repo' | 'repoPath'>

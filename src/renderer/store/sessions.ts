@@ -2,8 +2,8 @@ import { GrowingList } from '../../shared/growing-list'
 import type { PendingNote } from '../../shared/session/card'
 import type { RecordedEvent } from '../../shared/session/events'
 import type { ComposerCommand } from '../../shared/session/slash-commands'
-import { withoutResults } from '../chat/row-memory'
 import { missingIn } from '../history/missing-in'
+import { withoutResults } from '../row-memory/row-memory'
 import { type AppState, emptySession, updateSession, type ViewMemo } from './app-state'
 
 /** The views of tracked sessions: their beginning and end, and the conversation. */

@@ -1,7 +1,7 @@
 import { t } from '../../../shared/i18n'
 import { fmtTokens } from '../../../shared/numbers'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
-import { useRowState } from '../row-memory'
+import { useRowState } from '../../row-memory/row-memory'
 import { FoldHead } from './Fold'
 
 interface FoldedRowProps {

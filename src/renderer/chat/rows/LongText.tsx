@@ -1,8 +1,8 @@
 import { t } from '../../../shared/i18n'
 import { clipLongText } from '../../../shared/long-text'
 import { groupDigits } from '../../../shared/numbers'
+import { useRowState } from '../../row-memory/row-memory'
 import { useToast } from '../../toast/Toasts'
-import { useRowState } from '../row-memory'
 
 interface LongTextProps {
   id: string

@@ -3,7 +3,7 @@ import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import type { PermissionDecision } from '../../../shared/session/permission'
 import { letGo } from '../../keys/hands-free'
-import { useRowState } from '../row-memory'
+import { useRowState } from '../../row-memory/row-memory'
 import { RowServices } from '../row-services'
 
 /**

@@ -1,7 +1,7 @@
 import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
+import { useRowState } from '../../row-memory/row-memory'
 import { useFindReveal } from '../find/find-reveal'
-import { useRowState } from '../row-memory'
 import { FoldHead, Outcome } from './Fold'
 
 /** A command that the user ran; it starts open, because its result is what was wanted. */

@@ -1,7 +1,7 @@
 import { useContext, useEffect } from 'react'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
+import { resultKey, useRowState } from '../../row-memory/row-memory'
 import { useFindReveal } from '../find/find-reveal'
-import { resultKey, useRowState } from '../row-memory'
 import { RowServices, RunningTurn } from '../row-services'
 import { FoldHead, Outcome } from './Fold'
 

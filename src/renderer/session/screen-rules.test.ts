@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { makeCard } from '../../../test/window/cards'
 import type { CardData } from '../../shared/session/card'
 import type { Activity } from '../../shared/session/snapshot'
+import { tabMark } from '../focus/TabRail'
 import { hasComposer, isComposerBusy, shownActivity } from './screen-rules'
-import { tabMark } from './TabRail'
 
 test.each<[Partial<CardData>, boolean, boolean]>([
   [{}, true, false],

@@ -1,5 +1,5 @@
 import type { CardData } from '../../shared/session/card'
-import type { AppState } from '../store/app-state'
+import type { AppState } from './app-state'
 import { type OverviewFolder, type OverviewRow, toOverviewRows } from './overview-rows'
 
 /** What the list shows, in its order: the keys ⌘1 to ⌘6 count these rows. */

@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import { t } from '../../shared/i18n'
-import type { ActionResult } from '../../shared/result'
 import type { PermissionDecision, QuestionAnswers } from '../../shared/session/permission'
 import { loadCommitDiff, refreshCarryout, refreshDiff } from '../bridge/session-data'
+import { runPendingFor } from '../pending/run-pending'
 import type { Station } from '../store/app-state'
 import type { Dispatch } from '../store/store'
 import { useDispatch } from '../store/use-store'
@@ -108,14 +108,4 @@ export function sessionActions(id: string, dispatch: Dispatch) {
 export function useSessionActions(id: string): SessionActions {
   const dispatch = useDispatch()
   return useMemo(() => sessionActions(id, dispatch), [id, dispatch])
-}
-
-/** Runs the held instructions, from a card too. What was sent is no longer held, so they are read again. */
-export async function runPendingFor(id: string, dispatch: Dispatch): Promise<ActionResult> {
-  const result = await window.quorl.runPending(id)
-  window.quorl.getPending(id).then(
-    notes => dispatch({ type: 'pending', id, notes }),
-    () => {},
-  )
-  return result
 }

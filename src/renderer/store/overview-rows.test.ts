@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { makeCard } from '../../../test/window/cards'
 import type { CardData } from '../../shared/session/card'
+import { toOverviewTotals } from '../overview/overview-totals'
 import { toOverviewRows } from './overview-rows'
-import { toOverviewTotals } from './overview-totals'
 
 const A = { groupId: 'a', groupName: 'A' }
 const task = (type: string) => ({ id: 'x', type, description: '', startedAt: null })
