@@ -1,3 +1,4 @@
+import { Drawers } from './drawers/Drawers'
 import { FocusPage } from './focus/FocusPage'
 import { Cheatsheet } from './keys/Cheatsheet'
 import { layerOf } from './navigation/layer'
@@ -11,6 +12,7 @@ export function App() {
   return (
     <WindowRoot>
       <Screen />
+      <Drawers />
       <KeySheet />
     </WindowRoot>
   )

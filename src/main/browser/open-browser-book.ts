@@ -1,5 +1,4 @@
 import { join } from 'node:path'
-import type { IpcHandlers } from '../../shared/api-spec'
 import { toasts } from '../shell/toast-bus'
 import { RepoKeyStore } from '../stores/repo-key-store'
 import { BrowserBook, type BrowserBookDeps } from './browser-book'
@@ -24,13 +23,4 @@ export function openBrowserBook(deps: OpenBrowserBook): BrowserBook {
     shimDir: join(stateDir, 'browser-shim'),
     onFail: (text, cause) => toasts.show(text, cause),
   })
-}
-
-/** The page's calls about browsers. */
-export function browserHandlers(book: BrowserBook) {
-  return {
-    openLink: (url, repoPath) => book.open(url, repoPath),
-    repoBrowser: repoPath => book.status(repoPath),
-    setRepoBrowser: (repoPath, account) => book.setForRepo(repoPath, account),
-  } satisfies Partial<IpcHandlers>
 }

@@ -1,6 +1,5 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { IpcHandlers } from '../../shared/api-spec'
 import { t } from '../../shared/i18n'
 import {
   type InstructionsHistoryEntry,
@@ -217,13 +216,4 @@ export class RepoInstructionsBook {
 async function readDirs(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
   return entries.filter(it => it.isDirectory()).map(it => it.name)
-}
-
-/** The page's calls about instructions. */
-export function instructionsHandlers(book: RepoInstructionsBook) {
-  return {
-    repoInstructions: repoPath => book.view(repoPath),
-    repoInstructionsHistory: repoPath => book.history(repoPath),
-    repoInstructionsDiff: (repoPath, rev) => book.diff(repoPath, rev),
-  } satisfies Partial<IpcHandlers>
 }

@@ -19,18 +19,20 @@ test('features hear of a turn in their order, and the last one that holds takes 
     onTurnEnded: () => heard.push(`${name} ends`),
     holdTurn: () => () => heard.push(`${name} is told`),
   })
-  Object.assign(features.ciWatch, listen('ci'))
-  Object.assign(features.teams, listen('teams'))
-  features.teams.team = {
-    ...listen('team'),
-    envFor: vi.fn(),
-    noteStarted() {},
-    noteMemberStall() {},
-  }
-  for (const name of ['runs', 'concierge', 'overlap', 'rebuild', 'workStatus'] as const) {
-    Object.assign(features[name], { onTurnEnded: () => heard.push(`${name} ends`) })
-  }
-  Object.assign(features.digest, { runCardSummary: () => heard.push('summary') })
+  const team = { ...listen('team'), envFor: vi.fn(), noteStarted() {}, noteMemberStall() {} }
+  const ends = (name: string) => ({ onTurnEnded: () => heard.push(`${name} ends`) })
+  const { ciWatch, teams, runs, concierge, overlap, rebuild, workStatus, digest } = features
+  // Also those that come after the hub was built.
+  Object.assign(features, {
+    ciWatch: { ...ciWatch, ...listen('ci') },
+    teams: { ...teams, ...listen('teams'), team },
+    runs: { ...runs, ...ends('runs') },
+    concierge: { ...concierge, ...ends('concierge') },
+    overlap: { ...overlap, ...ends('overlap') },
+    rebuild: { ...rebuild, ...ends('rebuild') },
+    workStatus: { ...workStatus, ...ends('workStatus') },
+    digest: { ...digest, runCardSummary: () => heard.push('summary') },
+  })
   const refreshUsage = vi.spyOn(hub.deps.accounts, 'refreshUsage')
   const session = await launch()
   await ask(session.record.id, 'Hello')

@@ -27,9 +27,10 @@ import { RepoSetupBook } from '../setup/repo-setup-book'
 import { startStep } from '../shell/start-step'
 import { toasts } from '../shell/toast-bus'
 import { TrashBook } from '../trash/trash-book'
-import { absentBooks } from './absent-books'
 import type { OrchestratorDeps } from './deps'
 import { eventListeners, lifecycleSteps, turnSteps } from './events'
+import type { FeatureBooks } from './feature-books'
+import { buildFeatures } from './features'
 import { Launching } from './launching'
 import { PrLookups } from './pr-lookups'
 import { Processes } from './processes'
@@ -52,7 +53,7 @@ export class Orchestrator {
   readonly trash: TrashBook<SessionRuntime>
   readonly repoSetup: RepoSetupBook
   readonly settings: RepoSettings
-  readonly features = absentBooks()
+  readonly features: FeatureBooks
 
   readonly models: ModelBook
   readonly slashCommands: SlashCommandBook
@@ -85,6 +86,7 @@ export class Orchestrator {
   /** Starts nothing and reads no file. */
   constructor(readonly deps: OrchestratorDeps) {
     const { push, worktrees, gh, notifier, mergeByStore, memberLimit } = deps
+    this.features = buildFeatures(this)
     const { features } = this
     this.registry = this.buildRegistry()
     const { registry } = this

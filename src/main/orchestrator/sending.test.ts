@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { t } from '../../shared/i18n'
 import { commit, write } from '../git/test-repo'
 import { collectToasts } from '../session/test-kit'
-import { sessionHandlers } from './session-handlers'
+import { sessionHandlers } from './handlers'
 import { isAlive, sessionStarts, testWorld, until } from './test-world'
 
 const HI = { steps: [{ say: 'Hi' }] }

@@ -7,6 +7,7 @@ import type { PermissionBook } from './permission-book'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
 import type { SlashCommandBook } from './slash-command-book'
+import { tell } from './tell'
 import type { TurnBook } from './turn-book'
 
 export interface EngineBooks {
@@ -19,8 +20,8 @@ export interface EngineBooks {
   parallel: ParallelBook
 }
 
-/** Where the features outside the engine listen to what a session's process reports. */
-export interface EventListeners {
+/** Where a feature outside the engine listens to what a session's process reports. */
+export interface EventListener {
   /** Anything at all came from the process. */
   onActivity?(session: SessionRuntime): void
   /** The user wrote into the conversation on another device. */
@@ -35,7 +36,7 @@ export interface EventListeners {
 export class DriverEvents {
   constructor(
     private readonly books: EngineBooks,
-    private readonly listeners: EventListeners = {},
+    private readonly listeners: EventListener[] = [],
   ) {}
 
   /**
@@ -59,15 +60,7 @@ export class DriverEvents {
   }
 
   onEvent(session: SessionRuntime, event: SessionEvent): void {
-    try {
-      this.listeners.onActivity?.(session)
-    } finally {
-      // A mistake in a feature must not cost the history a line.
-      this.take(session, event)
-    }
-  }
-
-  private take(session: SessionRuntime, event: SessionEvent): void {
+    this.tellEach(listener => listener.onActivity?.(session))
     const { registry, context } = this.books
     if (event.kind === 'task_progress') {
       // Dozens come for each task: they are neither recorded nor published.
@@ -76,16 +69,20 @@ export class DriverEvents {
     }
     if (event.kind === 'user_replay') {
       session.recordEvent({ kind: 'user_echo', text: event.text, via: 'remote' })
-      this.listeners.onRemoteInstruction?.(session, event.text)
+      this.tellEach(listener => listener.onRemoteInstruction?.(session, event.text))
       registry.refresh(session)
       return
     }
     const timed = event.kind === 'task_settled' ? withDuration(session, event) : event
     session.recordEvent(timed)
     context.noteUsage(session, timed)
-    this.listeners.onRecorded?.(session, timed)
+    this.tellEach(listener => listener.onRecorded?.(session, timed))
     this.act(session, timed)
     registry.refresh(session)
+  }
+
+  private tellEach(hook: (listener: EventListener) => unknown): void {
+    for (const listener of this.listeners) tell('an event', () => hook(listener))
   }
 
   private act(session: SessionRuntime, event: SessionEvent): void {
@@ -101,7 +98,7 @@ export class DriverEvents {
         break
       case 'permission_request':
         permissions.request(session, event)
-        this.listeners.onPermissionRequest?.(session, event)
+        this.tellEach(listener => listener.onPermissionRequest?.(session, event))
         break
       case 'permission_cancel':
         permissions.cancel(session, event.requestId)

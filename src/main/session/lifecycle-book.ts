@@ -2,6 +2,7 @@ import { t } from '../../shared/i18n'
 import { lostRequest } from '../../shared/session/open-requests'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
+import { tell } from './tell'
 import type { SessionTransitions } from './transitions'
 
 /** "rebuilt": the session goes on in a new conversation. */
@@ -39,7 +40,9 @@ export class LifecycleBook {
   started(session: SessionRuntime, how: StartKind): void {
     dropRequests(session)
     this.transitions.apply(session, 'started')
-    for (const listener of this.steps.started()) listener.onStarted(session, how)
+    for (const listener of this.steps.started()) {
+      tell('a start', () => listener.onStarted(session, how))
+    }
   }
 
   startFailed(session: SessionRuntime, message: string): void {
@@ -77,7 +80,9 @@ export class LifecycleBook {
 
   private tellLost(session: SessionRuntime, loss: ProcessLoss): void {
     this.registry.refresh(session)
-    for (const listener of this.steps.lost()) listener.onLost(session, loss)
+    for (const listener of this.steps.lost()) {
+      tell('a lost process', () => listener.onLost(session, loss))
+    }
   }
 }
 

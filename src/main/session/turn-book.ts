@@ -4,6 +4,7 @@ import { runningParallel } from '../../shared/session/parallel-tasks'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
+import { tell } from './tell'
 import type { Hold, SessionTransitions } from './transitions'
 
 export interface TurnStarter {
@@ -28,7 +29,7 @@ export interface TurnSteps {
 
 /**
  * What happens around a turn, in its order: log and card first, then the state, then those who
- * listen. Hooks return at once and deal with their own failures.
+ * listen. Hooks return at once.
  */
 export class TurnBook {
   constructor(
@@ -48,7 +49,9 @@ export class TurnBook {
 
   /** `claude` began a turn: after an instruction, or by itself when background work reported. */
   started(session: SessionRuntime): void {
-    for (const starter of this.steps.starters()) starter.onTurnStarted(session)
+    for (const starter of this.steps.starters()) {
+      tell('a turn that begins', () => starter.onTurnStarted(session))
+    }
     this.transitions.apply(session, 'turn_start')
     // Also when the state didn't change: the conversation's id may be new.
     void this.registry.save(session.record)
@@ -68,11 +71,15 @@ export class TurnBook {
   private closeTurn(session: SessionRuntime, turn: TurnEnd): void {
     // All are asked, as each sets its own marks; the last one that holds takes the notice.
     let hold: Hold | null = null
-    for (const holder of this.steps.holders()) hold = holder.holdTurn(session, turn) ?? hold
+    for (const holder of this.steps.holders()) {
+      hold = tell('a turn to hold', () => holder.holdTurn(session, turn)) ?? hold
+    }
     // An empty turn moves the state too: its start did, and nothing else would bring it back.
     const trigger = turn.background ? 'result_background' : 'result'
     this.transitions.apply(session, trigger, { silent: turn.empty, hold })
-    for (const listener of this.steps.listeners()) listener.onTurnEnded(session, turn)
+    for (const listener of this.steps.listeners()) {
+      tell('a turn that ended', () => listener.onTurnEnded(session, turn))
+    }
   }
 }
 

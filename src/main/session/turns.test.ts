@@ -227,14 +227,23 @@ test('late reports of a replaced process or a removed session are dropped', asyn
   expect(session.snapshot.tail).toEqual([])
 })
 
-test('a mistake in what listens costs the history nothing', () => {
+test('a mistake in a feature keeps neither the session nor those behind it', () => {
   const { session, driver } = begin()
-  const onActivity = () => {
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const fail = () => {
     throw new Error('a mistake in a feature')
   }
-  const report = new DriverEvents(books, { onActivity }).driverCallbacks(session, driver)
-  expect(() => report.onEvent(said('kept'))).toThrow()
-  expect(session.snapshot.tail).toEqual([said('kept')])
+  const heard: string[] = []
+  const report = new DriverEvents(books, [
+    { onActivity: fail, onRecorded: fail },
+    { onActivity: () => heard.push('activity'), onRecorded: () => heard.push('event') },
+  ]).driverCallbacks(session, driver)
+  holders.push({ holdTurn: fail }, { holdTurn: () => () => heard.push('the notice') })
+  report.onEvent(result())
+  expect(session.card.state).toBe('waiting_input')
+  expect(heard).toEqual(['activity', 'event', 'the notice'])
+  expect(errors).toHaveBeenCalledTimes(3)
+  errors.mockRestore()
 })
 
 test('reports of progress are neither recorded nor published', () => {

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { IpcHandlers, Push } from '../../shared/api-spec'
+import type { Push } from '../../shared/api-spec'
 import { t } from '../../shared/i18n'
 import { type ActionResult, messageOf } from '../../shared/result'
 import type { UpdateStatus } from '../../shared/shell/update'
@@ -110,11 +110,4 @@ function firstLine(error: unknown): string {
 export function createUpdateClient(frame: Frame): UpdateClient {
   const feed = readFileSync(join(frame.resourcesDir, 'update-feed.txt'), 'utf8').trim()
   return frame.createUpdateClient({ feed, headers: { 'x-vantrel-version': frame.appVersion } })
-}
-
-export function updateHandlers(updates: UpdateRunner) {
-  return {
-    getUpdateStatus: () => updates.status(),
-    runUpdate: () => updates.run(),
-  } satisfies Partial<IpcHandlers>
 }

@@ -42,6 +42,7 @@ export function connectBridge({ store, openSession, notify, prefetch }: Deps): (
     api.onUpdateStatus(status => dispatch({ type: 'updateStatus', status })),
     api.onClamshell(status => dispatch({ type: 'clamshell', status })),
     api.onAccounts(snapshot => dispatch({ type: 'accounts', snapshot })),
+    api.onTrash(trash => dispatch({ type: 'trash', trash })),
     api.onSubAppend((id, recorded) => dispatch({ type: 'subAppend', id, recorded })),
     api.onSubState((id, state, disposed) => dispatch({ type: 'subState', id, state, disposed })),
     api.onBrief((id, view) => dispatch({ type: 'brief', id, view })),
@@ -52,6 +53,7 @@ export function connectBridge({ store, openSession, notify, prefetch }: Deps): (
   ask(api.getClamshell(), status => dispatch({ type: 'clamshell', status }))
   ask(api.getSetupStatus(), probe => dispatch({ type: 'setup', probe }))
   ask(api.getAccounts(), snapshot => dispatch({ type: 'accounts', snapshot, initial: true }))
+  ask(api.listTrash(), trash => dispatch({ type: 'trash', trash, initial: true }))
 
   // Last: failures from before the page listened are told now, and would be lost without a listener.
   api.toastReady()

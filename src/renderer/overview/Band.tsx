@@ -1,23 +1,13 @@
 import type { ReactNode } from 'react'
 import { t } from '../../shared/i18n'
-import { useDispatch, useStore } from '../store/use-store'
+import { DRAWERS } from '../drawers/Drawers'
+import { useDispatch } from '../store/use-store'
 import { AccountButton, SetupButton, TrashButton, WorktimeButton } from './BandButtons'
 import { BandNotices } from './BandNotices'
 import type { OverviewTotals } from './overview-totals'
 import { TotalsLine } from './TotalsLine'
 
-/** What other features open. A button is drawn only with its opener. */
-export interface BandOpeners {
-  onOpenWorktime?(): void
-  onOpenTrash?(): void
-  trashCount?: number
-  onSetup?(): void
-  /** Something that the application needs is missing on this Mac. */
-  setupAttention?: boolean
-  onOpenAccounts?(): void
-}
-
-export interface BandProps extends BandOpeners {
+export interface BandProps {
   /** Null until the sessions are known. */
   totals: OverviewTotals | null
   /** There are several repositories. */
@@ -28,10 +18,7 @@ export interface BandProps extends BandOpeners {
 }
 
 /** The top of the list: how it all stands, and what to do next. */
-export function Band(props: BandProps): ReactNode {
-  const { totals, several, canStart, trashCount = 0, setupAttention = false } = props
-  const { onOpenWorktime, onOpenTrash, onSetup, onOpenAccounts, onNewTeam } = props
-  const accounts = useStore(state => (state.accountsFrom ? state.accounts : null))
+export function Band({ totals, several, canStart, onNewTeam }: BandProps): ReactNode {
   const dispatch = useDispatch()
   return (
     <div className="band">
@@ -39,10 +26,10 @@ export function Band(props: BandProps): ReactNode {
       {totals && <TotalsLine totals={totals} several={several} />}
       <BandNotices />
       <div className="band-buttons">
-        {onOpenWorktime && <WorktimeButton onOpen={onOpenWorktime} />}
-        {onOpenTrash && <TrashButton count={trashCount} onOpen={onOpenTrash} />}
-        {onSetup && <SetupButton attention={setupAttention} onOpen={onSetup} />}
-        <AccountButton accounts={accounts} onOpen={onOpenAccounts} />
+        {DRAWERS.worktime && <WorktimeButton />}
+        {DRAWERS.trash && <TrashButton />}
+        {DRAWERS.settings && <SetupButton />}
+        <AccountButton />
         {onNewTeam && (
           <button type="button" className="btn" data-team-new="" onClick={onNewTeam}>
             {t.overview.team.newTeam}

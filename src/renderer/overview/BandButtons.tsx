@@ -1,10 +1,14 @@
 import type { AccountView } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
+import { requiredMissing, toSetupItems } from '../../shared/shell/setup-items'
 import { Monogram, Skeleton } from '../accounts/marks'
+import { DRAWERS } from '../drawers/Drawers'
 import { Icon } from '../icons/Icon'
+import { useDispatch, useStore } from '../store/use-store'
 import { defaultViewOf } from '../usage/account-usage'
 
-export function WorktimeButton({ onOpen }: { onOpen(): void }) {
+export function WorktimeButton() {
+  const dispatch = useDispatch()
   return (
     <button
       type="button"
@@ -12,14 +16,16 @@ export function WorktimeButton({ onOpen }: { onOpen(): void }) {
       data-worktime="open"
       title={t.worktime.open}
       aria-label={t.worktime.open}
-      onClick={onOpen}
+      onClick={() => dispatch({ type: 'drawer', drawer: { name: 'worktime' } })}
     >
       <Icon name="clock" />
     </button>
   )
 }
 
-export function TrashButton({ count, onOpen }: { count: number; onOpen(): void }) {
+export function TrashButton() {
+  const count = useStore(state => state.trash?.items.length ?? 0)
+  const dispatch = useDispatch()
   const name = t.trash.openAria(count)
   return (
     <button
@@ -29,7 +35,7 @@ export function TrashButton({ count, onOpen }: { count: number; onOpen(): void }
       data-trash-count={count}
       title={name}
       aria-label={name}
-      onClick={onOpen}
+      onClick={() => dispatch({ type: 'drawer', drawer: { name: 'trash' } })}
     >
       <Icon name="trash" />
       {count > 0 && count}
@@ -37,8 +43,12 @@ export function TrashButton({ count, onOpen }: { count: number; onOpen(): void }
   )
 }
 
-/** `attention`: something that the application needs is missing on this Mac. */
-export function SetupButton({ attention, onOpen }: { attention: boolean; onOpen(): void }) {
+/** The gear. It leads to what the application needs and this Mac lacks, if there is anything. */
+export function SetupButton() {
+  const setup = useStore(state => state.setup)
+  // Something that the application needs is missing on this Mac.
+  const attention = setup !== null && requiredMissing(toSetupItems(setup)) > 0
+  const dispatch = useDispatch()
   return (
     <button
       type="button"
@@ -47,7 +57,7 @@ export function SetupButton({ attention, onOpen }: { attention: boolean; onOpen(
       data-setup-attention={attention || undefined}
       title={attention ? t.setup.buttonAttention : t.setup.buttonLabel}
       aria-label={t.setup.buttonLabel}
-      onClick={onOpen}
+      onClick={() => dispatch({ type: 'appSettings', page: attention ? 'setup' : 'general' })}
     >
       <Icon name="settings" size={18} />
       {attention && <span className="dot tone-waiting" aria-hidden="true" />}
@@ -55,15 +65,10 @@ export function SetupButton({ attention, onOpen }: { attention: boolean; onOpen(
   )
 }
 
-export interface AccountButtonProps {
-  /** Null until they are known. */
-  accounts: AccountView[] | null
-  /** Without it this is a sign only. */
-  onOpen?(): void
-}
-
 /** Always in sight, so that the user knows which account pays. */
-export function AccountButton({ accounts, onOpen }: AccountButtonProps) {
+export function AccountButton() {
+  const accounts = useStore(state => (state.accountsFrom ? state.accounts : null))
+  const dispatch = useDispatch()
   const primary = accounts && (defaultViewOf(accounts) ?? accounts[0])
   const label = primary?.label ?? t.accountUi.notLoggedIn
   // Nobody is called logged out before the login has been read.
@@ -83,8 +88,13 @@ export function AccountButton({ accounts, onOpen }: AccountButtonProps) {
     'data-account': 'button',
     title: loading ? t.accountUi.loading : titleOf(primary),
   }
-  return onOpen ? (
-    <button type="button" className="btn quiet account-button" onClick={onOpen} {...common}>
+  return DRAWERS.settings ? (
+    <button
+      type="button"
+      className="btn quiet account-button"
+      onClick={() => dispatch({ type: 'appSettings', page: 'accounts' })}
+      {...common}
+    >
       {content}
     </button>
   ) : (

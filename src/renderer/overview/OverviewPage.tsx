@@ -8,7 +8,7 @@ import { RepoPicker } from '../new-session/RepoPicker'
 import { useDispatch, useStore } from '../store/use-store'
 import { accountOfRepo, nextResetAt, pressedRepoMeters } from '../usage/account-usage'
 import { useResetTick } from '../usage/use-reset-tick'
-import { Band, type BandOpeners } from './Band'
+import { Band } from './Band'
 import { FolderHead } from './FolderHead'
 import { toOverviewTotals } from './overview-totals'
 import { RepoTabs } from './RepoTabs'
@@ -21,14 +21,14 @@ import { useRepoTabs } from './use-repo-tabs'
 import { useVisibleList } from './use-visible-list'
 
 /** What other features do for the list; whatever isn't there yet offers nothing. */
-export interface OverviewPageProps extends BandOpeners {
+export interface OverviewPageProps {
   onLaunchTeam?(repoPath: string, options: TeamLaunchOptions): Promise<LaunchResult>
   /** Opens the settings of the account that a repository runs on. */
   onOpenSettings?(repoPath: string): void
 }
 
 /** The list of sessions. */
-export function OverviewPage({ onLaunchTeam, onOpenSettings, ...openers }: OverviewPageProps) {
+export function OverviewPage({ onLaunchTeam, onOpenSettings }: OverviewPageProps) {
   const cards = useStore(state => state.cards)
   const accounts = useStore(state => state.accounts)
   const picking = useStore(state => state.picking)
@@ -58,7 +58,6 @@ export function OverviewPage({ onLaunchTeam, onOpenSettings, ...openers }: Overv
     <div className="overview">
       <header className="overview-head">
         <Band
-          {...openers}
           totals={cards && totals}
           several={tabs.length > 1}
           canStart={!openFolder?.team}

@@ -1,5 +1,5 @@
 import type { CardData } from '../../shared/session/card'
-import { emptySession, type SessionView } from '../store/app-state'
+import { emptySession, type SessionView } from '../store/session-view'
 import { shownCard } from '../store/shown-card'
 import { useStore } from '../store/use-store'
 

@@ -1,8 +1,29 @@
-import type { AccountsSnapshot } from '../../shared/accounts/accounts'
+import type { AccountsSnapshot, AccountView } from '../../shared/accounts/accounts'
 import type { ClamshellStatus } from '../../shared/shell/clamshell'
 import type { SetupStatus } from '../../shared/shell/setup-status'
 import type { UpdateStatus } from '../../shared/shell/update'
 import type { AppState } from './app-state'
+
+export interface ApplicationState {
+  cheatsheet: boolean
+  updateStatus: UpdateStatus | null
+  clamshell: ClamshellStatus | null
+  setup: SetupStatus | null
+  accounts: AccountView[]
+  loggingIn: string | null
+  /** Null until they are known. From the first pushed ones on, an answer is old. */
+  accountsFrom: 'answer' | 'push' | null
+}
+
+export const noApplication: ApplicationState = {
+  cheatsheet: false,
+  updateStatus: null,
+  clamshell: null,
+  setup: null,
+  accounts: [],
+  loggingIn: null,
+  accountsFrom: null,
+}
 
 /** What the main process tells about the application as a whole, and what lies over every screen. */
 export const applicationChanges = {

@@ -1,6 +1,15 @@
 import type { BriefView } from '../../shared/brief'
-import { type AppState, updateSession } from './app-state'
+import type { AppState } from './app-state'
 import { onlyDrawer } from './drawers'
+import { updateSession } from './update-session'
+
+export interface BriefsView {
+  /** By the question's request id. */
+  briefs: Readonly<Record<string, BriefView>>
+  briefOpen: string | null
+}
+
+export const noBriefs: BriefsView = { briefs: {}, briefOpen: null }
 
 /** The explainers of a session's questions, and their drawer. */
 export const briefChanges = {

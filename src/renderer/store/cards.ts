@@ -3,6 +3,17 @@ import type { AppState } from './app-state'
 import { keepEqual } from './keep-equal'
 import { visibleList } from './visible-list'
 
+export interface CardsState {
+  /** The most recently active first, as the main process sends them. Null until the first list. */
+  cards: CardData[] | null
+  /** The group whose folder is open in the list. */
+  openFolder: string | null
+  /** The new-session dialog is open. */
+  picking: boolean
+}
+
+export const noCards: CardsState = { cards: null, openFolder: null, picking: false }
+
 /** The list of sessions: its cards, and which of them the user looks at. */
 export const cardChanges = {
   cards(state: AppState, { cards: pushed }: { cards: CardData[] }): AppState {

@@ -1,12 +1,50 @@
+import type { Carryout, CommitRow } from '../../shared/changes'
 import type { DiffFile } from '../../shared/git/diff'
-import {
-  type AppState,
-  type CarryoutView,
-  type CommitDiffView,
-  type CommitsView,
-  type Station,
-  updateSession,
-} from './app-state'
+import type { AppState } from './app-state'
+import { updateSession } from './update-session'
+
+export interface ChangesView {
+  /** Uncommitted changes; null until read. */
+  diff: DiffFile[] | null
+  diffError: string | null
+  diffNotice: string | null
+  carryout: CarryoutView
+  commits: CommitsView
+  /** By sha. */
+  commitDiffs: Readonly<Record<string, CommitDiffView>>
+  /** Null: the one that the carry-out suggests. */
+  station: Station | null
+  /** The one commit whose diff is unfolded. */
+  commitOpen: string | null
+}
+
+export type Station = 'local' | 'unpushed' | 'commits' | 'pr'
+
+export type CarryoutView =
+  | { kind: 'loading' }
+  | { kind: 'ready'; carryout: Carryout }
+  /** The session has no worktree. */
+  | { kind: 'absent' }
+  | { kind: 'failed'; message: string }
+
+export type CommitsView =
+  | { kind: 'loading' }
+  | { kind: 'ready'; commits: CommitRow[] | null; notice: string | null }
+  | { kind: 'failed'; message: string }
+
+export type CommitDiffView =
+  { kind: 'loading' } | { kind: 'ready'; files: DiffFile[] } | { kind: 'failed'; message: string }
+
+export const noChanges: ChangesView = {
+  diff: null,
+  diffError: null,
+  diffNotice: null,
+  carryout: { kind: 'loading' },
+  commits: { kind: 'loading' },
+  commitDiffs: {},
+  station: null,
+  commitOpen: null,
+}
 
 /** What a session's changes tab shows, and the user's place in it. */
 export const changesTabChanges = {

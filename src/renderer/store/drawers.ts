@@ -1,7 +1,8 @@
 import type { CardData } from '../../shared/session/card'
-import { type AppState, updateSession } from './app-state'
+import type { AppState } from './app-state'
 import { type SettingsPage, scopeOf } from './settings-pages'
 import { shownCard } from './shown-card'
+import { updateSession } from './update-session'
 
 export type RepoRef = Pick<CardData, 'repo' | 'repoPath'>
 
@@ -15,6 +16,13 @@ export interface SettingsDrawer {
 
 /** What stands at the right of the window, over any screen. */
 export type Drawer = SettingsDrawer | { name: 'trash' | 'worktime' | 'workBoard' | 'github' }
+
+export interface DrawersState {
+  /** The one drawer at the right that belongs to no session. */
+  drawer: Drawer | null
+}
+
+export const noDrawers: DrawersState = { drawer: null }
 
 export const drawerChanges = {
   drawer(state: AppState, { drawer }: { drawer: Drawer | null }): AppState {

@@ -4,6 +4,18 @@ import { onlyDrawer } from './drawers'
 import { cardOf } from './shown-card'
 import { markSubSeen } from './sub-session'
 
+export interface FocusState {
+  /** The session on the screen; null for the list. Ask `shownCard` for what is really drawn. */
+  focusedId: string | null
+  /**
+   * The session last opened: the one on the screen, or the one the user comes from. With another one
+   * on the screen, that is only looked at in passing.
+   */
+  openedId: string | null
+}
+
+export const noFocus: FocusState = { focusedId: null, openedId: null }
+
 /** Which session is on the screen. */
 export const focusChanges = {
   /** `peek`: the user only looks at it in passing, and stays where the last opened one is. */

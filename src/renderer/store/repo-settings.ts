@@ -20,6 +20,14 @@ export interface RepoSettings {
   values: { readonly [Name in RepoSetting]?: Result<(typeof REPO_SETTINGS)[Name]> }
 }
 
+export interface RepoSettingsState {
+  /** Of the repository that the settings last turned to. */
+  repoSettings: RepoSettings | null
+  settingsRevision: number
+}
+
+export const noRepoSettings: RepoSettingsState = { repoSettings: null, settingsRevision: 0 }
+
 export const repoSettingsChanges = {
   /** Nothing of the last repository may stand under the name of this one. */
   repoSettingsOf(state: AppState, { repoPath }: { repoPath: string }): AppState {

@@ -7,7 +7,16 @@ import {
 import type { AppState } from './app-state'
 import { shownCard } from './shown-card'
 
-export const noRooms: { room: Room; roomMemory: RoomMemory } = {
+export interface RoomsState {
+  /** The new layout is on. Fixed as long as the page lives. */
+  nextUi: boolean
+  /** The room of the new layout that is on the screen. */
+  room: Room
+  roomMemory: RoomMemory
+}
+
+export const noRooms: RoomsState = {
+  nextUi: false,
   room: 'sessions',
   roomMemory: EMPTY_ROOM_MEMORY,
 }

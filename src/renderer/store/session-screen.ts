@@ -30,6 +30,8 @@ export const noScreen: SessionScreen = {
   askRun: false,
 }
 
+export const noSessionScreen: { screen: SessionScreen } = { screen: noScreen }
+
 export const sessionScreenChanges = {
   tab(state: AppState, { tab }: { tab: TabKey }): AppState {
     // The conversation is drawn anew afterwards, and would take an old wish for a new one.

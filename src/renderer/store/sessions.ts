@@ -4,7 +4,18 @@ import type { RecordedEvent } from '../../shared/session/events'
 import type { ComposerCommand } from '../../shared/session/slash-commands'
 import { missingIn } from '../history/missing-in'
 import { withoutResults } from '../row-memory/row-memory'
-import { type AppState, emptySession, updateSession, type ViewMemo } from './app-state'
+import type { AppState } from './app-state'
+import { emptySession, type SessionView, type ViewMemo } from './session-view'
+import { updateSession } from './update-session'
+
+export interface SessionsState {
+  /** One entry for each tracked session: only these hold a conversation. */
+  sessions: Readonly<Record<string, SessionView>>
+  /** What is left of views that were dropped for space while their card stays. */
+  viewMemos: Readonly<Record<string, ViewMemo>>
+}
+
+export const noSessions: SessionsState = { sessions: {}, viewMemos: {} }
 
 /** The views of tracked sessions: their beginning and end, and the conversation. */
 export const sessionChanges = {

@@ -1,32 +1,7 @@
 import { type AppState, initialState } from './app-state'
-import { applicationChanges } from './application'
-import { briefChanges } from './briefs'
-import { cardChanges } from './cards'
-import { changesTabChanges } from './changes-tab'
-import { drawerChanges } from './drawers'
-import { focusChanges } from './focus'
-import { repoSettingsChanges } from './repo-settings'
-import { repoTabChanges } from './repo-tabs'
-import { roomChanges, settleRoom } from './rooms'
-import { sessionScreenChanges, settleScreen } from './session-screen'
-import { sessionChanges } from './sessions'
-import { subSessionChanges } from './sub-session'
-
-/** Every change of the state, by name. A feature joins with one line. */
-const CHANGES = {
-  ...cardChanges,
-  ...repoTabChanges,
-  ...focusChanges,
-  ...roomChanges,
-  ...sessionScreenChanges,
-  ...sessionChanges,
-  ...changesTabChanges,
-  ...subSessionChanges,
-  ...briefChanges,
-  ...drawerChanges,
-  ...repoSettingsChanges,
-  ...applicationChanges,
-}
+import { CHANGES } from './changes'
+import { settleRoom } from './rooms'
+import { settleScreen } from './session-screen'
 
 type Changes = typeof CHANGES
 

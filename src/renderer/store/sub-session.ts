@@ -1,7 +1,15 @@
 import type { RecordedEvent } from '../../shared/session/events'
 import type { SubSessionView, SubState } from '../../shared/session/sub-session'
-import { type AppState, updateSession } from './app-state'
+import type { AppState } from './app-state'
 import { onlyDrawer } from './drawers'
+import { updateSession } from './update-session'
+
+/** `unread` counts what came while the branch wasn't in front of the user. */
+export interface SubBranch extends SubSessionView {
+  unread: number
+}
+
+export const noSub: { sub: SubBranch | null; subOpen: boolean } = { sub: null, subOpen: false }
 
 /** The read-only branch of a session, and its drawer. */
 export const subSessionChanges = {

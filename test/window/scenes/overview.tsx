@@ -44,15 +44,7 @@ export const scenes: Scenes = {
     },
     draw: () => (
       <WindowRoot>
-        <OverviewPage
-          onOpenWorktime={() => {}}
-          onOpenTrash={() => {}}
-          trashCount={4}
-          onSetup={() => {}}
-          setupAttention
-          onOpenAccounts={() => {}}
-          onLaunchTeam={async () => ({ ok: false, reason: 'Not here' })}
-        />
+        <OverviewPage onLaunchTeam={async () => ({ ok: false, reason: 'Not here' })} />
       </WindowRoot>
     ),
   },

@@ -1,5 +1,5 @@
 import type { IpcHandlers } from '../../shared/api-spec'
-import { setupHandlers } from '../setup/repo-setup-book'
+import { setupHandlers } from '../setup/handlers'
 import type { Orchestrator } from './orchestrator'
 
 /** The page's calls about sessions, groups and the trash; each names the one who answers it. */

@@ -3,6 +3,7 @@ import { isLocale } from '../../shared/i18n'
 import { type AppConfig, readOrder } from '../../shared/shell/config'
 import { toNextUi, toTheme } from '../../shared/shell/theme'
 import type { OpenConfig } from './config'
+import type { UpdateRunner } from './update-runner'
 
 /**
  * The page's calls about its own settings. They answer what is stored now; what the main process
@@ -23,5 +24,13 @@ export function configHandlers(config: OpenConfig) {
     setRepoTabOrder: order => write({ repoTabOrder: readOrder(order) }),
     getTeamSideOrder: () => config.current().teamSideOrder,
     setTeamSideOrder: order => write({ teamSideOrder: readOrder(order) }),
+  } satisfies Partial<IpcHandlers>
+}
+
+/** The page's calls about updates. */
+export function updateHandlers(updates: UpdateRunner) {
+  return {
+    getUpdateStatus: () => updates.status(),
+    runUpdate: () => updates.run(),
   } satisfies Partial<IpcHandlers>
 }

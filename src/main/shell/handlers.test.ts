@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { loadConfig, openConfig } from './config'
-import { configHandlers } from './config-handlers'
+import { configHandlers } from './handlers'
 
 test('whatever the page sends, the file holds a usable value, and the page reads it back', () => {
   const dir = mkdtempSync(join(tmpdir(), 'config-'))

@@ -1,0 +1,169 @@
+import type { BriefMark } from '../../shared/brief'
+import type { Overlap } from '../../shared/concierge/overlap'
+import type { ConciergePlan } from '../../shared/concierge/workflow'
+import type { SessionEvent } from '../../shared/session/events'
+import type { LedgerRow } from '../../shared/team/ledger'
+import type { MemoView } from '../../shared/team/memo'
+import type { WorkBoardView } from '../../shared/team/work-board'
+import type { TeamEnv, Variables } from '../driver/types'
+import type { SessionRuntime } from '../session/runtime'
+import type { TurnHolder, TurnListener, TurnStarter } from '../session/turn-book'
+
+// What the sessions' hub asks of each feature around it, and tells it.
+
+/** Everything about teams but their groups. */
+export interface TeamHub extends TurnStarter {
+  /** Null until sessions can run the `vantrel` command. */
+  team: TeamBook | null
+  /** Reads the ledgers of teams and goes on with what they say. */
+  restore(): Promise<unknown>
+  /** Waits again for the limits that held sessions when the application ended. */
+  rearmLimits(): void
+  dispose(): void
+  noteActivity(session: SessionRuntime): void
+  noteEvent(session: SessionRuntime, event: SessionEvent): void
+  noteHumanSend(session: SessionRuntime, text: string): void
+  limitResumeOf(sessionId: string): number | null
+  ledgerRows(groupId: string): LedgerRow[]
+  beforeSend(session: SessionRuntime, human: boolean): TeamSend
+  afterSend(session: SessionRuntime, text: string, sent: TeamSend): void
+  /** False when the parent leads no team; nothing has changed then. */
+  transferManager(parentId: string, childId: string): Promise<boolean>
+  revertManager(parentId: string, childId: string): Promise<unknown>
+  /** Ends what the team still had under way; its sessions are on their way to the trash. */
+  closeTeam(groupId: string): void
+  /** Before its process has ended: it may act on other sessions no more. */
+  forget(sessionId: string): void
+  /** After it has left the list. */
+  removed(sessionId: string): void
+  memberLimitChanged(): void
+}
+
+export interface TeamSend {
+  /** Goes before the human's words, to `claude` only. */
+  preface: string | null
+  /** The first instruction of a team's manager. */
+  firstForManager: boolean
+}
+
+export interface TeamBook extends TurnHolder, TurnListener {
+  envFor(session: SessionRuntime): TeamEnv
+  noteStarted(session: SessionRuntime): void
+  noteMemberStall(session: SessionRuntime, stall: MemberStall): void
+}
+
+export type MemberStall = { kind: 'exited' } | { kind: 'question'; question: string }
+
+/** What a team's manager promised. */
+export interface MemoBook {
+  open(sessionId: string): MemoView[]
+  noteHuman(sessionId: string, text: string, lastReply: string | null): void
+  moveOpen(fromId: string, toId: string): void
+  skipNextHuman(sessionId: string): void
+  cancelSkip(sessionId: string): void
+  forget(sessionId: string): Promise<unknown>
+}
+
+/** Goes on in a new conversation when a manager's is full. */
+export interface ContextRebuildBook extends TurnListener {
+  /** Whether the session is a team's manager. */
+  applies(session: SessionRuntime): boolean
+  noteEvent(session: SessionRuntime, event: SessionEvent): void
+  forget(sessionId: string): void
+}
+
+export interface WorkStatusBook extends TurnListener {
+  viewOf(session: SessionRuntime): WorkBoardView | null
+  forget(sessionId: string): void
+}
+
+/** The autopilot's runs. */
+export interface ConciergeRunBook extends TurnListener {
+  restore(): Promise<unknown>
+  dispose(): void
+  noteLost(sessionId: string, text: string): void
+  noteHumanSend(sessionId: string): void
+  noteHandoff(sessionId: string): void
+  forget(sessionId: string): void
+}
+
+/** What comes before an automatic run: the choice of skills, and the agreement on a spec. */
+export interface ConciergeBook extends TurnListener {
+  noteEvent(session: SessionRuntime, event: SessionEvent): void
+  forget(sessionId: string): void
+}
+
+/** Reads which skills an instruction is for. */
+export interface ConciergeRouter {
+  /** Names of the skills that only a person may call. */
+  userOnlySkills(configDir: string, cwd: string): Promise<ReadonlySet<string>>
+  /** The side run's answer as it is; rejects when there is none. */
+  ask(request: string, choices: SkillChoice[], env: Variables | undefined): Promise<string>
+  /** Null when the answer can't be read. */
+  readPlan(answer: string, choices: SkillChoice[]): ConciergePlan | null
+}
+
+export interface SkillChoice {
+  name: string
+  description: string
+  userOnly: boolean
+}
+
+export interface CiWatchBook extends TurnStarter, TurnHolder {
+  /** For the system prompt of a session whose checks are watched. */
+  hostNote(session: SessionRuntime): string | null
+  dispose(): void
+  forget(sessionId: string): void
+}
+
+export interface RemoteBook {
+  /** After every publication. */
+  reconcile(): void
+  /** What to wait for before the process may end; null when its link is off. */
+  release(session: SessionRuntime): Promise<unknown> | null
+}
+
+export interface OverlapBook extends TurnListener {
+  of(sessionId: string): Overlap | null
+  forget(sessionId: string): void
+}
+
+/** Card summaries and pages, written by side runs. */
+export interface DigestPipeline {
+  runCardSummary(session: SessionRuntime, env: Variables | undefined): void
+  abortCatchup(sessionId: string): void
+  discard(sessionId: string): void
+  /** The text of the session's newest spec page. */
+  specTextOf(session: SessionRuntime): Promise<string | null>
+}
+
+/** Explains the questions that sessions ask. */
+export interface BriefBook {
+  /** Returns at once and tells its own failures. */
+  start(session: SessionRuntime, requestId: string): void
+  cardOf(session: SessionRuntime): BriefMark | null
+  drop(sessionId: string): void
+}
+
+/** Texts written in the user's name. */
+export interface ComposeBook extends TurnStarter, TurnHolder {
+  forget(sessionId: string): void
+}
+
+export interface FeatureBooks {
+  teams: TeamHub
+  memos: MemoBook
+  rebuild: ContextRebuildBook
+  workStatus: WorkStatusBook
+  runs: ConciergeRunBook
+  concierge: ConciergeBook
+  router: ConciergeRouter
+  ciWatch: CiWatchBook
+  remote: RemoteBook
+  overlap: OverlapBook
+  digest: DigestPipeline
+  briefs: BriefBook
+  compose: ComposeBook
+  /** The turn that runs now, written out for a branch of the session; null when none runs. */
+  inFlightOf(session: SessionRuntime): Promise<string | null>
+}

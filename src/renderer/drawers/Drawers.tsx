@@ -1,0 +1,12 @@
+import type { ComponentType } from 'react'
+import type { Drawer } from '../store/drawers'
+import { useStore } from '../store/use-store'
+
+/** What can stand at the right, over any screen. What opens a drawer is drawn once it is here. */
+export const DRAWERS: Partial<Record<Drawer['name'], ComponentType>> = {}
+
+export function Drawers() {
+  const name = useStore(state => state.drawer?.name)
+  const Open = name && DRAWERS[name]
+  return Open ? <Open /> : null
+}
