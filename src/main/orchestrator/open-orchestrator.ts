@@ -48,7 +48,9 @@ export function openOrchestrator({ stateDir, config, ...deps }: OpenOrchestrator
       new SessionDriver(createProcessSpawner('claude', () => spawnEnv(options))),
     createTerminal: hooks => new SessionTerminal({ ...hooks, spawn: createPtySpawner() }),
     trashRetention: () => config.current().trashRetention,
-    ...{ slashCommands, defaultModel, models },
+    slashCommands,
+    defaultModel,
+    models,
     persistSlashCommands: (repoPath, commands) =>
       config.persist(stored => ({
         slashCommands: { ...stored.slashCommands, [repoPath]: commands },
