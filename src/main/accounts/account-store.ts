@@ -5,6 +5,7 @@ import {
   isDefaultAccount,
 } from '../../shared/accounts/accounts'
 import { asName, asRecord, asText } from '../../shared/read'
+import { Held } from '../stores/held'
 import { JsonFile, listUnder } from '../stores/json-file'
 
 interface Ledger {
@@ -20,9 +21,7 @@ interface Ledger {
  */
 export class AccountStore {
   private readonly file: JsonFile
-  private ledger: Ledger = { defaultId: '', accounts: [] }
-  /** What the file holds, to go back to when a write fails. */
-  private written = this.ledger
+  private readonly ledger = new Held<Ledger>({ defaultId: '', accounts: [] })
 
   constructor(filePath: string) {
     this.file = new JsonFile(filePath, 0o600)
@@ -35,20 +34,19 @@ export class AccountStore {
         `The AI accounts in ${this.file.path} could not be read. The file was set aside as ${this.file.path}.corrupt, and only the user's own login is known`,
       )
     }
-    this.ledger = {
+    this.ledger.set({
       defaultId: asText(asRecord(value).defaultId),
       accounts: listUnder(value, 'accounts').flatMap(readAccount),
-    }
-    this.written = this.ledger
+    })
   }
 
   /** What a repository without an account of its own runs on. */
   fallback(): Account {
-    return this.get(this.ledger.defaultId) ?? defaultAccount()
+    return this.get(this.ledger.value.defaultId) ?? defaultAccount()
   }
 
   list(): Account[] {
-    return [defaultAccount(), ...this.ledger.accounts]
+    return [defaultAccount(), ...this.ledger.value.accounts]
   }
 
   get(id: string): Account | null {
@@ -56,39 +54,33 @@ export class AccountStore {
   }
 
   setDefault(id: string): Promise<void> {
-    return this.change({ ...this.ledger, defaultId: id === DEFAULT_ACCOUNT_ID ? '' : id })
+    return this.change({ ...this.ledger.value, defaultId: id === DEFAULT_ACCOUNT_ID ? '' : id })
   }
 
   async add(account: Account): Promise<void> {
     if (isDefaultAccount(account)) return
-    await this.change({ ...this.ledger, accounts: [...this.without(account.id), account] })
+    await this.change({ ...this.ledger.value, accounts: [...this.without(account.id), account] })
   }
 
   async remove(id: string): Promise<void> {
     const accounts = this.without(id)
-    if (accounts.length === this.ledger.accounts.length) return
-    await this.change({ ...this.ledger, accounts })
+    if (accounts.length === this.ledger.value.accounts.length) return
+    await this.change({ ...this.ledger.value, accounts })
   }
 
   private without(id: string): Account[] {
-    return this.ledger.accounts.filter(account => account.id !== id)
+    return this.ledger.value.accounts.filter(account => account.id !== id)
   }
 
-  private async change(next: Ledger): Promise<void> {
-    this.ledger = next
+  private change(next: Ledger): Promise<void> {
     const { defaultId, accounts } = next
-    try {
-      await this.file.queue(async () => {
+    return this.ledger.change(next, () =>
+      this.file.queue(async () => {
         const rows = await this.withEdits(accounts)
         const content = { ...(defaultId !== '' && { defaultId }), accounts: rows }
         await this.file.replace(JSON.stringify(content, null, 2))
-      })
-      this.written = next
-    } catch (error) {
-      // A later change holds this one too, and its own write decides about both.
-      if (this.ledger === next) this.ledger = this.written
-      throw error
-    }
+      }),
+    )
   }
 
   /**
@@ -102,10 +94,11 @@ export class AccountStore {
     if (found.kind === 'damaged') await this.file.setAside(found)
     if (found.kind !== 'read') return accounts
     const rows = listUnder(found.value, 'accounts').flatMap(readAccount)
-    const known = new Set([...this.written.accounts, ...accounts].map(({ id }) => id))
+    const written = this.ledger.sure.accounts
+    const known = new Set([...written, ...accounts].map(({ id }) => id))
     const edited = accounts.map(account => {
       // What this change brings is newer than the file.
-      if (!this.written.accounts.includes(account)) return account
+      if (!written.includes(account)) return account
       const row = rows.find(({ id }) => id === account.id)
       const hasVariables = account.kind === 'bedrock' && row?.kind === 'bedrock'
       return hasVariables ? { ...account, env: row.env } : account

@@ -1,7 +1,7 @@
 import { t } from '../../shared/i18n'
+import { parseJsonObject } from '../../shared/json-in-text'
 import { asRecord, asText } from '../../shared/read'
 import { ForkWriter } from './fork-writer'
-import { parseJsonObject } from './json-in-text'
 import type { ClaudeDriver, ForkInput, HandoffWriting } from './types'
 
 /** Both attempts together. The branch reads code before it writes. */

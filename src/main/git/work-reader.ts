@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import type { Carryout, CommitList, DiffText } from '../../shared/changes'
 import { branchOf } from '../../shared/git/branches'
 import { t } from '../../shared/i18n'
-import { defaultRunner, type GitRun, type GitRunner } from './git-runner'
+import { GitReader } from './git-reader'
+import type { GitRun } from './git-runner'
 
 /** File names as they are, not as escaped bytes. */
 const PLAIN_NAMES = ['-c', 'core.quotePath=false']
@@ -33,9 +34,7 @@ const SHA = /^[0-9a-f]{4,40}$/
  * Answers that may be missing are null. What would claim "nothing there" when it can't be read
  * (`hasWork`, `carryout`, the diffs) rejects with the sentence for the user.
  */
-export class WorkReader {
-  constructor(protected readonly run: GitRunner = defaultRunner) {}
-
+export class WorkReader extends GitReader {
   /** The default branch as `git clone` noted it, with "origin/"; null without such a note. */
   defaultBranchRef(repoPath: string): Promise<string | null> {
     return this.target('refs/remotes/origin/HEAD', 'refs/remotes/', repoPath)
@@ -266,26 +265,6 @@ export class WorkReader {
     const tip = await this.baseTip(repoPath, worktreePath, baseBranch)
     if (tip === null) return null
     return (await this.changedNames(worktreePath, `HEAD...${tracking(tip)}`))?.sort() ?? null
-  }
-
-  protected headBranch(worktreePath: string): Promise<string | null> {
-    return this.target('HEAD', 'refs/heads/', worktreePath)
-  }
-
-  /** Git's own short form isn't the name once a tag or another branch is called alike. */
-  private async target(ref: string, place: string, cwd: string): Promise<string | null> {
-    const full = await this.ask(['symbolic-ref', ref], cwd)
-    return full?.startsWith(place) ? full.slice(place.length) : null
-  }
-
-  protected async resolves(ref: string, cwd: string): Promise<boolean> {
-    return (await this.run(['rev-parse', '--verify', '--quiet', ref], cwd)).code === 0
-  }
-
-  /** The answer of a command that prints one thing; null when it fails or prints nothing. */
-  protected async ask(args: string[], cwd: string): Promise<string | null> {
-    const run = await this.run(args, cwd)
-    return (run.code === 0 && run.stdout.trim()) || null
   }
 
   private mergeBase(ref: string, worktreePath: string): Promise<string | null> {

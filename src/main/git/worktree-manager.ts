@@ -1,11 +1,12 @@
 import { readdir, realpath, rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { branchOf, legacyBranchOf, sortBranches } from '../../shared/git/branches'
+import { branchOf, sortBranches } from '../../shared/git/branches'
 import { t } from '../../shared/i18n'
 import type { BranchList } from '../../shared/repos'
 import { type ActionResult, messageOf } from '../../shared/result'
 import { defaultRunner, type GitRun, type GitRunner, quickRunner } from './git-runner'
 import { endCheckoutsOf } from './orphans'
+import { SessionBranches } from './session-branches'
 import { dropSubmodules, keepSubmodules, returnSubmodules } from './submodules'
 import { tracking, WorkReader } from './work-reader'
 import { deleteAside, mainCloneOf, moveAside, stateOf } from './worktree-folder'
@@ -40,6 +41,7 @@ export type DiscardResult =
  */
 export class WorktreeManager extends WorkReader {
   private readonly writes = new Map<string, Promise<unknown>>()
+  private readonly branches: SessionBranches
 
   constructor(
     private readonly root: string,
@@ -47,6 +49,7 @@ export class WorktreeManager extends WorkReader {
     private readonly runQuick: GitRunner = quickRunner,
   ) {
     super(run)
+    this.branches = new SessionBranches(run)
   }
 
   serial<T>(repoPath: string, op: () => Promise<T>): Promise<T> {
@@ -78,13 +81,14 @@ export class WorktreeManager extends WorkReader {
       if (found === 'worktree') return kept
       // A start that was broken off may have left its branch, which git wouldn't make again.
       const hadBranch =
-        (await this.branchExists(repoPath, branch)) && !(await this.dropUntouched(repoPath, branch))
+        (await this.branches.exists(repoPath, branch)) &&
+        !(await this.branches.dropUntouched(repoPath, branch))
       const args = ['worktree', 'add', path, '-b', branch, ...(start ? [start] : []), '--quiet']
       const run = await this.run(args, repoPath, { timeoutMs: CHECKOUT_MS })
       if (run.code === 0) return { path, branch, made: true }
       // Left behind, either would fail or fool the next attempt.
       const cleared = found === 'other' || (await this.clearHalf(repoPath, path))
-      if (cleared && !hadBranch) await this.dropUntouched(repoPath, branch)
+      if (cleared && !hadBranch) await this.branches.dropUntouched(repoPath, branch)
       const why = run.stderr.trim() || (await this.whySilent(repoPath))
       throw new Error(t.session.worktree.createFailed(why))
     })
@@ -110,7 +114,7 @@ export class WorktreeManager extends WorkReader {
   }
 
   branchExists(repoPath: string, branch: string): Promise<boolean> {
-    return this.resolves(`refs/heads/${branch}`, repoPath)
+    return this.branches.exists(repoPath, branch)
   }
 
   /**
@@ -144,13 +148,13 @@ export class WorktreeManager extends WorkReader {
         branch = await this.leftBranch(repoPath, name, path, stands ? undefined : keptBranch)
       } else {
         // An orphan branch doesn't exist before its first commit: a restore would never find it.
-        const isBorn = await this.branchExists(repoPath, head)
-        branch = isBorn ? head : await this.givenBranch(repoPath, name)
+        const isBorn = await this.branches.exists(repoPath, head)
+        branch = isBorn ? head : await this.branches.given(repoPath, name)
       }
       const looseBranch =
-        stands && head === null ? await this.keepDetached(repoPath, path, branch) : null
-      const own = await this.ownBranch(repoPath, name)
-      const purgeBranch = own ?? (await this.renamedOwn(repoPath, name, branch))
+        stands && head === null ? await this.branches.keepDetached(repoPath, path, branch) : null
+      const own = await this.branches.own(repoPath, name)
+      const purgeBranch = own ?? (await this.branches.renamedOwn(repoPath, name, branch))
       const refusal = await this.takeAway(repoPath, path)
       return refusal === null
         ? { removed: true, branch, purgeBranch, ...(looseBranch && { looseBranch }) }
@@ -187,15 +191,15 @@ export class WorktreeManager extends WorkReader {
 
   deleteBranch(repoPath: string, branch: string): Promise<ActionResult> {
     return this.serial(repoPath, async () => {
-      if (!(await this.branchExists(repoPath, branch))) {
+      if (!(await this.branches.exists(repoPath, branch))) {
         const failure = await this.gitFailure()
         if (failure === null) return { ok: true }
         return { ok: false, reason: t.session.worktree.branchDeleteFailed(branch, failure) }
       }
-      let run = await this.dropBranch(repoPath, branch)
+      let run = await this.branches.drop(repoPath, branch)
       // Git keeps a branch whose worktree it believes to exist.
       if (run.code !== 0 && (await this.clearDead(repoPath, null, branch))) {
-        run = await this.dropBranch(repoPath, branch)
+        run = await this.branches.drop(repoPath, branch)
       }
       if (run.code !== 0) {
         const reason = t.session.worktree.branchDeleteFailed(branch, run.stderr.trim())
@@ -223,7 +227,7 @@ export class WorktreeManager extends WorkReader {
       } catch (error) {
         return { ok: false, reason: messageOf(error) }
       }
-      if (!(await this.branchExists(repoPath, branch))) {
+      if (!(await this.branches.exists(repoPath, branch))) {
         return { ok: false, reason: t.session.worktree.branchMissing(branch) }
       }
       await this.clearDead(repoPath, path, branch)
@@ -285,7 +289,7 @@ export class WorktreeManager extends WorkReader {
           // A new session may bear that name by now.
           if (!isKnown(name) && (await this.isUntouched(path, name))) {
             await this.takeAway(repoPath, path)
-            await this.dropUntouched(repoPath, branchOf(name))
+            await this.branches.dropUntouched(repoPath, branchOf(name))
           }
         })
       }
@@ -300,7 +304,7 @@ export class WorktreeManager extends WorkReader {
     const status = await this.run(['status', '--porcelain', ...all], path)
     if (status.code !== 0 || status.stdout !== '') return false
     const branch = branchOf(name)
-    return (await this.headBranch(path)) === branch && (await this.isNew(path, branch))
+    return (await this.headBranch(path)) === branch && (await this.branches.isNew(path, branch))
   }
 
   private async startPointOf(repoPath: string, baseBranch: string | null): Promise<string | null> {
@@ -339,92 +343,7 @@ export class WorktreeManager extends WorkReader {
     keptBranch?: string,
   ): Promise<string> {
     const known = (await this.registration(repoPath, worktreePath))?.branch ?? keptBranch
-    return known ?? this.givenBranch(repoPath, name)
-  }
-
-  /** The branch the session was given, whatever it is called now. */
-  private async givenBranch(repoPath: string, name: string): Promise<string> {
-    const own = await this.ownBranch(repoPath, name)
-    return own ?? (await this.newNameOf(repoPath, branchOf(name))) ?? branchOf(name)
-  }
-
-  /** The branch the session was given, while it still has that name. */
-  private async ownBranch(repoPath: string, name: string): Promise<string | null> {
-    for (const branch of [branchOf(name), legacyBranchOf(name)]) {
-      if (await this.branchExists(repoPath, branch)) return branch
-    }
-    return null
-  }
-
-  /** The branch, if it is the session's own under a new name; never one it only switched to. */
-  private async renamedOwn(repoPath: string, name: string, branch: string): Promise<string | null> {
-    const log = await this.reflog(repoPath, branch)
-    const renamed = [branchOf(name), legacyBranchOf(name)].some(own =>
-      log.some(line => line.includes(`renamed refs/heads/${own} to`)),
-    )
-    return renamed ? branch : null
-  }
-
-  /** What a branch that was renamed is called now. */
-  private async newNameOf(repoPath: string, branch: string): Promise<string | null> {
-    const renamed = `--grep-reflog=renamed refs/heads/${branch} to`
-    const args = ['log', '--walk-reflogs', '--branches', renamed, '--max-count=1', '--format=%gD']
-    const entry = await this.ask(args, repoPath)
-    return entry?.replace(/@\{.*$/s, '').replace(/^refs\/heads\//, '') ?? null
-  }
-
-  /**
-   * Commits made on no branch would go with the worktree. Those that go on from the session's
-   * branch join it. Others, as of a rebase in the middle, get a branch, which is answered.
-   */
-  private async keepDetached(
-    repoPath: string,
-    path: string,
-    branch: string,
-  ): Promise<string | null> {
-    const goesOn =
-      !(await this.branchExists(repoPath, branch)) ||
-      (await this.run(['merge-base', '--is-ancestor', `refs/heads/${branch}`, 'HEAD'], path))
-        .code === 0
-    // Git refuses while a worktree stands on the branch, or is rebasing it.
-    if (goesOn && (await this.run(['branch', '--force', branch, 'HEAD'], path)).code === 0) {
-      return null
-    }
-    const refs = ['refs/heads', 'refs/remotes', 'refs/tags']
-    const isKept = await this.ask(['for-each-ref', '--count=1', '--contains=HEAD', ...refs], path)
-    if (isKept !== null) return null
-    const loose = `${branch}-${await this.ask(['rev-parse', '--short', 'HEAD'], path)}`
-    const made = await this.run(['branch', '--no-track', loose, 'HEAD'], path)
-    return made.code === 0 ? loose : null
-  }
-
-  /**
-   * Deletes the branch of a broken-off start, and answers whether it did. A kept branch of that name
-   * has a history, or commits that are nowhere else.
-   */
-  private async dropUntouched(repoPath: string, branch: string): Promise<boolean> {
-    if (!(await this.isNew(repoPath, branch))) return false
-    const others = [`--exclude=${branch}`, '--branches', '--remotes', '--tags']
-    const args = ['rev-list', '--max-count=1', `refs/heads/${branch}`, '--not', ...others]
-    const own = await this.run(args, repoPath)
-    if (own.code !== 0 || own.stdout !== '') return false
-    return (await this.dropBranch(repoPath, branch)).code === 0
-  }
-
-  private async isNew(cwd: string, branch: string): Promise<boolean> {
-    const log = await this.reflog(cwd, branch)
-    return log.length === 1 && log[0]!.startsWith('branch: Created from')
-  }
-
-  private async reflog(repoPath: string, branch: string): Promise<string[]> {
-    const args = ['reflog', 'show', '--format=%gs', `refs/heads/${branch}`, '--']
-    const run = await this.run(args, repoPath)
-    // A line may be empty: a commit that was put on the branch without a word.
-    return run.code === 0 ? run.stdout.split('\n').slice(0, -1) : []
-  }
-
-  private dropBranch(repoPath: string, branch: string): Promise<GitRun> {
-    return this.run(['branch', '-D', '--', branch], repoPath)
+    return known ?? this.branches.given(repoPath, name)
   }
 
   /**

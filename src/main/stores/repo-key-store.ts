@@ -1,4 +1,5 @@
 import { asName, asRecord } from '../../shared/read'
+import { Held } from './held'
 import { JsonFile } from './json-file'
 
 /**
@@ -7,7 +8,7 @@ import { JsonFile } from './json-file'
  */
 export class RepoKeyStore {
   private readonly file: JsonFile
-  private values = new Map<string, string>()
+  private readonly values = new Held<ReadonlyMap<string, string>>(new Map())
 
   constructor(path: string) {
     this.file = new JsonFile(path)
@@ -15,54 +16,38 @@ export class RepoKeyStore {
 
   async load(): Promise<void> {
     const { value } = await this.file.load()
-    for (const [key, stored] of Object.entries(asRecord(asRecord(value).repos))) {
+    const rows = Object.entries(asRecord(asRecord(value).repos)).flatMap(([key, stored]) => {
       const text = asName(stored)
-      if (key !== '' && text !== null) this.values.set(key, text)
-    }
+      return key !== '' && text !== null ? [[key, text] as const] : []
+    })
+    this.values.set(new Map(rows))
   }
 
   get(key: string): string | null {
-    return this.values.get(key) ?? null
+    return this.values.value.get(key) ?? null
   }
 
   entries(): Record<string, string> {
-    return Object.fromEntries(this.values)
+    return Object.fromEntries(this.values.value)
   }
 
   keysFor(value: string): string[] {
-    return [...this.values].filter(([, held]) => held === value).map(([key]) => key)
+    return [...this.values.value].filter(([, held]) => held === value).map(([key]) => key)
   }
 
   /** The empty text removes the row. */
   async set(key: string, value: string): Promise<void> {
-    const previous = this.get(key)
-    this.keep(key, value)
-    try {
-      await this.write()
-    } catch (error) {
-      // A later change of the same key stands.
-      if ((this.get(key) ?? '') === value) this.keep(key, previous ?? '')
-      throw error
-    }
+    const next = new Map(this.values.value)
+    if (value === '') next.delete(key)
+    else next.set(key, value)
+    await this.values.change(next, () => this.write())
   }
 
   /** Removes every row of a value whose meaning is gone, such as a removed account. */
   async forget(value: string): Promise<void> {
     if (this.keysFor(value).length === 0) return
-    const previous = this.values
-    const next = new Map([...previous].filter(([, held]) => held !== value))
-    this.values = next
-    try {
-      await this.write()
-    } catch (error) {
-      if (this.values === next) this.values = previous
-      throw error
-    }
-  }
-
-  private keep(key: string, value: string): void {
-    if (value === '') this.values.delete(key)
-    else this.values.set(key, value)
+    const next = new Map([...this.values.value].filter(([, held]) => held !== value))
+    await this.values.change(next, () => this.write())
   }
 
   private write(): Promise<void> {

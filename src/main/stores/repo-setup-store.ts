@@ -5,12 +5,13 @@ import {
   normalizeRepoSetup,
   type RepoSetup,
 } from '../../shared/setup/repo-setup'
+import { Held } from './held'
 import { JsonFile } from './json-file'
 
 /** `repo-setup.json`: how new worktrees are prepared, by the main clone's path. */
 export class RepoSetupStore {
   private readonly file: JsonFile
-  private readonly setups = new Map<string, RepoSetup>()
+  private readonly setups = new Held<ReadonlyMap<string, RepoSetup>>(new Map())
 
   constructor(path: string) {
     this.file = new JsonFile(path)
@@ -18,31 +19,20 @@ export class RepoSetupStore {
 
   async load(): Promise<void> {
     const { value } = await this.file.load()
-    for (const [repoPath, stored] of Object.entries(asRecord(asRecord(value).repos))) {
-      this.keep(repoPath, normalizeRepoSetup(stored))
-    }
+    const rows = Object.entries(asRecord(asRecord(value).repos))
+    const setups = rows.map(([path, stored]) => [path, normalizeRepoSetup(stored)] as const)
+    this.setups.set(new Map(setups.filter(([, setup]) => !isEmptyRepoSetup(setup))))
   }
 
   get(repoPath: string): Readonly<RepoSetup> {
-    return this.setups.get(repoPath) ?? EMPTY_REPO_SETUP
+    return this.setups.value.get(repoPath) ?? EMPTY_REPO_SETUP
   }
 
   async set(repoPath: string, setup: RepoSetup): Promise<void> {
-    const previous = this.get(repoPath)
-    const next = normalizeRepoSetup(setup)
-    this.keep(repoPath, next)
-    const kept = this.get(repoPath)
-    try {
-      await this.file.write({ repos: Object.fromEntries(this.setups) })
-    } catch (error) {
-      // A later change of the same repository stands.
-      if (this.get(repoPath) === kept) this.keep(repoPath, previous)
-      throw error
-    }
-  }
-
-  private keep(repoPath: string, setup: RepoSetup): void {
-    if (isEmptyRepoSetup(setup)) this.setups.delete(repoPath)
-    else this.setups.set(repoPath, setup)
+    const wanted = normalizeRepoSetup(setup)
+    const next = new Map(this.setups.value)
+    if (isEmptyRepoSetup(wanted)) next.delete(repoPath)
+    else next.set(repoPath, wanted)
+    await this.setups.change(next, () => this.file.write({ repos: Object.fromEntries(next) }))
   }
 }

@@ -72,6 +72,7 @@ function AccountOfOne({ repoPath, disabled = false, onSaving }: RepoAccountField
         placeholder={untilRepo ? t.nextSideA.accountUntilRepo : ''}
         candidates={query => accountRows(accounts, query)}
         keyOf={account => account.id}
+        labelOf={account => account.label}
         renderRow={account => <AccountRow account={account} />}
         selectedKey={shownId}
         onPick={account => pick(account.id)}

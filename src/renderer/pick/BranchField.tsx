@@ -50,7 +50,7 @@ function BranchesOfOne({ repoPath, value, onChange, onSubmit, disabled }: Branch
       placeholder={shown}
       candidates={query => branchRows(list?.branches ?? [], query, defaultLabel)}
       keyOf={row => row.label}
-      renderRow={row => row.label}
+      labelOf={row => row.label}
       selectedKey={value ?? defaultLabel}
       onOpen={read}
       onPick={row => onChange(row.branch)}

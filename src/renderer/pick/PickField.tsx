@@ -28,7 +28,10 @@ export interface PickFieldProps<Row> {
   initialQuery?: string
   candidates(query: string): Row[]
   keyOf(row: Row): string
-  renderRow(row: Row): ReactNode
+  /** What the row is called: typed whole, it means that row. */
+  labelOf(row: Row): string
+  /** How it is drawn, where its name alone won't do. */
+  renderRow?(row: Row): ReactNode
   selectedKey: string | null
   onOpen?(): void
   onPick(row: Row): void
@@ -106,10 +109,6 @@ export function PickField<Row>(props: PickFieldProps<Row>) {
   )
 }
 
-function isText(content: ReactNode, text: string): boolean {
-  return typeof content === 'string' && content.toLowerCase() === text.trim().toLowerCase()
-}
-
 function isEmpty(value: ReactNode): boolean {
   return value === '' || value === null || value === undefined || value === false
 }
@@ -122,7 +121,7 @@ interface OpenFieldProps<Row> {
 }
 
 function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
-  const { name, label, value, placeholder, keyOf, renderRow, selectedKey, inputRef } = field
+  const { name, label, value, placeholder, keyOf, labelOf, selectedKey, inputRef } = field
   const { onPick, onSubmit, loading, loadingText, note, emptyText, disabled } = field
   const [query, setQuery] = useState(firstQuery)
   /** Where the user moved the highlight to; null until then. */
@@ -134,7 +133,7 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
   const rows = field.candidates(query)
   const chosen = rows.findIndex(row => keyOf(row) === selectedKey)
   // A whole name means that one, not the first that contains it: Enter would start in another repository.
-  const names = rows.map(row => isText(renderRow(row), query))
+  const names = rows.map(row => labelOf(row).toLowerCase() === query.trim().toLowerCase())
   const named = names[chosen] ? chosen : names.indexOf(true)
   const likely = named < 0 ? Math.max(chosen, 0) : named
   // Worked out at every drawing, so that the highlight and the rows never belong to different ones.
@@ -239,7 +238,7 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
               onClick={() => pick(row)}
               {...handle('option')}
             >
-              {renderRow(row)}
+              {field.renderRow ? field.renderRow(row) : labelOf(row)}
             </button>
           ))}
         </div>

@@ -36,7 +36,7 @@ export function RepoField({ value, onChange, initialOpen = true, ...rest }: Repo
       initialOpen={initialOpen}
       candidates={query => repoRows(list?.entries ?? [], query)}
       keyOf={repo => repo.path}
-      renderRow={repo => repo.label}
+      labelOf={repo => repo.label}
       selectedKey={value?.path ?? null}
       onPick={onChange}
       loading={list === null}

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { parseHandoffPrompt } from './handoff-writer'
 import { parseJsonObject } from './json-in-text'
+import { asRecord, asText } from './read'
 
 const P = '{"prompt": "Go"}'
 
@@ -19,10 +19,12 @@ test.each([
   ['nothing but blanks', '{"prompt": "  "}', null],
   ['no object', 'Sorry.', null],
 ])('finds the instruction with %s', (_, answer, prompt) => {
-  expect(parseHandoffPrompt(answer)).toBe(prompt)
+  expect(parseJsonObject(answer, value => asText(asRecord(value).prompt).trim() || null)).toBe(
+    prompt,
+  )
 })
 
-describe('hostile text costs linear time', () => {
+describe('hostile text ends soon', () => {
   const N = 20_000
   test.each([
     ['opened braces', '{'.repeat(N)],
@@ -34,6 +36,6 @@ describe('hostile text costs linear time', () => {
   ])('%s', (_, text) => {
     const started = performance.now()
     expect(parseJsonObject(text, () => null)).toBeNull()
-    expect(performance.now() - started).toBeLessThan(10_000)
+    expect(performance.now() - started).toBeLessThan(5_000)
   })
 })
