@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:
 import { delimiter, dirname, join, resolve } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { FOOTER, LABELS, PRICES, SKILL, START } from './files.mjs'
-import { SCENARIO } from './stories.mjs'
+import { FEATURES, SCENARIO } from './stories.mjs'
 
 const PERSON = 'Sample Person <sample@example.com>'
 const MARK = '.vantrel-sample'
@@ -42,7 +42,10 @@ export function makeSample(root) {
     git(['clone', '-q', pathToFileURL(origin).href, join(code, name)])
   }
   writeFileSync(join(code, 'teahouse', '.env.local'), 'GREETING_COLOR=green\n')
-  writeFileSync(github, `${JSON.stringify(pretendedGithub(originOf), null, 2)}\n`)
+  const pretended = pretendedGithub(originOf)
+  const state = join(home, '.vantrel')
+  for (const { prepare } of FEATURES) prepare?.({ home, state, github: pretended })
+  writeFileSync(github, `${JSON.stringify(pretended, null, 2)}\n`)
   writeFileSync(claude, `${JSON.stringify(SCENARIO, null, 2)}\n`)
 
   const beside = path => fileURLToPath(new URL(path, import.meta.url))
@@ -51,7 +54,7 @@ export function makeSample(root) {
     PATH: [beside('../stand-ins/bin'), dirname(process.execPath), process.env.PATH]
       .filter(Boolean)
       .join(delimiter),
-    VANTREL_HOME: join(home, '.vantrel'),
+    VANTREL_HOME: state,
     VANTREL_SAMPLE: beside('fill.mjs'),
     QUORL_HOME: undefined,
     STANDIN_GITHUB: github,

@@ -4,6 +4,7 @@ import { dirname, join, resolve } from 'node:path'
 import { leave } from '../lib/leave.mjs'
 import { contextUsage } from './controls.mjs'
 import { modelId } from './models.mjs'
+import { knownAnswer } from './prompts.mjs'
 import { LANGUAGES, LONG, PLACE } from './sayings.mjs'
 import { shell } from './shell.mjs'
 import { skills } from './skills.mjs'
@@ -44,6 +45,10 @@ function ask(...questions) {
 
 /** @param {import('./turn.mjs').Turn} turn */
 export async function answerInstruction(turn) {
+  const known = knownAnswer(turn.prompt)
+  if (known !== undefined) {
+    return turn.say(typeof known === 'object' ? JSON.stringify(known) : known)
+  }
   const text = wish(turn.prompt)
   const ja = /[ぁ-んァ-ヶ一-龠]/.test(text)
   const [, name, rest] = /^\/([\w:-]+)\s*([\s\S]*)$/.exec(text) ?? []

@@ -1,6 +1,7 @@
 import { pace, sleep } from '../lib/pace.mjs'
 import { pickRule } from '../lib/rules.mjs'
 import { Conversation } from './conversation.mjs'
+import { knownAnswer } from './prompts.mjs'
 import { flushed, runSteps } from './steps.mjs'
 
 /**
@@ -19,10 +20,7 @@ export async function sideRun(flags, transcript, prompt, scenario) {
   await runSteps(null, rule.steps ?? [])
 
   const schema = flags['json-schema'] ? JSON.parse(String(flags['json-schema'])) : null
-  const structured =
-    rule.structured ?? (schema && !rule.error ? fromSchema(schema, 'answer') : undefined)
-  const text =
-    rule.error ?? rule.text ?? (structured ? JSON.stringify(structured) : plainAnswer(prompt))
+  const { text, structured } = answerTo(asked, rule, schema)
   const failed = rule.error !== undefined
   const format = flags['output-format'] ?? 'text'
   const conversation = new Conversation(flags, transcript)
@@ -80,6 +78,19 @@ async function stream(conversation, text, structured) {
   const usage = { input_tokens: 900, cache_creation_input_tokens: 0, cache_read_input_tokens: 0 }
   const message = { role: 'assistant', model: conversation.model, content: [content], usage }
   conversation.write({ type: 'assistant', message, parent_tool_use_id: null })
+}
+
+/** The scenario's answer, else the one that was taught it, else anything of the right shape. */
+function answerTo(prompt, rule, schema) {
+  if (rule.error !== undefined) return { text: rule.error }
+  const answer =
+    rule.structured ??
+    rule.text ??
+    knownAnswer(prompt) ??
+    (schema ? fromSchema(schema, 'answer') : plainAnswer(prompt))
+  if (typeof answer !== 'object') return { text: answer }
+  const structured = schema || rule.structured ? answer : undefined
+  return { text: JSON.stringify(answer), structured }
 }
 
 const plainAnswer = prompt =>

@@ -1,0 +1,24 @@
+import { readdirSync } from 'node:fs'
+
+/**
+ * What the stand-in answers to a prompt that the application itself writes. Each feature has a file
+ * in `prompts`, whose `PROMPTS` lists its own.
+ * @typedef {object} KnownPrompt
+ * @property {string[]} lines a line that only this prompt has, in each language
+ * @property {(prompt: string, ja: boolean) => string | object} answer an object is meant as JSON
+ */
+
+const folder = new URL('./prompts/', import.meta.url)
+const files = readdirSync(folder).filter(name => name.endsWith('.mjs'))
+const modules = await Promise.all(files.map(name => import(new URL(name, folder).href)))
+/** @type {KnownPrompt[]} */
+const known = modules.flatMap(({ PROMPTS }) => PROMPTS)
+
+/**
+ * Undefined for a prompt that nobody taught it.
+ * @param {string} prompt
+ */
+export function knownAnswer(prompt) {
+  const found = known.find(({ lines }) => lines.some(line => prompt.includes(line)))
+  return found?.answer(prompt, /[ぁ-んァ-ヶ]/.test(prompt))
+}
