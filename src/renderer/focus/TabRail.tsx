@@ -1,12 +1,16 @@
 import './tab-rail.css'
 import type { ReactNode, Ref } from 'react'
+import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { isAsked } from '../../shared/session/card-rules'
+import { toSubMark } from '../../shared/session/sub-session'
 import { isOpenTab, TABS, type TabKey, tabLabel } from '../../shared/session/tabs'
 import { Icon } from '../icons/Icon'
-import { Halo } from '../motion/marks'
+import { Beat, Halo } from '../motion/marks'
 import { NameTag } from '../name-tag/NameTag'
+import { SESSION_DRAWERS } from '../session/SessionOverlays'
 import type { SessionActions } from '../session/session-actions'
+import { useSessionView } from '../session/use-focused'
 import { RemoveButton } from '../session-remove/RemoveButton'
 import { removeKindOf } from '../session-remove/remove-words'
 
@@ -46,6 +50,9 @@ export function TabRail({ card, tab, changeCount, onSelect, actions, removeRef }
             {tabLabel(key)}
           </NameTag>
         ))}
+      {card.state !== 'pending' && SESSION_DRAWERS.sub && (
+        <SubButton sessionId={card.sessionId} actions={actions} />
+      )}
       <RemoveButton
         key={card.sessionId}
         ref={removeRef}
@@ -54,6 +61,37 @@ export function TabRail({ card, tab, changeCount, onSelect, actions, removeRef }
         countUncommitted={actions.uncommittedFiles}
       />
     </nav>
+  )
+}
+
+/** Opens the branch's drawer, and closes it: the drawer leaves this button in sight. */
+function SubButton({ sessionId, actions }: { sessionId: string; actions: SessionActions }) {
+  const open = useSessionView(sessionId, view => view.subOpen)
+  const sub = useSessionView(sessionId, view => view.sub)
+  const mark = sub && toSubMark({ ...sub, visible: open })
+  return (
+    <NameTag
+      side="right"
+      button={
+        <button
+          type="button"
+          className="btn quiet icon"
+          data-sub="open"
+          aria-label={t.focus.askSub}
+          aria-pressed={open}
+          onClick={open ? actions.closeSubDrawer : actions.openSubDrawer}
+        >
+          <Icon name="subSession" size={18} />
+          {mark && (
+            <span className="tab-mark" data-tab-mark={mark}>
+              {mark === 'running' ? <Beat small /> : <Halo />}
+            </span>
+          )}
+        </button>
+      }
+    >
+      {t.focus.askSub}
+    </NameTag>
   )
 }
 

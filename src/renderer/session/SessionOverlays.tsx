@@ -1,29 +1,57 @@
+import type { ComponentType } from 'react'
 import type { CardData } from '../../shared/session/card'
 import { pendingRunBlock } from '../../shared/session/pending-notes'
 import { RunPendingModal } from '../pending/RunPendingModal'
+import type { SessionDialog } from '../store/session-screen'
 import { useDispatch } from '../store/use-store'
+import { useSessionView } from './use-focused'
 import type { SessionControls } from './use-session-controls'
 
+export interface OverlayProps {
+  card: CardData
+  controls: SessionControls
+}
+
+const DIALOGS: Record<SessionDialog, ComponentType<OverlayProps>> = {
+  runPending: RunPending,
+}
+
+/**
+ * What stands at the right of the conversation, one at a time: the session's read-only branch, or the
+ * explainer of a question. What opens one is drawn once it is here.
+ */
+export const SESSION_DRAWERS: Partial<Record<'sub' | 'brief', ComponentType<OverlayProps>>> = {}
+
 /** What lies over the screen of a session. Each belongs to that session and goes with it. */
-export function SessionOverlays(props: { card: CardData; controls: SessionControls }) {
+export function SessionOverlays(props: OverlayProps) {
   const { card, controls } = props
-  const { askRun, notes, isPending, actions } = controls
+  const subOpen = useSessionView(card.sessionId, view => view.subOpen)
+  const briefOpen = useSessionView(card.sessionId, view => view.briefOpen !== null)
+  const Dialog = controls.dialog && DIALOGS[controls.dialog]
+  const Drawer = (subOpen && SESSION_DRAWERS.sub) || (briefOpen && SESSION_DRAWERS.brief)
+  return (
+    <>
+      {Dialog && <Dialog key={`${controls.dialog} ${card.sessionId}`} {...props} />}
+      {Drawer && <Drawer key={card.sessionId} {...props} />}
+    </>
+  )
+}
+
+function RunPending({ card, controls }: OverlayProps) {
+  const { notes, isPending, actions } = controls
   const dispatch = useDispatch()
   const id = card.sessionId
   return (
-    askRun && (
-      <RunPendingModal
-        key={id}
-        notes={notes}
-        firstRun={isPending}
-        blocked={pendingRunBlock(card)}
-        onRun={async () => {
-          const result = await actions.runPending()
-          if (result.ok) dispatch({ type: 'holding', id, on: false })
-          return result
-        }}
-        onClose={() => dispatch({ type: 'askRun', open: false })}
-      />
-    )
+    <RunPendingModal
+      notes={notes}
+      firstRun={isPending}
+      blocked={pendingRunBlock(card)}
+      onRun={async () => {
+        const result = await actions.runPending()
+        if (result.ok) dispatch({ type: 'holding', id, on: false })
+        return result
+      }}
+      onClose={() => dispatch({ type: 'dialog', dialog: null })}
+    />
   )
 }

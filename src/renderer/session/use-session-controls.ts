@@ -45,7 +45,7 @@ export function useSessionControls(card: CardData) {
     if (on) dispatch({ type: 'holding', id, on })
     // The question would show notes that are no longer held, or too few: they are being read.
     else if (notes.length !== card.pendingCount) return
-    else if (isPending || notes.length > 0) dispatch({ type: 'askRun', open: true })
+    else if (isPending || notes.length > 0) dispatch({ type: 'dialog', dialog: 'runPending' })
     else dispatch({ type: 'holding', id, on })
   }
 

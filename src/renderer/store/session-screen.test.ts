@@ -22,9 +22,9 @@ test('the next session never meets the terminal, nor the wishes and questions of
   const seen: string[] = []
   store.subscribe(() => seen.push(`${screen().sessionId} ${screen().tab}`))
   store.dispatch({ type: 'revealInChat', text: 'cart' })
-  store.dispatch({ type: 'askRun', open: true })
+  store.dispatch({ type: 'dialog', dialog: 'runPending' })
   focus('b')
-  expect(screen()).toMatchObject({ reveal: null, askRun: false })
+  expect(screen()).toMatchObject({ reveal: null, dialog: null })
   store.dispatch({ type: 'tab', tab: 'terminal' })
   focus('a')
   // A state in between, with the terminal of A, would already have opened a shell.

@@ -1,7 +1,14 @@
 import type { CardData } from '../../shared/session/card'
 import type { TabKey } from '../../shared/session/tabs'
+import { hasComposer } from '../session/screen-rules'
 import type { AppState } from './app-state'
 import { shownCard } from './shown-card'
+
+/** What blocks the screen until it is answered; only ever one. */
+export type SessionDialog = 'runPending'
+
+/** Where the panel for model and effort hangs: at the model in the session's head, or over the composer. */
+export type PanelAnchor = 'pill' | 'composer'
 
 /** What the screen of a session remembers while it moves from one session to the next. */
 export interface SessionScreen {
@@ -16,8 +23,10 @@ export interface SessionScreen {
   holdingChosen: boolean
   /** The session has never been started. */
   fresh: boolean
-  /** The question whether to run what is held is open. */
-  askRun: boolean
+  dialog: SessionDialog | null
+  panel: PanelAnchor | null
+  /** The branch's drawer covers all that lies under the session's head. */
+  subExpanded: boolean
 }
 
 export const noScreen: SessionScreen = {
@@ -27,7 +36,9 @@ export const noScreen: SessionScreen = {
   holding: false,
   holdingChosen: false,
   fresh: false,
-  askRun: false,
+  dialog: null,
+  panel: null,
+  subExpanded: false,
 }
 
 export const noSessionScreen: { screen: SessionScreen } = { screen: noScreen }
@@ -52,8 +63,16 @@ export const sessionScreenChanges = {
     return withScreen(state, { holding: on, holdingChosen: true })
   },
 
-  askRun(state: AppState, { open }: { open: boolean }): AppState {
-    return withScreen(state, { askRun: open })
+  dialog(state: AppState, { dialog }: { dialog: SessionDialog | null }): AppState {
+    return withScreen(state, { dialog })
+  },
+
+  panel(state: AppState, { anchor }: { anchor: PanelAnchor | null }): AppState {
+    return withScreen(state, { panel: anchor })
+  },
+
+  subExpanded(state: AppState, { on }: { on: boolean }): AppState {
+    return withScreen(state, { subExpanded: on })
   },
 }
 
@@ -68,8 +87,17 @@ function withScreen(state: AppState, change: Partial<SessionScreen>): AppState {
  */
 export function settleScreen(state: AppState): AppState {
   const card = shownCard(state)
-  const screen = card ? fitTo(state.screen, card) : noScreen
+  const screen = card ? withoutStrays(fitTo(state.screen, card), state, card) : noScreen
   return screen === state.screen ? state : { ...state, screen }
+}
+
+/** Whatever has lost its place ends with it: it would come back with the place, unasked. */
+function withoutStrays(screen: SessionScreen, state: AppState, card: CardData): SessionScreen {
+  const hangs = screen.panel === 'composer' ? hasComposer(card) : !!card.model
+  const panel = hangs ? screen.panel : null
+  const subExpanded = screen.subExpanded && state.sessions[card.sessionId]?.subOpen === true
+  const same = panel === screen.panel && subExpanded === screen.subExpanded
+  return same ? screen : { ...screen, panel, subExpanded }
 }
 
 function fitTo(screen: SessionScreen, card: CardData): SessionScreen {
@@ -84,7 +112,10 @@ function fitTo(screen: SessionScreen, card: CardData): SessionScreen {
       holding: fresh || holds,
       holdingChosen: false,
       fresh,
-      askRun: false,
+      dialog: null,
+      // It is about whichever session is on the screen.
+      panel: screen.panel,
+      subExpanded: false,
     }
   }
   // Run by a handoff or from the list, and not by the switch: left on, it would go on holding what the
