@@ -19,6 +19,7 @@ import {
 } from '../../../shared/session/slash-commands'
 import { Icon } from '../../icons/Icon'
 import { PendingMark } from '../../icons/PendingMark'
+import { handsFree } from '../../keys/hands-free'
 import { isComposing } from '../../keys/is-composing'
 import { ESCAPE_OWN, isModalOpen } from '../../modal/open-dialogs'
 import { NameTag } from '../../name-tag/NameTag'
@@ -106,10 +107,13 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   }, [state.shell, shellAllowed, draft])
 
   const { caretTo } = state
+  const waited = useRef(false)
   useLayoutEffect(() => {
-    // A box that is closed can't take the focus: it does as soon as it opens.
+    // A box that is closed can't take the focus: it does as soon as it opens, unless the user has gone
+    // on elsewhere by then. The rest of a shell's command would land in an instruction.
+    if (busy || caretTo === null) waited.current = busy
     if (caretTo === null || busy || !field.current) return
-    if (!isModalOpen()) field.current.focus()
+    if (waited.current ? handsFree() : !isModalOpen()) field.current.focus()
     field.current.setSelectionRange(caretTo, caretTo)
     draft.change(now => ({ ...now, caret: caretTo, caretTo: null }))
   }, [caretTo, busy, draft])
