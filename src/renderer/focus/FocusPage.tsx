@@ -50,6 +50,11 @@ function Page({ card }: { card: CardData }) {
   useEffect(() => {
     if (speaks) composer.current?.invite()
   }, [id, speaks])
+  const beside = useSessionView(id, view => view.subOpen || view.briefOpen !== null)
+  useEffect(() => {
+    // What was written beside the conversation goes on in it.
+    if (!beside) composer.current?.invite()
+  }, [beside])
   const asked = isAsked(card)
   useEffect(() => {
     // Its card may have been drawn while the hands were still in the composer.

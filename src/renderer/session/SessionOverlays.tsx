@@ -4,6 +4,7 @@ import { pendingRunBlock } from '../../shared/session/pending-notes'
 import { RunPendingModal } from '../pending/RunPendingModal'
 import type { SessionDialog } from '../store/session-screen'
 import { useDispatch } from '../store/use-store'
+import { SubSessionDrawer } from './sub/SubSessionDrawer'
 import { useSessionView } from './use-focused'
 import type { SessionControls } from './use-session-controls'
 
@@ -20,7 +21,9 @@ const DIALOGS: Record<SessionDialog, ComponentType<OverlayProps>> = {
  * What stands at the right of the conversation, one at a time: the session's read-only branch, or the
  * explainer of a question. What opens one is drawn once it is here.
  */
-export const SESSION_DRAWERS: Partial<Record<'sub' | 'brief', ComponentType<OverlayProps>>> = {}
+export const SESSION_DRAWERS: Partial<Record<'sub' | 'brief', ComponentType<OverlayProps>>> = {
+  sub: SubSessionDrawer,
+}
 
 /** What lies over the screen of a session. Each belongs to that session and goes with it. */
 export function SessionOverlays(props: OverlayProps) {

@@ -13,7 +13,7 @@ export type SessionActions = ReturnType<typeof sessionActions>
 export function sessionActions(id: string, dispatch: Dispatch) {
   const api = window.quorl
 
-  const openSub = (force = false): void => {
+  const openSub = (force = false): Promise<void> =>
     api.openSub(id, ...(force ? [{ force: true } as const] : [])).then(
       result => dispatch({ type: 'subOpened', id, result }),
       // It must reach the drawer, which would wait for ever otherwise.
@@ -24,7 +24,6 @@ export function sessionActions(id: string, dispatch: Dispatch) {
           result: { events: [], state: 'idle', forkedAtTurn: -1, error: t.focus.sub.openFailed },
         }),
     )
-  }
 
   return {
     send: (text: string) => api.send(id, text),

@@ -3,6 +3,7 @@ import { makeCard } from '../../../test/window/cards'
 import type { BriefView } from '../../shared/brief'
 import type { RecordedEvent } from '../../shared/session/events'
 import { said } from '../../shared/session/samples'
+import type { SubSessionView } from '../../shared/session/sub-session'
 import { resultKey } from '../row-memory/row-memory'
 import { commitToRefetch } from './sessions'
 import { shownCard } from './shown-card'
@@ -174,7 +175,13 @@ describe('a session’s view', () => {
 })
 
 describe('the branch of a session', () => {
-  const opened = { events: [], state: 'idle', forkedAtTurn: 1, error: null } as const
+  /** The answer of the main process when the branch's drawer opens. */
+  const open = (result: Partial<SubSessionView> = {}) =>
+    dispatch({
+      type: 'subOpened',
+      id: A,
+      result: { events: [], state: 'idle', forkedAtTurn: 1, error: null, ...result },
+    })
   const append = (seq: number): StoreAction => ({
     type: 'subAppend',
     id: A,
@@ -184,10 +191,11 @@ describe('the branch of a session', () => {
   beforeEach(() => dispatch({ type: 'track', id: A }, { type: 'focus', id: A }))
 
   test('only what comes behind the user’s back counts as unread, and each event once', () => {
-    dispatch(append(0), { type: 'subOpened', id: A, result: { ...opened, events: [] } })
-    expect(view()?.sub?.events).toEqual([])
+    dispatch(append(0))
+    open()
+    expect(view()?.sub?.events.length).toBe(0)
     dispatch(append(0), append(0))
-    expect(view()?.sub).toMatchObject({ unread: 1, events: [{ seq: 0 }] })
+    expect(view()?.sub).toMatchObject({ unread: 1, events: { length: 1 } })
     dispatch({ type: 'subDrawer', id: A, open: true }, append(1))
     expect(view()?.sub?.unread).toBe(0)
     dispatch({ type: 'focus', id: B }, append(2))
@@ -196,8 +204,32 @@ describe('the branch of a session', () => {
     expect(view()?.sub?.unread).toBe(0)
   })
 
+  test('an opening that is refused says why, and leaves the branch with its rows', () => {
+    open({ state: 'waiting_input' })
+    dispatch(append(0))
+    open({ forkedAtTurn: -1, error: 'Logged out' })
+    expect(view()?.sub).toMatchObject({
+      state: 'waiting_input',
+      error: 'Logged out',
+      events: { length: 1 },
+    })
+    dispatch({ type: 'subState', id: A, state: 'running', disposed: false })
+    expect(view()?.sub?.error).toBeNull()
+  })
+
+  test('the rows of a new branch inherit nothing from those of the last one', () => {
+    open({ events: [recorded(0), recorded(1)] })
+    const { nth, rowMemory } = view()!.sub!
+    open({ events: [recorded(0), recorded(1), recorded(2)] })
+    expect(view()?.sub).toMatchObject({ nth })
+    expect(view()?.sub?.rowMemory).toBe(rowMemory)
+    open({ events: [recorded(0)] })
+    expect(view()?.sub?.nth).toBe(nth + 1)
+    expect(view()?.sub?.rowMemory).not.toBe(rowMemory)
+  })
+
   test('a discarded branch closes its drawer', () => {
-    dispatch({ type: 'subOpened', id: A, result: { ...opened, events: [] } })
+    open()
     dispatch({ type: 'subDrawer', id: A, open: true })
     dispatch({ type: 'subState', id: A, state: 'exited', disposed: true })
     expect(view()).toMatchObject({ sub: null, subOpen: false })

@@ -1,12 +1,18 @@
+import { GrowingList } from '../../shared/growing-list'
 import type { RecordedEvent } from '../../shared/session/events'
 import type { SubSessionView, SubState } from '../../shared/session/sub-session'
 import type { AppState } from './app-state'
 import { onlyDrawer } from './drawers'
 import { updateSession } from './update-session'
 
-/** `unread` counts what came while the branch wasn't in front of the user. */
-export interface SubBranch extends SubSessionView {
+export interface SubBranch extends Omit<SubSessionView, 'events'> {
+  events: GrowingList<RecordedEvent>
+  /** What came while the branch wasn't in front of the user. */
   unread: number
+  /** Counts the branches of the session: their rows have the same names, and nothing in common. */
+  nth: number
+  /** What the rows of this one remember, written in place. */
+  rowMemory: Map<string, unknown>
 }
 
 export const noSub: { sub: SubBranch | null; subOpen: boolean } = { sub: null, subOpen: false }
@@ -15,16 +21,30 @@ export const noSub: { sub: SubBranch | null; subOpen: boolean } = { sub: null, s
 export const subSessionChanges = {
   subOpened(state: AppState, { id, result }: { id: string; result: SubSessionView }): AppState {
     const { events, state: now, forkedAtTurn, error } = result
-    return updateSession(state, id, () => ({
-      sub: { events, state: now, forkedAtTurn, error, unread: 0 },
-    }))
+    return updateSession(state, id, ({ sub }) => {
+      // Only the opening was refused: the branch that is there lives on, with all that was said in it.
+      if (sub && sub.forkedAtTurn >= 0 && forkedAtTurn < 0) return { sub: { ...sub, error } }
+      // A new branch begins with one row at most.
+      const same = sub !== null && events.length >= sub.events.length
+      return {
+        sub: {
+          events: GrowingList.of(events),
+          state: now,
+          forkedAtTurn,
+          error,
+          unread: 0,
+          nth: same ? sub.nth : (sub?.nth ?? 0) + 1,
+          rowMemory: same ? sub.rowMemory : new Map(),
+        },
+      }
+    })
   },
 
   subAppend(state: AppState, { id, recorded }: { id: string; recorded: RecordedEvent }): AppState {
     return updateSession(state, id, ({ sub }) => {
-      if (!sub || sub.events.some(({ seq }) => seq === recorded.seq)) return {}
+      if (!sub || recorded.seq <= (sub.events.at(-1)?.seq ?? -1)) return {}
       const unread = isWatchingSub(state, id) ? sub.unread : sub.unread + 1
-      return { sub: { ...sub, events: [...sub.events, recorded], unread } }
+      return { sub: { ...sub, events: sub.events.append([recorded]), unread } }
     })
   },
 
@@ -35,7 +55,8 @@ export const subSessionChanges = {
   ): AppState {
     return updateSession(state, id, ({ sub }) => {
       if (disposed) return { sub: null, subOpen: false }
-      return sub && sub.state !== now ? { sub: { ...sub, state: now } } : {}
+      // With the next step of the branch, a refusal is an old story.
+      return sub && sub.state !== now ? { sub: { ...sub, state: now, error: null } } : {}
     })
   },
 

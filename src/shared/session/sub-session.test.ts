@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { GrowingList } from '../growing-list'
 import { setLocale, t } from '../i18n'
 import type { CardData } from './card'
 import type { RecordedEvent, SessionEvent } from './events'
@@ -12,9 +13,9 @@ test('a branch is stale once the session finished a real turn behind it', () => 
     seq,
     event: { kind: 'result', numTurns } as SessionEvent,
   })
-  const rows = [turn(3, 0), turn(0, 1)]
+  const rows = GrowingList.of([turn(3, 0), turn(0, 1)])
   expect(isStaleBranch(rows, 1)).toBe(false)
-  expect(isStaleBranch([...rows, turn(null, 2)], 1)).toBe(true)
+  expect(isStaleBranch(rows.append([turn(null, 2)]), 1)).toBe(true)
   expect(isStaleBranch(rows, -1)).toBe(false)
 })
 

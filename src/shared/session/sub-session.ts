@@ -1,3 +1,4 @@
+import type { GrowingList } from '../growing-list'
 import { t } from '../i18n'
 import { isEmptyTurn, type RecordedEvent } from './events'
 
@@ -13,13 +14,25 @@ export interface SubSessionView {
   error: string | null
 }
 
+/** By part of a conversation: one more row in 100,000 has only the last part counted again. */
+const turnsIn = new WeakMap<readonly RecordedEvent[], number>()
+
 /** Turns and not rows: while the session runs, rows arrive every second. */
-export function completedTurns(rows: RecordedEvent[]): number {
-  return rows.filter(({ event }) => event.kind === 'result' && !isEmptyTurn(event)).length
+function completedTurns(rows: GrowingList<RecordedEvent>): number {
+  let turns = 0
+  for (const part of rows.parts) {
+    let known = turnsIn.get(part)
+    if (known === undefined) {
+      known = part.filter(({ event }) => event.kind === 'result' && !isEmptyTurn(event)).length
+      turnsIn.set(part, known)
+    }
+    turns += known
+  }
+  return turns
 }
 
 /** Whether the session went on since the branch was made. `rows` are the session's own. */
-export function isStaleBranch(rows: RecordedEvent[], forkedAtTurn: number): boolean {
+export function isStaleBranch(rows: GrowingList<RecordedEvent>, forkedAtTurn: number): boolean {
   return forkedAtTurn >= 0 && completedTurns(rows) > forkedAtTurn
 }
 
