@@ -1,6 +1,17 @@
 import { branchOf, legacyBranchOf } from '../../shared/git/branches'
+import { t } from '../../shared/i18n'
 import { GitReader } from './git-reader'
 import type { GitRun } from './git-runner'
+import { stateOf } from './worktree-folder'
+import { parseWorktrees, type Registration, sameWorktree } from './worktree-list'
+
+export type KeptCommit =
+  | {
+      ok: true
+      /** Made for a commit that doesn't belong on the session's own branch. */
+      looseBranch?: string
+    }
+  | { ok: false; reason: string }
 
 /**
  * Which branch holds the work of a session. It begins on one that has the session's name, and
@@ -42,25 +53,100 @@ export class SessionBranches extends GitReader {
     return entry?.replace(/@\{.*$/s, '').replace(/^refs\/heads\//, '') ?? null
   }
 
+  async worktrees(repoPath: string): Promise<Registration[]> {
+    return parseWorktrees((await this.run(['worktree', 'list', '--porcelain'], repoPath)).stdout)
+  }
+
   /**
-   * Commits made on no branch would go with the worktree. Those that go on from the session's
-   * branch join it. Others, as of a rebase in the middle, get a branch, which is answered.
+   * The worktree as git lists it, or null. A failed listing reads as null too: otherwise no
+   * session of a broken repository could ever be deleted.
    */
-  async keepDetached(repoPath: string, path: string, branch: string): Promise<string | null> {
-    const goesOn =
-      !(await this.exists(repoPath, branch)) ||
-      (await this.run(['merge-base', '--is-ancestor', `refs/heads/${branch}`, 'HEAD'], path))
-        .code === 0
-    // Git refuses while a worktree stands on the branch, or is rebasing it.
-    if (goesOn && (await this.run(['branch', '--force', branch, 'HEAD'], path)).code === 0) {
-      return null
+  async registration(repoPath: string, worktreePath: string): Promise<Registration | null> {
+    const trees = await this.worktrees(repoPath)
+    return trees.find(tree => sameWorktree(tree.path, worktreePath)) ?? null
+  }
+
+  /** Where the work of a session is whose folder went without it. Git may still know. */
+  async left(
+    repoPath: string,
+    name: string,
+    worktreePath: string,
+    keptBranch?: string,
+  ): Promise<string> {
+    const listed = (await this.registration(repoPath, worktreePath))?.branch
+    // One that was begun without a commit doesn't exist.
+    if (listed && (await this.exists(repoPath, listed))) return listed
+    return keptBranch ?? this.given(repoPath, name)
+  }
+
+  /**
+   * The branch to make a worktree from again. While its clone was away nobody could ask which one
+   * the worktree was on; the clone itself still knows.
+   */
+  async now(
+    repoPath: string,
+    name: string,
+    path: string,
+    keptBranch: string,
+  ): Promise<string | null> {
+    const stands = (await stateOf(path)) !== 'none'
+    const branch = stands ? keptBranch : await this.left(repoPath, name, path, keptBranch)
+    if (await this.exists(repoPath, branch)) return branch
+    return this.newNameOf(repoPath, branch)
+  }
+
+  /** Before a worktree goes that is on no branch. A session whose clone is gone has nothing to keep. */
+  async keepDetached(
+    repoPath: string,
+    path: string,
+    branch: string,
+    stands: boolean,
+  ): Promise<KeptCommit> {
+    const commit = ['rev-parse', '--verify', '--quiet', 'HEAD^{commit}']
+    const head = stands ? await this.ask(commit, path) : null
+    if (head !== null) return this.keepCommit(path, head, branch)
+    // The clone was moved, or somebody deleted the folder.
+    const listed = await this.registration(repoPath, path)
+    return listed ? this.keepListed(repoPath, listed, branch) : { ok: true }
+  }
+
+  /** As above, for one that only the clone still knows. */
+  async keepListed(repoPath: string, tree: Registration, branch: string): Promise<KeptCommit> {
+    const isLoose = tree.branch === null && !tree.unfinished
+    if (!isLoose || !(await this.resolves(`${tree.head}^{commit}`, repoPath))) return { ok: true }
+    return this.keepCommit(repoPath, tree.head, branch)
+  }
+
+  /**
+   * A commit on no branch would go with its worktree. One that goes on from the session's branch
+   * joins it. Another, as of a rebase in the middle, gets a branch of its own.
+   */
+  private async keepCommit(cwd: string, commit: string, branch: string): Promise<KeptCommit> {
+    const hasBranch = await this.exists(cwd, branch)
+    const ancestry = ['merge-base', '--is-ancestor', `refs/heads/${branch}`, commit]
+    if (!hasBranch || (await this.run(ancestry, cwd)).code === 0) {
+      // Git refuses while a worktree stands on the branch, or is rebasing it.
+      const joined = await this.make(cwd, branch, commit, hasBranch ? ['--force'] : [])
+      // A restore looks for the branch.
+      if (joined.ok || !hasBranch) return joined
     }
     const refs = ['refs/heads', 'refs/remotes', 'refs/tags']
-    const isKept = await this.ask(['for-each-ref', '--count=1', '--contains=HEAD', ...refs], path)
-    if (isKept !== null) return null
-    const loose = `${branch}-${await this.ask(['rev-parse', '--short', 'HEAD'], path)}`
-    const made = await this.run(['branch', '--no-track', loose, 'HEAD'], path)
-    return made.code === 0 ? loose : null
+    const holders = ['for-each-ref', '--count=1', `--contains=${commit}`, ...refs]
+    if ((await this.ask(holders, cwd)) !== null) return { ok: true }
+    const looseBranch = `${branch}-${commit.slice(0, 7)}`
+    const made = await this.make(cwd, looseBranch, commit)
+    return made.ok ? { ok: true, looseBranch } : made
+  }
+
+  private async make(
+    cwd: string,
+    branch: string,
+    commit: string,
+    force: string[] = [],
+  ): Promise<{ ok: true } | { ok: false; reason: string }> {
+    const run = await this.run(['branch', '--no-track', ...force, branch, commit], cwd)
+    if (run.code === 0) return { ok: true }
+    return { ok: false, reason: run.stderr.trim() || t.session.worktree.removeFailed }
   }
 
   /**

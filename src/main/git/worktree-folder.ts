@@ -30,9 +30,19 @@ export async function mainCloneOf(path: string): Promise<string | null> {
 
 const ASIDE = '.removed-'
 
-/** In one step; where that isn't possible, git deletes the worktree at its place. */
-export async function moveAside(path: string): Promise<void> {
-  await rename(path, join(dirname(path), ASIDE + randomUUID())).catch(() => {})
+/**
+ * In one step; where that isn't possible, git deletes the worktree at its place. Answers how to put
+ * it back.
+ */
+export async function moveAside(path: string): Promise<() => Promise<void>> {
+  const aside = join(dirname(path), ASIDE + randomUUID())
+  const isMoved = await rename(path, aside).then(
+    () => true,
+    () => false,
+  )
+  return async () => {
+    if (isMoved) await rename(aside, path).catch(error => console.warn(`${path} is lost`, error))
+  }
 }
 
 /**

@@ -3,6 +3,8 @@ import { basename, dirname } from 'node:path'
 /** One worktree as git has it registered, whether its folder still exists or not. */
 export interface Registration {
   path: string
+  /** The commit it stands on. */
+  head: string
   /** Null while no branch is checked out. */
   branch: string | null
   locked: boolean
@@ -16,11 +18,12 @@ export function parseWorktrees(text: string): Registration[] {
   for (const line of text.split('\n')) {
     const [word, value] = split(line)
     if (word === 'worktree') {
-      found.push({ path: value, branch: null, locked: false, unfinished: false })
+      found.push({ path: value, head: '', branch: null, locked: false, unfinished: false })
       continue
     }
     const last = found.at(-1)
     if (!last) continue
+    if (word === 'HEAD') last.head = value
     if (word === 'branch') last.branch = value.replace(/^refs\/heads\//, '')
     if (word === 'locked') {
       last.locked = true

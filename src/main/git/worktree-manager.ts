@@ -10,7 +10,7 @@ import { SessionBranches } from './session-branches'
 import { dropSubmodules, keepSubmodules, returnSubmodules } from './submodules'
 import { tracking, WorkReader } from './work-reader'
 import { deleteAside, mainCloneOf, moveAside, stateOf } from './worktree-folder'
-import { parseWorktrees, type Registration, sameWorktree } from './worktree-list'
+import { sameWorktree } from './worktree-list'
 import { IN_REPO_ROOTS, removalPathOf, worktreePathOf } from './worktree-places'
 
 /** A checkout writes every file of the repository. */
@@ -117,13 +117,9 @@ export class WorktreeManager extends WorkReader {
     return this.branches.exists(repoPath, branch)
   }
 
-  /**
-   * The worktree as git lists it, or null. A failed listing reads as null too: otherwise no
-   * session of a broken repository could ever be deleted.
-   */
-  async registration(repoPath: string, worktreePath: string): Promise<Registration | null> {
-    const trees = await this.worktrees(repoPath)
-    return trees.find(tree => sameWorktree(tree.path, worktreePath)) ?? null
+  /** Where the work of a session is whose folder went without it. */
+  leftBranch(repoPath: string, name: string, path: string, keptBranch?: string): Promise<string> {
+    return this.branches.left(repoPath, name, path, keptBranch)
   }
 
   /**
@@ -145,14 +141,16 @@ export class WorktreeManager extends WorkReader {
       if (failure !== null) return { removed: false, reason: failure }
       let branch: string
       if (head === null) {
-        branch = await this.leftBranch(repoPath, name, path, stands ? undefined : keptBranch)
+        branch = await this.branches.left(repoPath, name, path, stands ? undefined : keptBranch)
       } else {
         // An orphan branch doesn't exist before its first commit: a restore would never find it.
         const isBorn = await this.branches.exists(repoPath, head)
         branch = isBorn ? head : await this.branches.given(repoPath, name)
       }
-      const looseBranch =
-        stands && head === null ? await this.branches.keepDetached(repoPath, path, branch) : null
+      const kept =
+        head === null ? await this.branches.keepDetached(repoPath, path, branch, stands) : null
+      if (kept?.ok === false) return { removed: false, reason: kept.reason }
+      const looseBranch = kept?.looseBranch
       const own = await this.branches.own(repoPath, name)
       const purgeBranch = own ?? (await this.branches.renamedOwn(repoPath, name, branch))
       const refusal = await this.takeAway(repoPath, path)
@@ -218,7 +216,7 @@ export class WorktreeManager extends WorkReader {
     repoPath: string,
     name: string,
     recordedPath: string | null,
-    branch: string,
+    keptBranch: string,
   ): Promise<{ ok: true; path: string } | { ok: false; reason: string }> {
     return this.serial(repoPath, async () => {
       let path: string
@@ -227,12 +225,13 @@ export class WorktreeManager extends WorkReader {
       } catch (error) {
         return { ok: false, reason: messageOf(error) }
       }
-      if (!(await this.branches.exists(repoPath, branch))) {
-        return { ok: false, reason: t.session.worktree.branchMissing(branch) }
+      const branch = await this.branches.now(repoPath, name, path, keptBranch)
+      if (branch === null) {
+        return { ok: false, reason: t.session.worktree.branchMissing(keptBranch) }
       }
       await this.clearDead(repoPath, path, branch)
       const found = await stateOf(path)
-      const listed = found === 'worktree' ? await this.registration(repoPath, path) : null
+      const listed = found === 'worktree' ? await this.branches.registration(repoPath, path) : null
       if (listed?.branch !== branch) {
         const args = ['worktree', 'add', '--quiet', '--', path, branch]
         const run = await this.run(args, repoPath, { timeoutMs: CHECKOUT_MS })
@@ -268,8 +267,9 @@ export class WorktreeManager extends WorkReader {
       const found = await stateOf(path)
       if (found === 'unfinished') await this.clear(repoPath, path)
       if (found !== 'worktree') return
-      const listed = await this.registration(repoPath, path)
-      if (listed?.branch === branch) await this.takeAway(repoPath, path)
+      const listed = await this.branches.registration(repoPath, path)
+      const restored = await this.branches.now(repoPath, name, path, branch)
+      if (restored !== null && listed?.branch === restored) await this.takeAway(repoPath, path)
     })
   }
 
@@ -331,21 +331,6 @@ export class WorktreeManager extends WorkReader {
     return run.code === 0 ? null : run.stderr.trim() || t.session.worktree.removeFailed
   }
 
-  private async worktrees(repoPath: string): Promise<Registration[]> {
-    return parseWorktrees((await this.run(['worktree', 'list', '--porcelain'], repoPath)).stdout)
-  }
-
-  /** Where the work of a session is whose folder went without it. Git may still know its branch. */
-  async leftBranch(
-    repoPath: string,
-    name: string,
-    worktreePath: string,
-    keptBranch?: string,
-  ): Promise<string> {
-    const known = (await this.registration(repoPath, worktreePath))?.branch ?? keptBranch
-    return known ?? this.branches.given(repoPath, name)
-  }
-
   /**
    * Removes a worktree whatever state it is in. Answers git's words when it can't, which is only
    * when somebody locked it or git won't let go: everything else would fail again on every
@@ -354,19 +339,23 @@ export class WorktreeManager extends WorkReader {
   private async takeAway(repoPath: string, path: string): Promise<string | null> {
     // An end of the application in the middle must not leave half of a worktree at its place: the
     // session is still in the list then, and would take the rest for its work.
-    const held = (await this.registration(repoPath, path))?.locked
+    const held = (await this.branches.registration(repoPath, path))?.locked
     if (!held) {
-      await moveAside(path)
-      await this.keepSubmodules(repoPath, path)
+      const putBack = await moveAside(path)
+      const failure = await this.keepSubmodules(repoPath, path)
+      if (failure !== null) {
+        await putBack()
+        return failure
+      }
     }
     const first = await this.removeTree(repoPath, path)
     if (!held) await deleteAside(dirname(path))
     if (first.code === 0) return null
-    const listed = await this.registration(repoPath, path)
+    const listed = await this.branches.registration(repoPath, path)
     const words = first.stderr.trim()
     if (listed?.locked && !listed.unfinished) return words || t.session.worktree.removeFailed
     const second = await this.clear(repoPath, path)
-    if (second.code !== 0 && (await this.registration(repoPath, path))) {
+    if (second.code !== 0 && (await this.branches.registration(repoPath, path))) {
       return second.stderr.trim() || words || t.session.worktree.removeFailed
     }
     if ((await stateOf(path)) !== 'none') console.warn(`worktree ${path} が残った: ${words}`)
@@ -375,9 +364,10 @@ export class WorktreeManager extends WorkReader {
 
   /** Deletes the folder and what git knows of it, also of one that was never finished. */
   private async clear(repoPath: string, path: string): Promise<GitRun> {
-    const unfinished = (await this.registration(repoPath, path))?.unfinished
+    const unfinished = (await this.branches.registration(repoPath, path))?.unfinished
     if (unfinished) await endCheckoutsOf(path)
-    await this.keepSubmodules(repoPath, path)
+    const failure = await this.keepSubmodules(repoPath, path)
+    if (failure !== null) return { stdout: '', stderr: failure, code: 1 }
     try {
       await rm(path, { recursive: true, force: true })
     } catch (error) {
@@ -386,10 +376,9 @@ export class WorktreeManager extends WorkReader {
     return this.removeTree(repoPath, path, unfinished)
   }
 
-  private async keepSubmodules(repoPath: string, path: string): Promise<void> {
-    await keepSubmodules(this.run, repoPath, path).catch(error => {
-      console.warn(`Could not keep the submodules of ${path}`, error)
-    })
+  /** Null, or why they would go with the worktree. */
+  private keepSubmodules(repoPath: string, path: string): Promise<string | null> {
+    return keepSubmodules(this.run, repoPath, path).then(() => null, messageOf)
   }
 
   /** `unfinished`: git's own lock of a checkout that was broken off takes a second `--force`. */
@@ -403,7 +392,7 @@ export class WorktreeManager extends WorkReader {
    * worktree is whole, as after a failing checkout hook; the next attempt then takes it.
    */
   private async clearHalf(repoPath: string, path: string): Promise<boolean> {
-    const listed = await this.registration(repoPath, path)
+    const listed = await this.branches.registration(repoPath, path)
     if (listed && !listed.unfinished && (await stateOf(path)) === 'worktree') return false
     await this.clear(repoPath, path)
     return true
@@ -415,12 +404,14 @@ export class WorktreeManager extends WorkReader {
    */
   private async clearDead(repoPath: string, path: string | null, branch: string): Promise<boolean> {
     let cleared = false
-    for (const tree of await this.worktrees(repoPath)) {
+    for (const tree of await this.branches.worktrees(repoPath)) {
       const concerned = tree.branch === branch || (path !== null && sameWorktree(tree.path, path))
       if (!concerned || (tree.locked && !tree.unfinished) || !(await this.isOurs(tree.path))) {
         continue
       }
       if (!tree.unfinished && (await stateOf(tree.path)) !== 'none') continue
+      // Git says why when it finds the place taken.
+      if (!(await this.branches.keepListed(repoPath, tree, branch)).ok) continue
       await this.clear(repoPath, tree.path)
       cleared = true
     }
