@@ -68,11 +68,12 @@ describe('restoring', () => {
 
   test('without its branch the row stays and says why until the next attempt', async () => {
     await app.trash(await app.launch('one'))
-    git(place.repo, 'branch', '--move', 'vantrel/one', 'elsewhere')
+    const tip = git(place.repo, 'rev-parse', 'vantrel/one')
+    git(place.repo, 'branch', '--delete', '--force', 'vantrel/one')
     const reason = 'Branch vantrel/one was not found. It may have been deleted or renamed'
     expect(await app.book.restore('id-one')).toEqual({ ok: false, reason })
     expect(rows()).toMatchObject([{ failure: reason, busy: null }])
-    git(place.repo, 'branch', '--move', 'elsewhere', 'vantrel/one')
+    git(place.repo, 'branch', 'vantrel/one', tip)
     expect(await app.book.restore('id-one')).toEqual({ ok: true })
   })
 
@@ -137,6 +138,16 @@ describe('deleting for good', () => {
     expect(existsSync(join(place.folder, 'sessions/id-two'))).toBe(false)
     expect(existsSync(mine)).toBe(true)
   })
+
+  test.each([undefined, null, '', 'id-gone'])(
+    'never happens to a row that %j is not the id of',
+    async id => {
+      await app.trash(await app.launch('one'))
+      expect(await app.book.purge(id as string)).toEqual({ ok: false, reason: '' })
+      expect(await app.book.restore(id as string)).toEqual({ ok: false, reason: '' })
+      expect(rows()).toHaveLength(1)
+    },
+  )
 
   test('happens by itself once the time set now is over', async () => {
     await app.trash(await app.launch('old'))

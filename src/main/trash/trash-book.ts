@@ -360,7 +360,8 @@ export class TrashBook<Runtime extends TrashRuntime> {
   }
 
   private membersOf(bundleId: string): TrashEntry[] {
-    return this.deps.store.all().filter(({ bundle }) => bundle?.id === bundleId)
+    // The window may send no id at all, which is what single sessions have for a bundle's.
+    return this.deps.store.all().filter(({ bundle }) => bundle && bundle.id === bundleId)
   }
 
   /** One after another: a conversation may be many megabytes. */
