@@ -11,6 +11,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Account } from '../../shared/accounts/accounts'
+import { t } from '../../shared/i18n'
+import { collectToasts } from '../session/test-kit'
 import { AccountStore } from './account-store'
 
 let folder: string
@@ -22,6 +24,11 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true }))
 
 const login = (id: string): Account => ({ id, kind: 'login', configDir: `/${id}` })
+const quiet = () => {
+  for (const method of ['warn', 'error'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {})
+  }
+}
 const stored = () => JSON.parse(readFileSync(path, 'utf8'))
 const opened = async (content?: unknown) => {
   if (content !== undefined) writeFileSync(path, JSON.stringify(content))
@@ -55,21 +62,24 @@ test('a ledger edited by hand loses only its bad rows', async () => {
   expect(store.fallback().id).toBe('b')
   await store.setDefault('default')
   expect(Object.keys(stored())).toEqual(['accounts'])
+  // What the user wrote with a slip waits there to be mended.
+  expect(stored().accounts).toContainEqual({ id: 'x', kind: 'other' })
   expect(statSync(path).mode & 0o777).toBe(0o600)
 })
 
-test('a file that cannot be read is set aside, and the log says so', async () => {
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+test('a file that cannot be read is set aside, and the user is told where', async () => {
+  quiet()
+  const toasts = collectToasts()
   writeFileSync(path, '{"accounts": [')
   const store = await opened()
   expect(store.list()).toHaveLength(1)
   expect(readFileSync(`${path}.corrupt`, 'utf8')).toBe('{"accounts": [')
-  expect(warn).toHaveBeenCalledWith(expect.stringContaining(path))
-  warn.mockRestore()
+  expect(toasts).toEqual([t.session.fileSetAside(path, 'accounts.json.corrupt')])
+  vi.restoreAllMocks()
 })
 
 test('what is written into the file while the application runs survives its next change', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  quiet()
   const work: Account = { id: 'w', kind: 'bedrock', profile: 'work', region: '', env: {} }
   const store = await opened({ accounts: [work, login('a')] })
   const edited = { ...work, env: { ANTHROPIC_MODEL: 'x' } }
@@ -77,10 +87,10 @@ test('what is written into the file while the application runs survives its next
   await Promise.all([store.setDefault('w'), store.add(login('c')), store.remove('c')])
   await store.remove('a')
   expect(stored()).toEqual({ defaultId: 'w', accounts: [edited, login('b')] })
-  // Saved with a comma too many, it isn't written over either.
+  // Saved with a comma too many, it isn't written over either, and costs none of the rows before.
   writeFileSync(path, '{"accounts": [{},]}')
   await store.add({ ...work, region: 'eu-west-1' })
-  expect(stored().accounts).toEqual([{ ...work, region: 'eu-west-1' }])
+  expect(stored().accounts).toEqual([login('b'), { ...work, region: 'eu-west-1' }])
   expect(readFileSync(`${path}.corrupt`, 'utf8')).toBe('{"accounts": [{},]}')
   vi.restoreAllMocks()
 })
@@ -94,7 +104,7 @@ test('a read error that passes costs nothing of what the user wrote meanwhile', 
   await expect(store.add(login('c'))).rejects.toThrow('ELOOP')
   renameSync(hidden, path)
   await store.add(login('c'))
-  expect(stored().accounts).toEqual([login('a'), login('c'), login('b')])
+  expect(stored().accounts).toEqual([login('a'), login('b'), login('c')])
 })
 
 test('a change that cannot be saved did not happen', async () => {

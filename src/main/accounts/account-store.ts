@@ -1,3 +1,4 @@
+import { basename } from 'node:path'
 import {
   type Account,
   DEFAULT_ACCOUNT_ID,
@@ -5,7 +6,6 @@ import {
   isDefaultAccount,
 } from '../../shared/accounts/accounts'
 import { asName, asRecord, asText } from '../../shared/read'
-import { Held } from '../stores/held'
 import { JsonFile, listUnder } from '../stores/json-file'
 
 interface Ledger {
@@ -13,6 +13,8 @@ interface Ledger {
   defaultId: string
   /** The added accounts; the user's own is in none of the files. */
   accounts: Account[]
+  /** Rows with a slip of the user's. They stay in the file, to be mended. */
+  unread: unknown[]
 }
 
 /**
@@ -21,32 +23,36 @@ interface Ledger {
  */
 export class AccountStore {
   private readonly file: JsonFile
-  private readonly ledger = new Held<Ledger>({ defaultId: '', accounts: [] })
+  private ledger: Ledger = { defaultId: '', accounts: [], unread: [] }
+  private whole = true
 
   constructor(filePath: string) {
     this.file = new JsonFile(filePath, 0o600)
   }
 
+  /** As the user finds it in the state folder. */
+  get name(): string {
+    return basename(this.file.path)
+  }
+
   async load(): Promise<void> {
-    const { value, intact } = await this.file.load()
-    if (!intact) {
-      console.warn(
-        `The AI accounts in ${this.file.path} could not be read. The file was set aside as ${this.file.path}.corrupt, and only the user's own login is known`,
-      )
-    }
-    this.ledger.set({
-      defaultId: asText(asRecord(value).defaultId),
-      accounts: listUnder(value, 'accounts').flatMap(readAccount),
-    })
+    const { value } = await this.file.load()
+    this.whole = !(await this.file.hasCopy())
+    this.ledger = { defaultId: asText(asRecord(value).defaultId), ...readRows(value) }
+  }
+
+  /** False while accounts are missing here that a damaged file, or a damaged row, still names. */
+  get loadedWhole(): boolean {
+    return this.whole && this.ledger.unread.length === 0
   }
 
   /** What a repository without an account of its own runs on. */
   fallback(): Account {
-    return this.get(this.ledger.value.defaultId) ?? defaultAccount()
+    return this.get(this.ledger.defaultId) ?? defaultAccount()
   }
 
   list(): Account[] {
-    return [defaultAccount(), ...this.ledger.value.accounts]
+    return [defaultAccount(), ...this.ledger.accounts]
   }
 
   get(id: string): Account | null {
@@ -54,63 +60,75 @@ export class AccountStore {
   }
 
   setDefault(id: string): Promise<void> {
-    return this.change({ ...this.ledger.value, defaultId: id === DEFAULT_ACCOUNT_ID ? '' : id })
+    const defaultId = id === DEFAULT_ACCOUNT_ID ? '' : id
+    return this.change(ledger => ({ ...ledger, defaultId }))
   }
 
   async add(account: Account): Promise<void> {
     if (isDefaultAccount(account)) return
-    await this.change({ ...this.ledger.value, accounts: [...this.without(account.id), account] })
+    await this.change(ledger => ({
+      ...ledger,
+      accounts: [...without(ledger, account.id), account],
+    }))
   }
 
-  async remove(id: string): Promise<void> {
-    const accounts = this.without(id)
-    if (accounts.length === this.ledger.value.accounts.length) return
-    await this.change({ ...this.ledger.value, accounts })
+  remove(id: string): Promise<void> {
+    return this.change(ledger => {
+      const accounts = without(ledger, id)
+      return accounts.length === ledger.accounts.length ? ledger : { ...ledger, accounts }
+    })
   }
 
-  private without(id: string): Account[] {
-    return this.ledger.value.accounts.filter(account => account.id !== id)
-  }
-
-  private change(next: Ledger): Promise<void> {
-    const { defaultId, accounts } = next
-    return this.ledger.change(next, () =>
-      this.file.queue(async () => {
-        const rows = await this.withEdits(accounts)
-        const content = { ...(defaultId !== '' && { defaultId }), accounts: rows }
-        await this.file.replace(JSON.stringify(content, null, 2))
-      }),
-    )
+  /** It counts once it is written. */
+  private change(edit: (ledger: Ledger) => Ledger): Promise<void> {
+    return this.file.queue(async () => {
+      this.ledger = await this.withEdits()
+      const next = edit(this.ledger)
+      if (next === this.ledger) return
+      const { defaultId, accounts, unread } = next
+      const content = { ...(defaultId !== '' && { defaultId }), accounts: [...accounts, ...unread] }
+      await this.file.replace(JSON.stringify(content, null, 2))
+      this.ledger = next
+    })
   }
 
   /**
-   * What the user has written into the file since it was read stays there, and counts from the next
-   * start: variables, which can be written nowhere else, and whole accounts.
+   * With what the user has written into the file since it was read: variables, which can be written
+   * nowhere else, and whole accounts. Only what is in memory outlives their next slip.
    */
-  private async withEdits(accounts: Account[]): Promise<Account[]> {
+  private async withEdits(): Promise<Ledger> {
+    const { ledger } = this
     const found = await this.file.read()
     // It may pass; a write now would drop what the user wrote.
     if (found.kind === 'failed') throw found.error
     if (found.kind === 'damaged') await this.file.setAside(found)
-    if (found.kind !== 'read') return accounts
-    const rows = listUnder(found.value, 'accounts').flatMap(readAccount)
-    const written = this.ledger.sure.accounts
-    const known = new Set([...written, ...accounts].map(({ id }) => id))
-    const edited = accounts.map(account => {
-      // What this change brings is newer than the file.
-      if (!written.includes(account)) return account
+    if (found.kind !== 'read') return ledger
+    const { accounts: rows, unread } = readRows(found.value)
+    const known = ledger.accounts.map(account => {
       const row = rows.find(({ id }) => id === account.id)
       const hasVariables = account.kind === 'bedrock' && row?.kind === 'bedrock'
       return hasVariables ? { ...account, env: row.env } : account
     })
-    return [...edited, ...rows.filter(({ id }) => !known.has(id))]
+    return { ...ledger, accounts: [...known, ...rows.filter(({ id }) => !this.get(id))], unread }
   }
+}
+
+function without({ accounts }: Ledger, id: string): Account[] {
+  return accounts.filter(account => account.id !== id)
 }
 
 /** Twelve characters that start with the time. */
 export function newId(): string {
   const random = Math.random().toString(36).slice(2, 6).padEnd(4, '0')
   return `${Date.now().toString(36)}${random}`
+}
+
+function readRows(value: unknown): Pick<Ledger, 'accounts' | 'unread'> {
+  const rows = listUnder(value, 'accounts')
+  return {
+    accounts: rows.flatMap(readAccount),
+    unread: rows.filter(row => readAccount(row).length === 0),
+  }
 }
 
 function readAccount(row: unknown): Account[] {

@@ -1,6 +1,9 @@
 import { access, mkdir, readFile, rename } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { basename, dirname } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
+import { toasts } from '../shell/toast-bus'
 import { writeWhole } from './write-whole'
 
 /** "damaged" is no JSON and stays so; "failed" is the file system's word and may pass. */
@@ -38,8 +41,9 @@ export class JsonFile {
   /**
    * The first read of a run. What can't be read is set aside and reads as nothing;
    * `intact` is then false, also when an earlier run set it aside and nobody wrote since.
+   * The user is told, unless the caller does it.
    */
-  async load(): Promise<{ value: unknown; intact: boolean }> {
+  async load({ tell = true } = {}): Promise<{ value: unknown; intact: boolean }> {
     const deadline = Date.now() + PATIENCE_MS
     let found = await this.read()
     while (found.kind === 'failed' && Date.now() < deadline) {
@@ -48,9 +52,9 @@ export class JsonFile {
     }
     if (found.kind === 'read') return { value: found.value, intact: true }
     if (found.kind === 'missing') {
-      return { value: undefined, intact: !(await exists(this.corruptPath)) }
+      return { value: undefined, intact: !(await this.hasCopy()) }
     }
-    await this.setAside(found)
+    await this.setAside(found, { tell })
     return { value: undefined, intact: false }
   }
 
@@ -76,17 +80,28 @@ export class JsonFile {
     return JSON.parse(this.good)
   }
 
-  async setAside(found: Unreadable): Promise<void> {
+  async setAside(found: Unreadable, { tell = true } = {}): Promise<void> {
     // The parser's own words would quote the file.
     const why = found.kind === 'damaged' ? 'it holds no JSON' : found.error
     console.warn(`Could not read ${this.path}, so it goes to ${this.corruptPath}:`, why)
     try {
       await rename(this.path, this.corruptPath)
       this.stuck = false
+      if (tell) toasts.show(t.session.fileSetAside(this.path, basename(this.corruptPath)))
     } catch (error) {
       this.stuck = !isMissing(error)
-      if (this.stuck) console.warn(`Could not set ${this.path} aside`, error)
+      if (!this.stuck) return
+      console.warn(`Could not set ${this.path} aside`, error)
+      if (tell) toasts.show(t.session.startStepFailed(this.path, messageOf(error)))
     }
+  }
+
+  /** Whether something that was set aside, in this run or an earlier one, still waits to be mended. */
+  async hasCopy(): Promise<boolean> {
+    return access(this.corruptPath).then(
+      () => true,
+      () => false,
+    )
   }
 
   /** The content is what `value` holds now, however long the writes before it take. */
@@ -127,11 +142,4 @@ export function listUnder(value: unknown, key: string): unknown[] {
 
 export function isMissing(error: unknown): boolean {
   return (error as NodeJS.ErrnoException | null)?.code === 'ENOENT'
-}
-
-async function exists(path: string): Promise<boolean> {
-  return access(path).then(
-    () => true,
-    () => false,
-  )
 }

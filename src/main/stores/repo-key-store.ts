@@ -1,3 +1,4 @@
+import { basename } from 'node:path'
 import { asName, asRecord } from '../../shared/read'
 import { Held } from './held'
 import { JsonFile } from './json-file'
@@ -9,18 +10,35 @@ import { JsonFile } from './json-file'
 export class RepoKeyStore {
   private readonly file: JsonFile
   private readonly values = new Held<ReadonlyMap<string, string>>(new Map())
+  private whole = true
 
   constructor(path: string) {
     this.file = new JsonFile(path)
   }
 
+  /** As the user finds it in the state folder. */
+  get name(): string {
+    return basename(this.file.path)
+  }
+
   async load(): Promise<void> {
     const { value } = await this.file.load()
+    this.whole = !(await this.file.hasCopy())
     const rows = Object.entries(asRecord(asRecord(value).repos)).flatMap(([key, stored]) => {
       const text = asName(stored)
       return key !== '' && text !== null ? [[key, text] as const] : []
     })
     this.values.set(new Map(rows))
+  }
+
+  /** False while a damaged file, whose rows are missing here, waits beside this one. */
+  get loadedWhole(): boolean {
+    return this.whole
+  }
+
+  /** True only when there surely is no row. */
+  get isEmpty(): boolean {
+    return this.whole && this.values.value.size === 0
   }
 
   get(key: string): string | null {

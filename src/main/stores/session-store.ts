@@ -21,7 +21,8 @@ export class SessionStore {
   }
 
   async load(): Promise<SessionRecord[]> {
-    const { value, intact } = await this.file.load()
+    // Whoever asked for the sessions tells it, with what follows from it.
+    const { value, intact } = await this.file.load({ tell: false })
     if (!intact) this.intact = false
     return rowsOf(value)
   }

@@ -33,6 +33,8 @@ export const session: Dictionary['session'] = {
     'Could not read all sessions of the last run. What could not be read is kept in its file, and nothing is cleaned up by itself until the next start',
   startStepFailed: (what, reason) =>
     `Could not load everything from the last run (${what}: ${reason})`,
+  fileSetAside: (path, copy) =>
+    `${path} is damaged and could not be read. What it held is kept beside it in ${copy}`,
   logUnreadable: reason => `Could not read the conversation record (${reason})`,
   recordFailed:
     'Could not write one entry to the conversation record. This line will not be kept in the history',

@@ -32,6 +32,8 @@ export const session = {
     '前回のセッション一覧を全部は読めませんでした。読めなかった分はファイルに残してあります。この起動では自動の片付けをしません',
   startStepFailed: (what: string, reason: string) =>
     `前回の続きの一部を読み込めませんでした（${what}: ${reason}）`,
+  fileSetAside: (path: string, copy: string) =>
+    `${path} が壊れていて読めませんでした。中身は隣の ${copy} に残してあります`,
   logUnreadable: (reason: string) => `会話の記録を読めませんでした（${reason}）`,
   recordFailed: '会話の記録に1件書けませんでした。この行は履歴に残りません',
   attachmentFailed: (reason: string) => `貼った画像の写しを保存できませんでした（${reason}）`,
