@@ -9,6 +9,7 @@ import {
   defaultAccount,
   type Identity,
   type RepoAccount,
+  type StartAccount,
 } from '../../shared/accounts/accounts'
 import type { UsageLimits, UsageRefreshResult } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
@@ -114,6 +115,44 @@ export class AccountBook {
     return { key, accountId: this.linkedTo(key)?.id ?? null, reason: null }
   }
 
+  /**
+   * Which account a session starts on, and whether it may. What comes before a start takes time: ask
+   * again right before it. `last` is the account that it ran on before.
+   */
+  async forStart(repoPath: string, last: string | null): Promise<StartAccount> {
+    const { repos, originKeyOf } = this.deps
+    let key: string | null
+    try {
+      // Without any link there is none to miss.
+      key = await originKeyOf(repoPath, { strict: !repos.isEmpty })
+    } catch (error) {
+      return refuse(t.accounts.originUnreadable(messageOf(error)))
+    }
+    const account = this.forKey(key ?? '')
+    const lost = key === null || this.linkedTo(key) ? null : this.lostAccount(key, last, account)
+    if (lost) return lost
+    const gate = this.gate(account)
+    return gate.ok ? { ok: true, account } : gate
+  }
+
+  /** With the repository's link or its account gone missing, somebody else would pay in silence. */
+  private lostAccount(key: string, last: string | null, next: Account): StartAccount | null {
+    const { repos } = this.deps
+    const accountId = repos.get(key) ?? last
+    if (accountId === null) return null
+    const unlinked = !repos.loadedWhole && accountId !== next.id
+    const reason =
+      this.missingReason(accountId) ?? (unlinked ? t.accounts.ai.lost(repos.name) : null)
+    return reason === null ? null : { ok: false, reason, accountId }
+  }
+
+  /** Null for an account that is there, and for one that the user removed. */
+  missingReason(id: string | null): string | null {
+    const { accounts } = this.deps
+    if (id === null || accounts.loadedWhole || accounts.get(id)) return null
+    return t.accounts.ai.lost(accounts.name)
+  }
+
   gate(account: Account): AccountGate {
     if (this.manager.ready(account)) return { ok: true }
     const texts = t.accounts.ai
@@ -133,8 +172,11 @@ export class AccountBook {
     const key = await originKeyOf(repoPath)
     if (key === null) return refuse(t.accounts.ai.noOrigin)
     if (!accounts.get(accountId)) return refuse(t.accounts.ai.notFound)
-    // Without a row the repository follows the default when that changes.
-    const stored = accountId === accounts.fallback().id ? '' : accountId
+    // Without a row the repository follows the default when that changes. While rows may be missing,
+    // only a new one tells that this was chosen.
+    const follows =
+      accountId === accounts.fallback().id && accounts.loadedWhole && repos.loadedWhole
+    const stored = follows ? '' : accountId
     try {
       await repos.set(key, stored)
     } catch (error) {

@@ -1,7 +1,15 @@
+import { access } from 'node:fs/promises'
 import { repoKeyFromOrigin } from '../../shared/git/origin-key'
 import { defaultRunner, quickRunner } from './git-runner'
 
-export type OriginReader = (repoPath: string) => Promise<string | null>
+/**
+ * Null without an origin, and also when git can't tell; with `strict` that rejects, for those who
+ * must not take the one for the other.
+ */
+export type OriginReader = (
+  repoPath: string,
+  options?: { strict?: boolean },
+) => Promise<string | null>
 
 /**
  * Reads a repository's origin key once for all the settings that are kept under it. A changed
@@ -9,7 +17,7 @@ export type OriginReader = (repoPath: string) => Promise<string | null>
  */
 export function createOriginReader({ run = originOf } = {}): OriginReader {
   const known = new Map<string, string | null>()
-  return async repoPath => {
+  return async (repoPath, { strict = false } = {}) => {
     const cached = known.get(repoPath)
     if (cached !== undefined) return cached
     try {
@@ -19,6 +27,7 @@ export function createOriginReader({ run = originOf } = {}): OriginReader {
     } catch (error) {
       // Not remembered: the next call asks again.
       console.warn(`Could not read the origin of ${repoPath}`, error)
+      if (strict) throw error
       return null
     }
   }
@@ -34,6 +43,10 @@ async function originOf(repoPath: string): Promise<string> {
   // linked repository under the default accounts.
   if (run.cut) run = await defaultRunner(args, repoPath)
   if (run.code === NO_REMOTE) return ''
-  if (run.code !== 0) throw new Error(run.stderr.trim() || `git: exit code ${run.code}`)
+  if (run.code !== 0) {
+    // A clone that was moved says so itself; git would only say that it can't start there.
+    await access(repoPath)
+    throw new Error(run.stderr.trim() || `git: exit code ${run.code}`)
+  }
   return run.stdout.trim()
 }

@@ -35,6 +35,9 @@ function build(answers: Record<string, string | Error> = {}) {
   const book = new GithubBook({
     repos: {
       load: async () => {},
+      get isEmpty() {
+        return links.size === 0
+      },
       get: key => links.get(key) ?? null,
       set: async (key, value) => {
         if (value) links.set(key, value)

@@ -12,6 +12,7 @@ import type {
 import { t } from '../../shared/i18n'
 import { messageOf, type Refusal } from '../../shared/result'
 import type { OriginReader } from '../git/origin-reader'
+import type { RepoKeyStore } from '../stores/repo-key-store'
 import type { GithubEnvResult } from './gh-client'
 import { type GhExit, type GhLiveRun, spawnGh, spawnGhLive } from './gh-runner'
 
@@ -23,11 +24,7 @@ const TIMEOUT_MS = 5000
 export type AccountList = { ok: true; accounts: GhAccount[]; active: string | null } | Refusal
 
 export interface GithubBookDeps {
-  repos: {
-    load(): Promise<void>
-    get(key: string): string | null
-    set(key: string, value: string): Promise<void>
-  }
+  repos: Pick<RepoKeyStore, 'load' | 'isEmpty' | 'get' | 'set'>
   originKeyOf: OriginReader
   openUrl(url: string, repoPath: string): unknown
   run?: (args: string[], lenient?: boolean) => Promise<string>
@@ -99,8 +96,14 @@ export class GithubBook {
   }
 
   async envFor(repoPath: string): Promise<GithubEnvResult> {
-    const key = await this.deps.originKeyOf(repoPath)
-    return key === null ? { ok: true } : this.envForKey(key)
+    const { repos, originKeyOf } = this.deps
+    try {
+      // Without any link there is none to miss.
+      const key = await originKeyOf(repoPath, { strict: !repos.isEmpty })
+      return key === null ? { ok: true } : await this.envForKey(key)
+    } catch (error) {
+      return { ok: false, reason: t.accounts.originUnreadable(messageOf(error)) }
+    }
   }
 
   /** The token is fetched for each use and kept nowhere. */

@@ -313,6 +313,8 @@ export class Orchestrator {
   async forkToolsFor(session: Pick<SessionRuntime, 'record'>, base: string): Promise<string> {
     const { record } = session
     const { accounts } = this.deps
+    const missing = accounts.missingReason(record.accountId)
+    if (missing !== null) throw new Error(missing)
     await this.resuming.carryIfMoved(session, accounts.byId(record.accountId))
     return forkTools(base, transcriptFor(record, accounts.defaultConfigDir()))
   }

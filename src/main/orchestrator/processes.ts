@@ -1,5 +1,6 @@
 import type { Account } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
+import type { SessionRecord } from '../../shared/session/record'
 import type { ClaudeDriver, SpawnOptions } from '../driver/types'
 import type { StartKind } from '../session/lifecycle-book'
 import type { SessionRuntime } from '../session/runtime'
@@ -37,6 +38,20 @@ export class Processes {
   /** Whether a written line still reaches the process. One that was stopped takes a moment to end. */
   isRunning({ driver }: SessionRuntime): boolean {
     return driver?.listening === true
+  }
+
+  /**
+   * Which account a session starts on, and whether it may. A new one belongs where its repository's
+   * last one ran. Ask again right before the start: the user may have chosen another meanwhile.
+   */
+  accountFor({ repoPath, accountId }: Pick<SessionRecord, 'repoPath' | 'accountId'>) {
+    const { registry, deps } = this.hub
+    const ran = registry
+      .all()
+      .map(({ record }) => record)
+      .filter(record => record.repoPath === repoPath && record.accountId !== null)
+      .sort((a, b) => a.updatedAt.localeCompare(b.updatedAt))
+    return deps.accounts.forStart(repoPath, accountId ?? ran.at(-1)?.accountId ?? null)
   }
 
   /** The session's own process. `conversation`: null begins a new one. */

@@ -51,12 +51,11 @@ export class Resuming {
   }
 
   private async goOn(session: SessionRuntime): Promise<ActionResult> {
-    const { deps, processes, registry, spawnPorts, subs } = this.hub
+    const { processes, registry, spawnPorts, subs } = this.hub
     const { record } = session
-    // The repository's account of today, not the one it ran on last.
-    const account = await deps.accounts.forRepo(record.repoPath)
-    const ready = deps.accounts.gate(account)
-    if (!ready.ok) return { ok: false, reason: ready.reason }
+    const start = await processes.accountFor(record)
+    if (!start.ok) return start
+    const { account } = start
     // Two processes would write into one conversation, and the copy below would miss its end.
     await processes.ownGone(session)
     if (!processes.mayStart(session)) return { ok: true }
@@ -71,10 +70,9 @@ export class Resuming {
     if (!processes.mayStart(session)) return { ok: true }
     const gate = await prepareSpawnEnv(spawnPorts, session)
     if (!gate.ok || !processes.mayStart(session)) return gate
-    // All that took its time: the user may have chosen another account for the repository.
-    const now = await deps.accounts.forRepo(record.repoPath)
-    if (!processes.mayStart(session)) return { ok: true }
-    if (now.id !== account.id) return this.goOn(session)
+    const now = await processes.accountFor(record)
+    if (!now.ok || !processes.mayStart(session)) return now
+    if (now.account.id !== account.id) return this.goOn(session)
     this.startResumed(session, account)
     return { ok: true }
   }
@@ -147,20 +145,21 @@ export class Resuming {
     text: string,
     before: number | null,
   ): Promise<{ ok: true } | { ok: false; reason: string | null }> {
-    const { deps, processes, registry, spawnPorts, subs, turns } = this.hub
+    const { processes, registry, spawnPorts, subs, turns } = this.hub
     const { record, card } = session
-    const account = await deps.accounts.forRepo(record.repoPath)
-    const ready = deps.accounts.gate(account)
-    if (!ready.ok) return refuse(ready.reason)
+    const start = await processes.accountFor(record)
+    if (!start.ok) return start
+    const { account } = start
     const { repoPath, worktreePath } = record
     const { gate, values } = await resolveSpawnEnv(spawnPorts, repoPath, worktreePath)
     if (!gate.ok) return gate
     // Until the new conversation has begun, the session would go on in this one.
     const carried = await this.carryIfMoved(session, account)
     if (!carried.ok) return carried
-    const now = await deps.accounts.forRepo(repoPath)
+    const now = await processes.accountFor(record)
     const idle =
-      now.id === account.id &&
+      now.ok &&
+      now.account.id === account.id &&
       processes.mayStart(session) &&
       !session.starting &&
       processes.isRunning(session) &&

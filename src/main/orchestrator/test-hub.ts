@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { DesktopNotice } from '../../shared/shell/notification'
 import { openAccountBook } from '../accounts/open-account-book'
 import { openBrowserBook } from '../browser/open-browser-book'
+import type { OriginReader } from '../git/origin-reader'
 import type { TestRepo } from '../git/test-repo'
 import { WorktreeManager } from '../git/worktree-manager'
 import { openGithubBook } from '../github/open-github-book'
@@ -13,16 +14,17 @@ import type { Orchestrator } from './orchestrator'
 export interface TestHubOptions {
   /** Whether somebody looks: only then logins are read. */
   visible?: boolean
+  /** Otherwise every clone is "acme/app". */
+  originKeyOf?: OriginReader
   createDriver?: Orchestrator['deps']['createDriver']
 }
 
 /** The sessions' hub as the application opens it, on a test's clone and a state folder beside it. */
 export async function openTestHub(
   { folder, root }: Pick<TestRepo, 'folder' | 'root'>,
-  { visible = false, ...replaced }: TestHubOptions = {},
+  { visible = false, originKeyOf = async () => 'acme/app', ...replaced }: TestHubOptions = {},
 ) {
   const stateDir = join(folder, 'state')
-  const originKeyOf = async () => 'acme/app'
   const browsers = openBrowserBook({ stateDir, originKeyOf, openAddress: async () => {} })
   const github = openGithubBook({ stateDir, originKeyOf, openUrl: () => {} })
   const accounts = openAccountBook({

@@ -73,6 +73,10 @@ export type AccountLoginStart = { ok: true; url: string } | { ok: false; error: 
 /** Whether a session may start under an account; a refusal names the one to look after. */
 export type AccountGate = { ok: true } | { ok: false; reason: string; accountId: string }
 
+/** What a session starts on. */
+export type StartAccount =
+  { ok: true; account: Account } | { ok: false; reason: string; accountId?: string }
+
 export interface RepoAccount {
   key: string | null
   accountId: string | null

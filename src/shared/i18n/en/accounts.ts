@@ -3,6 +3,8 @@ import type { Dictionary } from '../ja'
 export const accounts: Dictionary['accounts'] = {
   saveLinkFailed: reason => `Could not save the link (${reason})`,
   unknownCode: 'unknown',
+  originUnreadable: reason =>
+    `Could not read the origin of this repository, so it is not known which account it runs on (${reason})`,
   ai: {
     noOrigin:
       'This repository has no origin, so an AI account cannot be set for it (it runs on the default AI account)',
@@ -11,6 +13,8 @@ export const accounts: Dictionary['accounts'] = {
     notLoggedIn:
       'The AI account linked to this repository is not logged in. Log in from the settings drawer',
     notFound: 'That AI account could not be found',
+    lost: file =>
+      `Could not read all of ${file}, so it is not known which AI account this repository runs on. Choose its AI account again`,
     pickAwsProfile: 'Choose an AWS profile',
     duplicate: profile => `An AI account for AWS profile "${profile}" already exists`,
     saveFailed: reason => `Could not save the AI account (${reason})`,

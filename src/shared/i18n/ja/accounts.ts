@@ -1,6 +1,8 @@
 export const accounts = {
   saveLinkFailed: (reason: string) => `紐づけを保存できませんでした（${reason}）`,
   unknownCode: '不明',
+  originUnreadable: (reason: string) =>
+    `このリポジトリの origin を読めないため、どのアカウントで走るか分かりません（${reason}）`,
   ai: {
     noOrigin:
       'origin が引けないので、このリポジトリには AIアカウント を設定できません（既定の AIアカウント で走ります）',
@@ -10,6 +12,8 @@ export const accounts = {
     notLoggedIn:
       'このリポジトリに紐づけた AIアカウント がログインしていません。設定のドロワーからログインしてください',
     notFound: 'その AIアカウント は見つかりません',
+    lost: (file: string) =>
+      `${file} を全部は読めなかったため、このリポジトリの AIアカウント が分かりません。AIアカウント を選び直してください`,
     pickAwsProfile: 'AWS プロファイルを選んでください',
     duplicate: (profile: string) => `AWS プロファイル「${profile}」の AIアカウント は既にあります`,
     saveFailed: (reason: string) => `AIアカウント を保存できませんでした（${reason}）`,

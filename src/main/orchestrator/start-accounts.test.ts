@@ -1,0 +1,105 @@
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
+import { t } from '../../shared/i18n'
+import { createOriginReader } from '../git/origin-reader'
+import { git } from '../git/test-repo'
+import { collectToasts } from '../session/test-kit'
+import { sessionStarts, testWorld, until } from './test-world'
+
+const HI = { steps: [{ say: 'Hi' }] }
+const WORK = { id: 'work', kind: 'bedrock', profile: 'work', region: '', env: {} }
+
+/** A world in whose state folder these files lie. */
+function worldWith(files: Record<string, object>) {
+  const world = testWorld({ turns: [HI] })
+  mkdirSync(world.at(''), { recursive: true })
+  for (const [file, content] of Object.entries(files)) {
+    writeFileSync(world.at(file), JSON.stringify(content))
+  }
+  return world
+}
+
+test.each(['repo-accounts.json', 'repo-github.json'])(
+  'with links in %s, nothing starts while the origin cannot be read',
+  async file => {
+    const world = worldWith({ [file]: { repos: { 'another/one': 'work' } } })
+    git(world.repo, 'remote', 'set-url', 'origin', `file://${world.origin}`)
+    const open = () => world.open({ originKeyOf: createOriginReader() })
+    const { launchAsleep, close } = await open()
+    const { id } = (await launchAsleep()).record
+    await close()
+
+    const { hub } = await open()
+    const session = hub.registry.get(id)!
+    const starts = sessionStarts(world.its).length
+    const path = process.env.PATH
+    const licence = 'You have not agreed to the licence'
+    writeFileSync(join(world.folder, 'git'), `#!/bin/sh\necho '${licence}' >&2\nexit 69\n`, {
+      mode: 0o755,
+    })
+    vi.stubEnv('PATH', [world.folder, path].join(delimiter))
+    await hub.resuming.resumeSession(id)
+    expect(session.card.statusLine).toBe(t.accounts.originUnreadable(licence))
+    const launched = await hub.launching.launchSession({ repoPath: world.repo })
+    expect(launched).toMatchObject({ ok: false })
+    vi.stubEnv('PATH', path)
+
+    const moved = `${world.repo}-renamed`
+    renameSync(world.repo, moved)
+    await hub.resuming.resumeSession(id)
+    expect(session.card.statusLine).toContain(`no such file or directory, access '${world.repo}'`)
+    expect(sessionStarts(world.its)).toHaveLength(starts)
+
+    renameSync(moved, world.repo)
+    await hub.resuming.resumeSession(id)
+    expect(session.card.state).toBe('waiting_input')
+  },
+)
+
+test.each([
+  ['accounts.json', '{ "accounts": [ { "id": "work" "kind": "bedrock" } ] }'],
+  ['accounts.json', '{ "accounts": [{ "id": "work", "kind": "bedrok", "profile": "work" }] }'],
+  ['repo-accounts.json', '{ "repos": { "acme/app": "work", } }'],
+])('a slip in %s changes for no session who pays: %s', async (file, slip) => {
+  const world = worldWith({
+    'accounts.json': { accounts: [WORK] },
+    'repo-accounts.json': { repos: { 'acme/app': 'work' } },
+  })
+  const first = await world.open()
+  const { id } = (await first.launchAsleep()).record
+  const { id: other } = (await first.launchAsleep()).record
+  await first.close()
+  writeFileSync(world.at(file), slip)
+
+  const toasts = collectToasts()
+  toasts.length = 0
+  const { hub, close } = await world.open()
+  if (slip.includes('bedrok')) expect(toasts).toEqual([])
+  else expect(toasts).toEqual([t.session.fileSetAside(world.at(file), `${file}.corrupt`)])
+  const { accounts } = hub.deps
+  const refused = { ok: false, reason: t.accounts.ai.lost(file), blockedAccountId: 'work' }
+  expect(await hub.launching.launchSession({ repoPath: world.repo })).toEqual(refused)
+  // The file is whole again by the next start, but what it held is still missing.
+  expect(await accounts.add({ kind: 'bedrock', profile: 'new', region: '' })).toMatchObject({
+    ok: true,
+  })
+  await close()
+
+  const next = await world.open()
+  const line = (session: string) => next.hub.registry.get(session)!.card.statusLine
+  await next.hub.resuming.resumeSession(id)
+  expect(line(id)).toBe(refused.reason)
+  // A branch of it runs on what the session ran on, which is known as long as the account is.
+  const branch = next.hub.subs.open(id)
+  if (file === 'accounts.json') await expect(branch).rejects.toThrow(refused.reason)
+  else expect(await branch).toMatchObject({ error: null })
+  expect(sessionStarts(world.its)).toHaveLength(2)
+
+  await next.hub.deps.accounts.setForRepo(world.repo, DEFAULT_ACCOUNT_ID)
+  await next.hub.resuming.resumeSession(id)
+  await next.hub.resuming.resumeSession(other)
+  await until(() => sessionStarts(world.its).length === 4)
+  expect([line(id), line(other)]).toEqual(['', ''])
+})
