@@ -20,37 +20,63 @@ export type TokenFlow = {
 
 /** How much the main conversation had to read. Sub-agents carry no usage and aren't counted. */
 export function toTokenFlow(events: SessionEvent[]): TokenFlow {
-  const flow: TokenFlow = { turns: [], contextTokens: null, readTokens: 0, steps: 0 }
-  let turn: TurnTokens | null = null
-  let counted: MessageUsage | null = null
-  for (const event of events) {
+  const count = new TokenCount()
+  for (const event of events) count.add(event)
+  return count.flow
+}
+
+/**
+ * The token flow of a conversation that grows. It is another object whenever it has changed, and a
+ * turn that is over stays the same in it.
+ */
+export class TokenCount {
+  #turns: TurnTokens[] = []
+  #contextTokens: number | null = null
+  #readTokens = 0
+  #steps = 0
+  #counted: MessageUsage | null = null
+  #flow: TokenFlow | null = null
+
+  get flow(): TokenFlow {
+    this.#flow ??= {
+      turns: this.#turns.slice(),
+      contextTokens: this.#contextTokens,
+      readTokens: this.#readTokens,
+      steps: this.#steps,
+    }
+    return this.#flow
+  }
+
+  add(event: SessionEvent): void {
     if (event.kind === 'user_echo') {
-      turn = {
-        n: flow.turns.length + 1,
-        steps: 0,
-        readTokens: 0,
-        fromTokens: flow.contextTokens,
-        toTokens: null,
-      }
-      flow.turns.push(turn)
-      counted = null
-      continue
+      const n = this.#turns.length + 1
+      const fromTokens = this.#contextTokens
+      this.#turns.push({ n, steps: 0, readTokens: 0, fromTokens, toTokens: null })
+      this.#counted = null
+      this.#flow = null
+      return
     }
     const usage = 'usage' in event ? event.usage : undefined
     // Each block of one response arrives on its own and repeats the response's usage.
-    if (!usage || (counted && sameUsage(usage, counted))) continue
-    counted = usage
-    const read = totalOf(usage)
-    flow.contextTokens = read
-    flow.readTokens += read
-    flow.steps += 1
-    if (turn) {
-      turn.steps += 1
-      turn.readTokens += read
-      turn.toTokens = read
-    }
+    if (!usage || (this.#counted && sameUsage(usage, this.#counted))) return
+    this.#counted = usage
+    this.#addStep(totalOf(usage))
   }
-  return flow
+
+  #addStep(read: number): void {
+    this.#flow = null
+    this.#contextTokens = read
+    this.#readTokens += read
+    this.#steps += 1
+    const turn = this.#turns.pop()
+    if (!turn) return
+    this.#turns.push({
+      ...turn,
+      steps: turn.steps + 1,
+      readTokens: turn.readTokens + read,
+      toTokens: read,
+    })
+  }
 }
 
 function sameUsage(a: MessageUsage, b: MessageUsage): boolean {
