@@ -7,6 +7,7 @@ import type { ChatItem } from '../../shared/session/chat-item'
 import { isOpenTab, type OpenTab } from '../../shared/session/tabs'
 import { Boundary } from '../boundary/Boundary'
 import { ChatPane } from '../chat/ChatPane'
+import { AnalysisTab } from './analysis/AnalysisTab'
 import { useSessionView } from './use-focused'
 import type { SessionControls } from './use-session-controls'
 
@@ -16,7 +17,10 @@ export interface PaneProps {
   items: GrowingList<ChatItem>
 }
 
-const PANES: Record<OpenTab, (props: PaneProps) => ReactNode> = { chat: Conversation }
+const PANES: Record<OpenTab, (props: PaneProps) => ReactNode> = {
+  chat: Conversation,
+  analysis: AnalysisTab,
+}
 
 /** Only the chosen pane exists; what it has to keep meanwhile is kept outside of it. */
 export function SessionTabBody(props: PaneProps) {

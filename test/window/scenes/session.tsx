@@ -3,11 +3,13 @@ import { App } from '../../../src/renderer/App'
 import { FocusPage } from '../../../src/renderer/focus/FocusPage'
 import { useNavigation } from '../../../src/renderer/navigation/use-navigation'
 import { useMainDraft } from '../../../src/renderer/session/main-draft'
+import { useDispatch, useStore } from '../../../src/renderer/store/use-store'
 import { WindowRoot } from '../../../src/renderer/WindowRoot'
 import type { CardData, PendingNote } from '../../../src/shared/session/card'
 import type { SessionEvent } from '../../../src/shared/session/events'
 import { answer, call, echo, said } from '../../../src/shared/session/samples'
 import type { ComposerCommand } from '../../../src/shared/session/slash-commands'
+import type { TabKey } from '../../../src/shared/session/tabs'
 import { makeAccount, makeLimits } from '../accounts'
 import { makeCard } from '../cards'
 import { question } from '../conversation'
@@ -44,7 +46,7 @@ const NOTES: PendingNote[] = [
   'Then tell the support team',
 ].map((text, index) => ({ id: `n${index}`, text, createdAt: '2026-12-30T09:12:00.000Z' }))
 
-const packed = (events: SessionEvent[]) => new TextEncoder().encode(JSON.stringify(events))
+export const packed = (events: SessionEvent[]) => new TextEncoder().encode(JSON.stringify(events))
 
 const ACCOUNT = makeAccount({
   limits: makeLimits({
@@ -57,7 +59,13 @@ const ACCOUNT = makeAccount({
 
 const OTHER = makeCard({ sessionId: 'other', title: 'Search finds archived orders' })
 
-function session(card: Partial<CardData>, answers: Answers = {}, write?: (draft: Draft) => void) {
+/** The page of a session, with what is chosen or written in it. */
+export function session(
+  card: Partial<CardData>,
+  answers: Answers = {},
+  write?: (draft: Draft) => void,
+  tab?: TabKey,
+) {
   const shown = makeCard({
     sessionId: 'shown',
     title: 'Prices with tax in the cart',
@@ -75,7 +83,7 @@ function session(card: Partial<CardData>, answers: Answers = {}, write?: (draft:
     },
     draw: () => (
       <WindowRoot>
-        <Opened id={shown.sessionId} write={write} />
+        <Opened id={shown.sessionId} write={write} tab={tab} />
         <FocusPage />
       </WindowRoot>
     ),
@@ -84,13 +92,18 @@ function session(card: Partial<CardData>, answers: Answers = {}, write?: (draft:
 
 type Draft = ReturnType<typeof useMainDraft>
 
-function Opened({ id, write }: { id: string; write?: (draft: Draft) => void }) {
+function Opened({ id, write, tab }: { id: string; write?: (draft: Draft) => void; tab?: TabKey }) {
   const { openWhenListed } = useNavigation()
   const draft = useMainDraft()
+  const dispatch = useDispatch()
+  const isShown = useStore(state => state.focusedId === id)
   useEffect(() => {
     openWhenListed(id)
     write?.(draft)
   }, [id, write, openWhenListed, draft])
+  useEffect(() => {
+    if (isShown && tab) dispatch({ type: 'tab', tab })
+  }, [isShown, tab, dispatch])
   return null
 }
 

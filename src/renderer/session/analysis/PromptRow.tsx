@@ -1,0 +1,86 @@
+import { memo, useLayoutEffect, useRef, useState } from 'react'
+import { t } from '../../../shared/i18n'
+import { fmtTokens } from '../../../shared/numbers'
+import type { TurnTokens } from '../../../shared/session/token-flow'
+import { Share } from './Share'
+
+interface PromptRowProps {
+  n: number
+  text: string
+  turn: TurnTokens | undefined
+  /** The most that any turn has read. */
+  most: number
+}
+
+/** One instruction, and what it made the model read. */
+export const PromptRow = memo(function PromptRow({ n, text, turn, most }: PromptRowProps) {
+  return (
+    <li data-prompt={n}>
+      <span className="muted figures">{n}</span>
+      <div>
+        <PromptText text={text} />
+        {turn && turn.steps > 0 && <TurnMetrics turn={turn} most={most} />}
+      </div>
+    </li>
+  )
+})
+
+/** More than five lines can hold, so that a pasted log isn't laid out to show its head. */
+const HEAD_LENGTH = 5000
+
+function PromptText({ text }: { text: string }) {
+  const [open, setOpen] = useState(false)
+  const [clipped, setClipped] = useState(false)
+  const element = useRef<HTMLParagraphElement>(null)
+
+  // How many lines a text takes depends on the width: a guess would offer to open what is open.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text is measured anew
+  useLayoutEffect(() => {
+    const box = element.current
+    if (open || !box) return
+    const measure = () => setClipped(box.scrollHeight > box.clientHeight)
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(box)
+    return () => observer.disconnect()
+  }, [open, text])
+
+  return (
+    <>
+      <p ref={element} className={open ? 'prompt-text' : 'prompt-text five-lines'}>
+        {open ? text : text.slice(0, HEAD_LENGTH)}
+      </p>
+      {clipped && (
+        <button
+          type="button"
+          className="link small"
+          aria-expanded={open}
+          onClick={() => setOpen(!open)}
+        >
+          {open ? t.viewer.analysis.collapse : t.viewer.analysis.expand}
+        </button>
+      )}
+    </>
+  )
+}
+
+function TurnMetrics({ turn, most }: { turn: TurnTokens; most: number }) {
+  const texts = t.viewer.analysis
+  const { n, readTokens, steps, fromTokens, toTokens } = turn
+  return (
+    <div data-token-turn={n}>
+      <Share of={readTokens} most={most} />
+      <p className="small muted figures">
+        <b>{fmtTokens(readTokens)}</b> {texts.read} · {steps} {texts.steps}
+        {toTokens !== null && ` · ${growth(fromTokens, toTokens)}`}
+      </p>
+    </div>
+  )
+}
+
+/** The size alone wouldn't show that the context piles up, the difference not how heavy it is. */
+function growth(from: number | null, to: number): string {
+  if (from === null) return `${t.viewer.analysis.context} ${fmtTokens(to)}`
+  const more = to - from
+  return `${fmtTokens(from)} → ${fmtTokens(to)}（${more >= 0 ? '+' : ''}${fmtTokens(more)}）`
+}
