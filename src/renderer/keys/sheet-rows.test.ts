@@ -11,7 +11,9 @@ test('the sheet lists what works on the screen behind it, and nothing twice', ()
       .map(row => row.key)
       .join(' ')
   expect(keys('overview')).toBe(`${APP} openRow moveCursor openCursor moveFilter note:Esc`)
-  expect(keys('focus')).toBe(`${APP} tab:chat interrupt focusComposer remove findInChat ${NOTES}`)
+  expect(keys('focus')).toBe(
+    `${APP} tab:chat tab:analysis interrupt focusComposer remove findInChat ${NOTES}`,
+  )
   expect(keys('rooms')).toBe(`${APP} room:1 room:2 moveRow openPickedRow note:Esc`)
   expect(keys('inside')).toBe(
     `${APP} interrupt focusComposer remove findInChat workBoard room:1 room:2 moveRow stepTab pickOption ${NOTES}`,
