@@ -1,8 +1,9 @@
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { readdir } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
-import { setLocale } from '../../shared/i18n'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setLocale, t } from '../../shared/i18n'
 import { listRepos } from './repos'
 
 let home: string
@@ -43,4 +44,29 @@ test('a scan that is cut short says so and answers what it has', async () => {
   expect((await found({ dirs: 3 })).paths).toHaveLength(2)
   expect(await found({ ms: -1 })).toMatchObject({ ...cut, paths: [expect.any(String)] })
   expect(await found({ emptyMs: -1 })).toMatchObject({ ...cut, paths: [] })
+})
+
+test('folders whose reading never returns come last, and leave a thread for all other files', async () => {
+  for (const path of ['Desktop/a', 'Downloads/b', 'net/c', 'work/d']) clone(path)
+  const letGo: (() => void)[] = []
+  const read = (dir: string) => {
+    const hangs = /(Desktop|Documents|Downloads|net)$/.test(dir)
+    const ready = new Promise<void>(resolve => (hangs ? letGo.push(resolve) : resolve()))
+    return ready.then(() => readdir(dir, { withFileTypes: true }))
+  }
+  mkdirSync(join(home, 'Documents'))
+  const search = () => listRepos(home, { dirMs: 20 }, read)
+  const [list, same] = await Promise.all([search(), search()])
+  expect(list).toEqual({
+    entries: [{ label: 'work/d', path: join(home, 'work/d') }],
+    notice: t.session.reposTruncated,
+  })
+  expect(same).toBe(list)
+  expect(letGo).toHaveLength(3)
+  expect(await search()).toBe(list)
+  expect(letGo).toHaveLength(3)
+
+  // Somebody answered the dialogs.
+  for (const go of letGo) go()
+  await vi.waitFor(async () => expect((await listRepos(home)).entries).toHaveLength(4))
 })

@@ -19,9 +19,35 @@ const LIMITS: ScanLimits = { depth: 5, dirs: 20_000, ms: 1500, emptyMs: 6000, di
 
 const SKIP = new Set(['node_modules', 'Library', 'Applications', 'Pictures', 'Music', 'Movies'])
 
+/** macOS may hold a read of these until the person has answered a dialog. */
+const GUARDED = ['Desktop', 'Documents', 'Downloads']
+
+/** Each read that doesn't return keeps one of the four threads that all file work shares. */
+const stuck = new Set<string>()
+const MOST_STUCK = 3
+let running: Promise<RepoList> | null = null
+let last: RepoList | null = null
+
 /** The main clones in the home folder. What lies deeper is typed as a path. */
-export async function listRepos(home: string, limits: Partial<ScanLimits> = {}): Promise<RepoList> {
-  const { depth, dirs, ms, emptyMs, dirMs } = { ...LIMITS, ...limits }
+export async function listRepos(
+  home: string,
+  limits: Partial<ScanLimits> = {},
+  read: ReadFolder = fromDisk,
+): Promise<RepoList> {
+  if (last && stuck.size >= MOST_STUCK) return last
+  // Two at once would each wait for the same folders.
+  running ??= search(home, { ...LIMITS, ...limits }, read).finally(() => {
+    running = null
+  })
+  last = await running
+  return last
+}
+
+async function search(
+  home: string,
+  { depth, dirs, ms, emptyMs, dirMs }: ScanLimits,
+  readFolder: ReadFolder,
+): Promise<RepoList> {
   const started = Date.now()
   const found: string[] = []
   let read = 0
@@ -33,8 +59,12 @@ export async function listRepos(home: string, limits: Partial<ScanLimits> = {}):
       return
     }
     read += 1
-    const entries = await readdirWithin(dir, dirMs)
-    if (!entries) return
+    const entries = await readdirWithin(dir, dirMs, readFolder)
+    if (!entries) {
+      cut = stuck.size >= MOST_STUCK
+      return
+    }
+    if (level === 0) entries.sort((a, b) => GUARDED.indexOf(a.name) - GUARDED.indexOf(b.name))
     const git = level > 0 && entries.find(entry => entry.name === '.git')
     if (git) {
       // A file there marks a linked worktree or a submodule.
@@ -55,16 +85,18 @@ export async function listRepos(home: string, limits: Partial<ScanLimits> = {}):
   return { entries, notice: cut ? t.session.reposTruncated : null }
 }
 
-const stuck = new Set<string>()
+type ReadFolder = (dir: string) => Promise<Dirent[]>
 
-/**
- * A folder's entries, or null when it can't be read in time: macOS may hold a read until the
- * person has answered a dialog, for ever when it can't show one.
- */
-export async function readdirWithin(dir: string, ms: number): Promise<Dirent[] | null> {
-  // Each read that doesn't return keeps one of the few threads that all file work shares.
+const fromDisk: ReadFolder = dir => readdir(dir, { withFileTypes: true })
+
+/** A folder's entries, or null when it can't be read in time: a read may never return. */
+export async function readdirWithin(
+  dir: string,
+  ms: number,
+  read = fromDisk,
+): Promise<Dirent[] | null> {
   if (stuck.has(dir)) return null
-  const reading = readdir(dir, { withFileTypes: true }).catch(() => null)
+  const reading = read(dir).catch(() => null)
   let timer: NodeJS.Timeout | undefined
   const late = new Promise<null>(resolve => {
     timer = setTimeout(() => {
