@@ -8,10 +8,12 @@ import { RowScope } from '../row-memory/row-memory'
 import { RowServices } from './row-services'
 import { HandoffRow, RebuildRow } from './rows/FoldedRow'
 import { InstructionRow } from './rows/InstructionRow'
+import { InstructionsRow, PremiseRow } from './rows/InstructionsRow'
+import { MailSendCard } from './rows/MailSendCard'
 import { PermissionCard } from './rows/PermissionCard'
 import { QuestionCard } from './rows/QuestionCard'
 import { ShellRow } from './rows/ShellRow'
-import { InstructionsRow, MailSendRow, PremiseRow, TeamLetterRow, TeamRow } from './rows/SideRows'
+import { TeamLetterRow, TeamRow } from './rows/TeamRows'
 import { ToolRow } from './rows/ToolRow'
 
 interface ChatRowProps {
@@ -75,7 +77,7 @@ function drawItem(item: ChatItem, number: number) {
     case 'instructions':
       return <InstructionsRow item={item} />
     case 'mailSend':
-      return <MailSendRow item={item} />
+      return <MailSendCard item={item} />
     case 'mail':
       return (
         <p className="notice" data-chat="mail">

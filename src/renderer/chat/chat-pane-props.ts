@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { BriefMark } from '../../shared/brief'
 import type { GrowingList } from '../../shared/growing-list'
+import type { ActionResult } from '../../shared/result'
 import type { ChatItem } from '../../shared/session/chat-item'
 import type { PermissionDecision, QuestionAnswers } from '../../shared/session/permission'
 
@@ -15,6 +16,10 @@ export interface ChatPaneProps {
   items: GrowingList<ChatItem>
   onRespondPermission(requestId: string, decision: PermissionDecision): void
   onAnswerQuestions(requestId: string, answers: QuestionAnswers): void
+  /** Sends a draft, or lets it be. Without it nothing can be sent from here. */
+  onAnswerMailSend?(draftId: string, send: boolean): Promise<ActionResult>
+  /** Opens the settings where the repository's CLAUDE.md and rules stand. */
+  onOpenInstructions?(): void
   /** Opens the explainer of a question; without it there is none to open. */
   onOpenBrief?(requestId: string): void
   questionBrief?: BriefMark | null

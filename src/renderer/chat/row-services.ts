@@ -5,7 +5,13 @@ import type { ChatPaneProps } from './chat-pane-props'
 /** What rows can ask of the place in which their conversation is drawn. */
 export type RowServices = Pick<
   ChatPaneProps,
-  'onRespondPermission' | 'onAnswerQuestions' | 'onOpenBrief' | 'onQuote' | 'loadToolResult'
+  | 'onRespondPermission'
+  | 'onAnswerQuestions'
+  | 'onAnswerMailSend'
+  | 'onOpenInstructions'
+  | 'onOpenBrief'
+  | 'onQuote'
+  | 'loadToolResult'
 >
 
 export const RowServices = createContext<RowServices>({
@@ -22,12 +28,30 @@ export const QuestionBrief = createContext<BriefMark | null>(null)
 export function useRowServices(props: RowServices): RowServices {
   const onRespondPermission = useSteady(props.onRespondPermission)!
   const onAnswerQuestions = useSteady(props.onAnswerQuestions)!
+  const onAnswerMailSend = useSteady(props.onAnswerMailSend)
+  const onOpenInstructions = useSteady(props.onOpenInstructions)
   const onOpenBrief = useSteady(props.onOpenBrief)
   const onQuote = useSteady(props.onQuote)
   const loadToolResult = useSteady(props.loadToolResult)
   return useMemo(
-    () => ({ onRespondPermission, onAnswerQuestions, onOpenBrief, onQuote, loadToolResult }),
-    [onRespondPermission, onAnswerQuestions, onOpenBrief, onQuote, loadToolResult],
+    () => ({
+      onRespondPermission,
+      onAnswerQuestions,
+      onAnswerMailSend,
+      onOpenInstructions,
+      onOpenBrief,
+      onQuote,
+      loadToolResult,
+    }),
+    [
+      onRespondPermission,
+      onAnswerQuestions,
+      onAnswerMailSend,
+      onOpenInstructions,
+      onOpenBrief,
+      onQuote,
+      loadToolResult,
+    ],
   )
 }
 

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openGallery } from '../../../../test/window/run/for-tests'
+import { PEER } from '../../../../test/window/side-conversation'
 import { call, echo, request } from '../../../shared/session/samples'
 
 const gallery = openGallery()
@@ -63,6 +64,55 @@ test('several questions are sent together, once each has an answer', async () =>
     ],
   ])
 })
+
+test('what a session does in its team reads as sentences, which lead to whoever still exists', async () => {
+  page = await gallery.show('chat/team')
+  const rows = page.locator('[data-chat="team"] .side-head > span')
+  await rows.getByText('Search finds archived orders').first().waitFor()
+  expect((await rows.allInnerTexts()).map(text => text.slice(3))).toEqual([
+    'Looked at the other sessions of this repository',
+    'Looked at how Search finds archived orders is going',
+    'Looked at how 77777777 is going',
+    'Asked Search finds archived orders',
+    'Started カートに税込みの価格を出す',
+    'Held an assignment for Search finds archived orders (handed over when its turn ends)',
+    'Approving the spec of Search finds archived orders',
+    'Search finds archived orders refused the question',
+  ])
+  const { length } = await page.locator('[data-team-peer]').all()
+  expect(length).toBe(5)
+  await page.locator('[data-chat="team"] [aria-expanded]').last().click()
+  await page.getByText('And the index?\n\nIt is in the middle of a turn').waitFor()
+  // The name that the sender had then, and the session that it has become.
+  await page.getByRole('button', { name: 'Open Search, as it was called then' }).click()
+  expect(await gallery.calls('markSeen')).toEqual([[PEER]])
+})
+
+test('a mail is sent once a press, to nobody who could not be read before', async () => {
+  page = await gallery.show('chat/mail')
+  const send = page.locator('[data-mail-send-action="send"]')
+  const addresses = page.locator('.mail-lines dd', { hasText: 'person.22@shop.example.com' })
+  expect(await addresses.evaluate(cutOff)).toBe(false)
+
+  await gallery.hold('answerMailSend')
+  await send.dblclick()
+  await page.getByText('Sending…').waitFor()
+  expect(await page.locator('[data-mail-send-action="decline"]').isDisabled()).toBe(true)
+  await gallery.settle({ ok: false, reason: 'The draft changed' })
+  await page.getByText('The draft changed').waitFor()
+  await page.getByText("Don't send").click()
+  expect(await page.getByText('Sending…').count()).toBe(0)
+  await gallery.settle({ ok: true })
+  // Its new content comes on the same card, and can be answered again.
+  await expect.poll(() => send.isEnabled()).toBe(true)
+  expect(await gallery.calls('answerMailSend')).toEqual([
+    ['s', 'd1', true],
+    ['s', 'd1', false],
+  ])
+})
+
+const cutOff = (element: Element) =>
+  element.scrollWidth > element.clientWidth || element.scrollHeight > element.clientHeight
 
 test('an open card stays drawn with what was typed, however far away the reader is', async () => {
   page = await gallery.show('chat/long')

@@ -1,0 +1,110 @@
+import './side-rows.css'
+import { useId } from 'react'
+import { t } from '../../../shared/i18n'
+import type { ChatItemOf } from '../../../shared/session/chat-item'
+import { isLater } from '../../../shared/session/team-call'
+import { Markdown } from '../../markdown/Markdown'
+import { useRowState } from '../../row-memory/row-memory'
+import { useOpenPeer, usePeerLabel } from '../../session/peers'
+
+type TeamItem = ChatItemOf<'team'>
+
+/** What the session did with the `vantrel` command, as one sentence that opens. */
+export function TeamRow({ item }: { item: TeamItem }) {
+  const [open, setOpen] = useRowState(`${item.id}:open`, false)
+  const sentence = useId()
+  const phase = phaseOf(item)
+  const text = [item.question, item.detail].filter(Boolean).join('\n\n')
+  return (
+    <div
+      className={phase === 'failed' ? 'side-row tone-error' : 'side-row'}
+      data-chat="team"
+      data-team-phase={phase}
+    >
+      <p className="side-head">
+        <button
+          type="button"
+          className="fold-sign"
+          aria-expanded={open}
+          aria-labelledby={sentence}
+          onClick={() => setOpen(!open)}
+        >
+          {open ? '▾' : '▸'}
+        </button>
+        <span id={sentence}>
+          🔎 <Sentence item={item} />
+        </span>
+      </p>
+      {open && text !== '' && <div className="side-text">{text}</div>}
+    </div>
+  )
+}
+
+function phaseOf({ done, isError, detail }: TeamItem) {
+  if (!done) return 'running'
+  if (isError) return 'failed'
+  return isLater(detail) ? 'later' : 'done'
+}
+
+function Sentence({ item }: { item: TeamItem }) {
+  const { verb, target } = item
+  const phase = phaseOf(item)
+  if (verb === 'report') return t.chat.team.report(phase)
+  if (verb === 'sessions' || target === null) return t.chat.team.sessions(phase)
+  const { before, after } = t.chat.team[verb](phase)
+  return (
+    <>
+      {before}
+      {/* A new member is named by its heading, which another session may have too. */}
+      {verb === 'spawn' ? <b>{target}</b> : <Peer short={target} />}
+      {after}
+    </>
+  )
+}
+
+function Peer({ short }: { short: string }) {
+  const label = usePeerLabel(short)
+  const open = useOpenPeer()
+  if (label === null) return <span className="mono">{short}</span>
+  return (
+    <button
+      type="button"
+      className="link"
+      data-team-peer={short}
+      aria-label={t.chat.team.open(label)}
+      onClick={() => open(short)}
+    >
+      {label}
+    </button>
+  )
+}
+
+/** What reached the session from its team, or from the application. */
+export function TeamLetterRow({ item: { letter } }: { item: ChatItemOf<'team-letter'> }) {
+  const { from, fromTitle, role, text } = letter
+  const { before, after } = t.chat.team.letterFrom(role)
+  const known = usePeerLabel(from) !== null
+  const open = useOpenPeer()
+  return (
+    <div className="letter" data-chat="team-letter" data-team-role={role}>
+      <p className="caption muted" data-find-skip="">
+        👥 {before}
+        {known ? (
+          <button
+            type="button"
+            className="link"
+            data-team-from={from}
+            aria-label={t.chat.team.open(fromTitle)}
+            onClick={() => open(from)}
+          >
+            {fromTitle}
+          </button>
+        ) : (
+          fromTitle
+        )}
+        {after}
+      </p>
+      <Markdown text={text} refs />
+    </div>
+  )
+}
