@@ -1,8 +1,8 @@
-import { useState } from 'react'
-import { ciFixInstruction, ciRedText } from '../../shared/github/ci'
+import { ciRedText } from '../../shared/github/ci'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { cardBottom, oldestBackgroundStartedAt } from '../../shared/session/card-rules'
+import { CiFixButton } from '../ci/CiFixButton'
 import { Spinner } from '../motion/marks'
 import { Elapsed, RunnerTag } from './card-marks'
 
@@ -57,29 +57,14 @@ function runnerOf({ settingUp, state }: CardData): string {
 }
 
 function CiRed({ card }: { card: CardData }) {
-  const { sessionId, ci } = card
-  /** How the card stood when it was asked for. Once it says anything new, it may be asked again. */
-  const [asked, setAsked] = useState<CardData | null>(null)
-  if (!ci) return null
-  const text = ciRedText(ci)
+  if (!card.ci) return null
+  const text = ciRedText(card.ci)
   return (
     <div className="card-line" data-card-status="ci-red">
       <span className="tone-error clip" title={text}>
         {text}
       </span>
-      <button
-        type="button"
-        className="btn small"
-        data-ci="fix"
-        draggable={false}
-        disabled={asked === card}
-        onClick={() => {
-          setAsked(card)
-          window.quorl.send(sessionId, ciFixInstruction(ci))
-        }}
-      >
-        {t.overview.ciFix}
-      </button>
+      <CiFixButton card={card} />
     </div>
   )
 }

@@ -7,6 +7,7 @@ import type { ChatItem } from '../../shared/session/chat-item'
 import { isOpenTab, type OpenTab } from '../../shared/session/tabs'
 import { Boundary } from '../boundary/Boundary'
 import { ChatPane } from '../chat/ChatPane'
+import { CiTail } from '../ci/CiTail'
 import { AnalysisTab } from './analysis/AnalysisTab'
 import { useSessionView } from './use-focused'
 import type { SessionControls } from './use-session-controls'
@@ -50,12 +51,18 @@ function Conversation({ card, controls, items }: PaneProps) {
         <ChatPane
           items={items}
           tail={
-            unreadable !== null && <p className="empty">{t.session.logUnreadable(unreadable)}</p>
+            <>
+              {unreadable !== null && (
+                <p className="empty">{t.session.logUnreadable(unreadable)}</p>
+              )}
+              <CiTail card={card} />
+            </>
           }
           memory={memory}
           working={hasLiveTurn(card)}
           onRespondPermission={actions.respondPermission}
           onAnswerQuestions={actions.answerQuestions}
+          onAnswerMailSend={actions.answerMailSend}
           loadToolResult={actions.loadToolResult}
           findable
           reveal={reveal}
