@@ -9,6 +9,7 @@ import { Boundary } from '../boundary/Boundary'
 import { ChatPane } from '../chat/ChatPane'
 import { CiTail } from '../ci/CiTail'
 import { AnalysisTab } from './analysis/AnalysisTab'
+import { ParallelPane } from './parallel/ParallelPane'
 import { useSessionView } from './use-focused'
 import type { SessionControls } from './use-session-controls'
 
@@ -21,6 +22,7 @@ export interface PaneProps {
 const PANES: Record<OpenTab, (props: PaneProps) => ReactNode> = {
   chat: Conversation,
   analysis: AnalysisTab,
+  parallel: ParallelPane,
 }
 
 /** Only the chosen pane exists; what it has to keep meanwhile is kept outside of it. */

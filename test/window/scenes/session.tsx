@@ -1,20 +1,14 @@
-import { useEffect } from 'react'
 import { App } from '../../../src/renderer/App'
-import { FocusPage } from '../../../src/renderer/focus/FocusPage'
-import { useNavigation } from '../../../src/renderer/navigation/use-navigation'
-import { useMainDraft } from '../../../src/renderer/session/main-draft'
-import { useDispatch, useStore } from '../../../src/renderer/store/use-store'
-import { WindowRoot } from '../../../src/renderer/WindowRoot'
 import type { CardData, PendingNote } from '../../../src/shared/session/card'
 import type { SessionEvent } from '../../../src/shared/session/events'
 import { answer, call, echo, said } from '../../../src/shared/session/samples'
 import type { ComposerCommand } from '../../../src/shared/session/slash-commands'
 import type { TabKey } from '../../../src/shared/session/tabs'
 import { makeAccount, makeLimits } from '../accounts'
-import { makeCard } from '../cards'
 import { question } from '../conversation'
 import type { Answers } from '../fake-quorl'
-import type { Scene, Scenes } from '../scene'
+import type { Scenes } from '../scene'
+import { type Draft, sessionScene } from '../session-scene'
 
 const TALK: SessionEvent[] = [
   echo('Show prices with tax in the cart. Keep the net price for business customers.'),
@@ -57,8 +51,6 @@ const ACCOUNT = makeAccount({
   }),
 })
 
-const OTHER = makeCard({ sessionId: 'other', title: 'Search finds archived orders' })
-
 /** The page of a session, with what is chosen or written in it. */
 export function session(
   card: Partial<CardData>,
@@ -66,45 +58,12 @@ export function session(
   write?: (draft: Draft) => void,
   tab?: TabKey,
 ) {
-  const shown = makeCard({
-    sessionId: 'shown',
-    title: 'Prices with tax in the cart',
-    accountLabel: 'Work',
-    context: { percent: 42, totalTokens: 84_000, maxTokens: 200_000 },
-    ...card,
-  })
-  return {
-    answers: {
-      listSessions: [shown, OTHER],
-      historyPacked: () => packed(TALK),
-      getSlashCommands: COMMANDS,
-      getPending: id => (id === 'shown' ? NOTES.slice(0, shown.pendingCount) : []),
-      ...answers,
-    },
-    draw: () => (
-      <WindowRoot>
-        <Opened id={shown.sessionId} write={write} tab={tab} />
-        <FocusPage />
-      </WindowRoot>
-    ),
-  } satisfies Scene
-}
-
-type Draft = ReturnType<typeof useMainDraft>
-
-function Opened({ id, write, tab }: { id: string; write?: (draft: Draft) => void; tab?: TabKey }) {
-  const { openWhenListed } = useNavigation()
-  const draft = useMainDraft()
-  const dispatch = useDispatch()
-  const isShown = useStore(state => state.focusedId === id)
-  useEffect(() => {
-    openWhenListed(id)
-    write?.(draft)
-  }, [id, write, openWhenListed, draft])
-  useEffect(() => {
-    if (isShown && tab) dispatch({ type: 'tab', tab })
-  }, [isShown, tab, dispatch])
-  return null
+  const spoken: Answers = {
+    historyPacked: () => packed(TALK),
+    getSlashCommands: COMMANDS,
+    getPending: id => (id === 'shown' ? NOTES.slice(0, card.pendingCount ?? 0) : []),
+  }
+  return sessionScene(card, { ...spoken, ...answers }, { write, tab })
 }
 
 const SCREENSHOT = `data:image/svg+xml,${encodeURIComponent(

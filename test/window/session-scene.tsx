@@ -1,0 +1,66 @@
+import { useEffect } from 'react'
+import { FocusPage } from '../../src/renderer/focus/FocusPage'
+import { useNavigation } from '../../src/renderer/navigation/use-navigation'
+import { useMainDraft } from '../../src/renderer/session/main-draft'
+import { WindowRoot } from '../../src/renderer/WindowRoot'
+import type { CardData } from '../../src/shared/session/card'
+import type { TabKey } from '../../src/shared/session/tabs'
+import { makeCard } from './cards'
+import type { Answers } from './fake-quorl'
+import type { Scene } from './scene'
+
+export type Draft = ReturnType<typeof useMainDraft>
+
+interface Opening {
+  /** Chosen as by a click. */
+  tab?: TabKey
+  /** A button that is pressed as soon as it is there. */
+  press?: string
+  /** What stands in the composer. */
+  write?(draft: Draft): void
+}
+
+const OTHER = makeCard({ sessionId: 'other', title: 'Search finds archived orders' })
+
+/** The screen of the session "shown", beside which there is another one, "other". */
+export function sessionScene(
+  card: Partial<CardData>,
+  answers: Answers = {},
+  opening: Opening = {},
+): Scene {
+  const shown = makeCard({
+    sessionId: 'shown',
+    title: 'Prices with tax in the cart',
+    accountLabel: 'Work',
+    context: { percent: 42, totalTokens: 84_000, maxTokens: 200_000 },
+    ...card,
+  })
+  return {
+    answers: { listSessions: [shown, OTHER], ...answers },
+    draw: () => (
+      <WindowRoot>
+        <Opened id={shown.sessionId} {...opening} />
+        <FocusPage />
+      </WindowRoot>
+    ),
+  }
+}
+
+function Opened({ id, tab, press = `[data-tab="${tab}"]`, write }: Opening & { id: string }) {
+  const { openWhenListed } = useNavigation()
+  const draft = useMainDraft()
+  useEffect(() => {
+    openWhenListed(id)
+    write?.(draft)
+  }, [id, write, openWhenListed, draft])
+  useEffect(() => {
+    const timer = setInterval(() => {
+      const button = document.querySelector<HTMLElement>(press)
+      if (!button) return
+      button.click()
+      clearInterval(timer)
+    })
+    return () => clearInterval(timer)
+  }, [press])
+  return null
+}
