@@ -46,7 +46,12 @@ export function sessionScene(
   }
 }
 
-function Opened({ id, tab, press = `[data-tab="${tab}"]`, write }: Opening & { id: string }) {
+function Opened({
+  id,
+  tab,
+  press = tab && `[data-tab="${tab}"]`,
+  write,
+}: Opening & { id: string }) {
   const { openWhenListed } = useNavigation()
   const draft = useMainDraft()
   useEffect(() => {
@@ -54,6 +59,7 @@ function Opened({ id, tab, press = `[data-tab="${tab}"]`, write }: Opening & { i
     write?.(draft)
   }, [id, write, openWhenListed, draft])
   useEffect(() => {
+    if (!press) return
     const timer = setInterval(() => {
       const button = document.querySelector<HTMLElement>(press)
       if (!button) return

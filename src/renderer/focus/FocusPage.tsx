@@ -1,5 +1,5 @@
 import './focus.css'
-import { useEffect, useRef } from 'react'
+import { type RefObject, useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
@@ -8,6 +8,7 @@ import { isOpenTab, TABS } from '../../shared/session/tabs'
 import type { ComposerHandle } from '../chat/composer/Composer'
 import { focusQuestion } from '../chat/rows/focus-question'
 import { ConciergeSwitch } from '../concierge/ConciergeSwitch'
+import { Icon } from '../icons/Icon'
 import { handsFree } from '../keys/hands-free'
 import { useLinkOpening } from '../links/Links'
 import { Spinner, TopLineOf } from '../motion/marks'
@@ -15,6 +16,7 @@ import { useStalled } from '../motion/use-elapsed'
 import { useNavigation } from '../navigation/use-navigation'
 import { PendingSwitch } from '../pending/PendingSwitch'
 import { useConversation } from '../session/conversation'
+import { PanelAt } from '../session/model/PanelAt'
 import { SessionOverlays } from '../session/SessionOverlays'
 import { SessionTabBody } from '../session/SessionTabBody'
 import { hasComposer, shownActivity } from '../session/screen-rules'
@@ -22,6 +24,7 @@ import { useSessionView, useShownCard } from '../session/use-focused'
 import { usePageDrop } from '../session/use-page-drop'
 import { type SessionControls, useSessionControls } from '../session/use-session-controls'
 import { useSessionKeys } from '../session/use-session-keys'
+import { useDispatch } from '../store/use-store'
 import { SessionFoot } from './SessionFoot'
 import { TabRail } from './TabRail'
 import { TitleField } from './TitleField'
@@ -42,6 +45,7 @@ function Page({ card }: { card: CardData }) {
   const activity = shownActivity(card, told)
   const stalled = useStalled(id, activity, eventCount)
   const linkOpening = useLinkOpening()
+  const dispatch = useDispatch()
 
   const composer = useRef<ComposerHandle>(null)
   const remove = useRef<{ ask(): void }>(null)
@@ -81,7 +85,7 @@ function Page({ card }: { card: CardData }) {
 
   return (
     <main className={stalled ? 'session-page stalled' : 'session-page'} {...handlers}>
-      <SessionHead card={card} controls={controls} onHold={() => composer.current?.focus()} />
+      <SessionHead card={card} controls={controls} composer={composer} />
       <div className="session-line">
         <TopLineOf line={topLine(card)} />
       </div>
@@ -91,6 +95,8 @@ function Page({ card }: { card: CardData }) {
           tab={controls.tab}
           changeCount={changeCount}
           onSelect={selectTab}
+          onHandoff={controls.handoff.open}
+          onReaccount={() => dispatch({ type: 'dialog', dialog: 'reaccount' })}
           actions={actions}
           removeRef={remove}
         />
@@ -124,12 +130,13 @@ function Page({ card }: { card: CardData }) {
 interface HeadProps {
   card: CardData
   controls: SessionControls
-  onHold(): void
+  composer: RefObject<ComposerHandle | null>
 }
 
-function SessionHead({ card, controls, onHold }: HeadProps) {
+function SessionHead({ card, controls, composer }: HeadProps) {
   const { back } = useNavigation()
-  const { actions, pendingOn, togglePending } = controls
+  const { actions, pendingOn, togglePending, panel } = controls
+  const dispatch = useDispatch()
   return (
     <header className="session-head">
       <button type="button" className="btn quiet small" onClick={back}>
@@ -147,7 +154,17 @@ function SessionHead({ card, controls, onHold }: HeadProps) {
           }}
         />
       </h1>
-      {card.model && <span className="badge">{card.model}</span>}
+      {card.model && (
+        <button
+          type="button"
+          className="badge session-model"
+          aria-expanded={panel !== null}
+          onClick={() => dispatch({ type: 'panel', anchor: panel === null ? 'pill' : null })}
+        >
+          {card.model} <Icon name="down" size={10} />
+        </button>
+      )}
+      <PanelAt anchor="pill" card={card} onClosed={() => composer.current?.invite()} />
       <span className="session-switches">
         {!card.teamRole && (
           <ConciergeSwitch
@@ -162,7 +179,7 @@ function SessionHead({ card, controls, onHold }: HeadProps) {
           onChange={on => {
             // During a turn this opens the box, and whoever opens it has something to write.
             flushSync(() => togglePending(on))
-            if (on) onHold()
+            if (on) composer.current?.focus()
           }}
         />
       </span>

@@ -13,6 +13,7 @@ import { letGo } from '../keys/hands-free'
 import { ActivityStrip } from '../motion/ActivityStrip'
 import { Beat, Halo, Spinner } from '../motion/marks'
 import { PendingList } from '../pending/PendingList'
+import { PanelAt } from '../session/model/PanelAt'
 import type { SessionActions } from '../session/session-actions'
 import { useSessionView } from '../session/use-focused'
 import type { SessionControls } from '../session/use-session-controls'
@@ -113,18 +114,21 @@ function Speech({ card, controls, composer }: FootProps) {
       {pendingOn && (
         <p className="note">{isPending ? t.focus.pendingRunHint : t.focus.pendingHoldHint}</p>
       )}
-      <Composer
-        ref={composer}
-        draft={controls.draft}
-        onSend={controls.handleSend}
-        onShell={controls.runShell}
-        busy={controls.composerBusy}
-        asked={isAsked(card)}
-        commands={commands}
-        attach={controls.attachApi}
-        pending={pendingOn}
-        loadApplied={actions.appliedSettings}
-      />
+      <div className="session-speech">
+        <PanelAt anchor="composer" card={card} onClosed={() => composer.current?.invite()} />
+        <Composer
+          ref={composer}
+          draft={controls.draft}
+          onSend={controls.handleSend}
+          onShell={controls.runShell}
+          busy={controls.composerBusy}
+          asked={isAsked(card)}
+          commands={commands}
+          attach={controls.attachApi}
+          pending={pendingOn}
+          loadApplied={actions.appliedSettings}
+        />
+      </div>
     </>
   )
 }

@@ -1,11 +1,11 @@
 import './tab-rail.css'
-import type { ReactNode, Ref } from 'react'
+import type { ComponentProps, ReactNode, Ref } from 'react'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { isAsked } from '../../shared/session/card-rules'
 import { toSubMark } from '../../shared/session/sub-session'
 import { isOpenTab, TABS, type TabKey, tabLabel } from '../../shared/session/tabs'
-import { Icon } from '../icons/Icon'
+import { Icon, type IconName } from '../icons/Icon'
 import { Beat, Halo } from '../motion/marks'
 import { NameTag } from '../name-tag/NameTag'
 import { SESSION_DRAWERS } from '../session/SessionOverlays'
@@ -20,38 +20,46 @@ interface TabRailProps {
   /** How many files the session has changed. */
   changeCount: number
   onSelect(tab: TabKey): void
+  onHandoff(): void
+  onReaccount(): void
   actions: SessionActions
   removeRef: Ref<{ ask(): void }>
 }
 
-/** The views of one session, and far from them its removal. */
-export function TabRail({ card, tab, changeCount, onSelect, actions, removeRef }: TabRailProps) {
+/** The views of one session, what can be done with it, and far from both its removal. */
+export function TabRail(props: TabRailProps) {
+  const { card, tab, changeCount, onSelect, onHandoff, onReaccount, actions, removeRef } = props
   return (
     <nav className="tab-rail">
-      {card.state !== 'pending' &&
-        TABS.filter(isOpenTab).map(key => (
-          <NameTag
-            key={key}
-            side="right"
-            button={
-              <button
-                type="button"
-                className="btn quiet icon"
-                data-tab={key}
-                aria-label={tabLabel(key)}
-                aria-pressed={key === tab}
-                onClick={() => onSelect(key)}
-              >
-                <Icon name={key} size={18} />
-                <TabMark mark={tabMark(key, card, changeCount)} />
-              </button>
-            }
-          >
-            {tabLabel(key)}
-          </NameTag>
-        ))}
-      {card.state !== 'pending' && SESSION_DRAWERS.sub && (
-        <SubButton sessionId={card.sessionId} actions={actions} />
+      {card.state !== 'pending' && (
+        <>
+          {TABS.filter(isOpenTab).map(key => (
+            <RailButton
+              key={key}
+              data-tab={key}
+              icon={key}
+              name={tabLabel(key)}
+              aria-pressed={key === tab}
+              onClick={() => onSelect(key)}
+            >
+              <TabMark mark={tabMark(key, card, changeCount)} />
+            </RailButton>
+          ))}
+          <span className="tab-rail-gap" />
+          {SESSION_DRAWERS.sub && <SubButton sessionId={card.sessionId} actions={actions} />}
+          <RailButton
+            data-handoff="open"
+            icon="handoff"
+            name={t.focus.handoff}
+            onClick={onHandoff}
+          />
+          <RailButton
+            data-reaccount="open"
+            icon="reaccount"
+            name={t.focus.reaccount}
+            onClick={onReaccount}
+          />
+        </>
       )}
       <RemoveButton
         key={card.sessionId}
@@ -70,27 +78,39 @@ function SubButton({ sessionId, actions }: { sessionId: string; actions: Session
   const sub = useSessionView(sessionId, view => view.sub)
   const mark = sub && toSubMark({ ...sub, visible: open })
   return (
+    <RailButton
+      data-sub="open"
+      icon="subSession"
+      name={t.focus.askSub}
+      aria-pressed={open}
+      onClick={open ? actions.closeSubDrawer : actions.openSubDrawer}
+    >
+      {mark && (
+        <span className="tab-mark" data-tab-mark={mark}>
+          {mark === 'running' ? <Beat small /> : <Halo />}
+        </span>
+      )}
+    </RailButton>
+  )
+}
+
+interface RailButtonProps extends ComponentProps<'button'> {
+  icon: IconName
+  name: string
+}
+
+function RailButton({ icon, name, children, ...rest }: RailButtonProps) {
+  return (
     <NameTag
       side="right"
       button={
-        <button
-          type="button"
-          className="btn quiet icon"
-          data-sub="open"
-          aria-label={t.focus.askSub}
-          aria-pressed={open}
-          onClick={open ? actions.closeSubDrawer : actions.openSubDrawer}
-        >
-          <Icon name="subSession" size={18} />
-          {mark && (
-            <span className="tab-mark" data-tab-mark={mark}>
-              {mark === 'running' ? <Beat small /> : <Halo />}
-            </span>
-          )}
+        <button type="button" className="btn quiet icon" aria-label={name} {...rest}>
+          <Icon name={icon} size={18} />
+          {children}
         </button>
       }
     >
-      {t.focus.askSub}
+      {name}
     </NameTag>
   )
 }

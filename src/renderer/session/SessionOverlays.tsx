@@ -1,9 +1,13 @@
 import type { ComponentType } from 'react'
+import { reaccountBlock } from '../../shared/accounts/labels'
 import type { CardData } from '../../shared/session/card'
+import { hasLiveTurn } from '../../shared/session/card-rules'
 import { pendingRunBlock } from '../../shared/session/pending-notes'
 import { RunPendingModal } from '../pending/RunPendingModal'
 import type { SessionDialog } from '../store/session-screen'
 import { useDispatch } from '../store/use-store'
+import { HandoffModal } from './handoff/HandoffModal'
+import { ReaccountModal } from './handoff/ReaccountModal'
 import { SubSessionDrawer } from './sub/SubSessionDrawer'
 import { useSessionView } from './use-focused'
 import type { SessionControls } from './use-session-controls'
@@ -15,6 +19,8 @@ export interface OverlayProps {
 
 const DIALOGS: Record<SessionDialog, ComponentType<OverlayProps>> = {
   runPending: RunPending,
+  reaccount: Reaccount,
+  handoff: Handoff,
 }
 
 /**
@@ -55,6 +61,30 @@ function RunPending({ card, controls }: OverlayProps) {
         return result
       }}
       onClose={() => dispatch({ type: 'dialog', dialog: null })}
+    />
+  )
+}
+
+function Reaccount({ card, controls }: OverlayProps) {
+  const dispatch = useDispatch()
+  return (
+    <ReaccountModal
+      current={card.accountLabel}
+      losesTurn={hasLiveTurn(card)}
+      blocked={reaccountBlock(card)}
+      onRestart={controls.actions.restartWithAccount}
+      onClose={() => dispatch({ type: 'dialog', dialog: null })}
+    />
+  )
+}
+
+function Handoff({ controls: { handoff } }: OverlayProps) {
+  return (
+    <HandoffModal
+      parentDirty={handoff.dirty}
+      initialText={handoff.kept}
+      onStart={handoff.start}
+      onClose={handoff.close}
     />
   )
 }

@@ -1,11 +1,13 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { t } from '../../shared/i18n'
 import type { CardData, PendingNote } from '../../shared/session/card'
+import { interceptedCommand } from '../../shared/session/command-args'
 import type { TabKey } from '../../shared/session/tabs'
 import { attachApi } from '../chat/attachments/attach-api'
 import { HAS_CONCIERGE } from '../concierge/has-concierge'
 import { useDispatch, useStore } from '../store/use-store'
 import { useToast } from '../toast/Toasts'
+import { useHandoff } from './handoff/use-handoff'
 import { useMainDraft } from './main-draft'
 import { isComposerBusy } from './screen-rules'
 import { useSessionActions } from './session-actions'
@@ -57,7 +59,9 @@ export function useSessionControls(card: CardData) {
 
   const handleSend = useCallback(
     (text: string) => {
-      if (pendingOn) {
+      // Also while notes are held: run later, it would bring no choice to anybody.
+      if (interceptedCommand(text)) dispatch({ type: 'panel', anchor: 'composer' })
+      else if (pendingOn) {
         actions.addPending(text).catch(() => {
           draft.insert(text)
           notify('error', t.pending.holdFailed)
@@ -65,7 +69,7 @@ export function useSessionControls(card: CardData) {
       } else if (concierge) actions.sendConcierge(text)
       else actions.send(text)
     },
-    [pendingOn, concierge, actions, draft, notify],
+    [pendingOn, concierge, actions, draft, dispatch, notify],
   )
 
   const runShell = useCallback(
@@ -83,6 +87,7 @@ export function useSessionControls(card: CardData) {
     actions,
     draft,
     notes,
+    handoff: useHandoff(card, actions),
     isPending,
     pendingOn,
     composerBusy: isComposerBusy(card, pendingOn),

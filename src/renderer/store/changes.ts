@@ -4,6 +4,7 @@ import { cardChanges } from './cards'
 import { changesTabChanges } from './changes-tab'
 import { drawerChanges } from './drawers'
 import { focusChanges } from './focus'
+import { handoffChanges } from './handoff'
 import { repoSettingsChanges } from './repo-settings'
 import { repoTabChanges } from './repo-tabs'
 import { roomChanges } from './rooms'
@@ -23,6 +24,7 @@ export const CHANGES = {
   ...changesTabChanges,
   ...subSessionChanges,
   ...briefChanges,
+  ...handoffChanges,
   ...drawerChanges,
   ...repoSettingsChanges,
   ...trashChanges,

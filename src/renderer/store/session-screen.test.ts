@@ -31,6 +31,20 @@ test('the next session never meets the terminal, nor the wishes and questions of
   expect(seen.slice(-2)).toEqual(['b terminal', 'a chat'])
 })
 
+test('the panel stays with whoever chooses models, as long as it has something to hang at', () => {
+  const panel = () => screen().panel
+  store.dispatch({ type: 'panel', anchor: 'composer' })
+  focus('b')
+  expect(panel()).toBe('composer')
+  cards({}, { state: 'exited' })
+  expect(panel()).toBeNull()
+  store.dispatch({ type: 'panel', anchor: 'pill' })
+  expect(panel()).toBe('pill')
+  cards({ model: null }, { state: 'exited' })
+  focus('a')
+  expect(panel()).toBeNull()
+})
+
 test('whoever reads changes goes on reading changes, but not in a session that never ran', () => {
   store.dispatch({ type: 'tab', tab: 'changes' })
   focus('b')

@@ -5,7 +5,7 @@ import type { AppState } from './app-state'
 import { shownCard } from './shown-card'
 
 /** What blocks the screen until it is answered; only ever one. */
-export type SessionDialog = 'runPending'
+export type SessionDialog = 'runPending' | 'reaccount' | 'handoff'
 
 /** Where the panel for model and effort hangs: at the model in the session's head, or over the composer. */
 export type PanelAnchor = 'pill' | 'composer'

@@ -4,6 +4,7 @@ import type { RecordedEvent } from '../../shared/session/events'
 import type { ComposerCommand } from '../../shared/session/slash-commands'
 import { noBriefs } from './briefs'
 import { noChanges } from './changes-tab'
+import { noHandoff } from './handoff'
 import { noSub } from './sub-session'
 
 interface ConversationView {
@@ -34,6 +35,7 @@ export const emptySession = {
   ...noChanges,
   ...noSub,
   ...noBriefs,
+  ...noHandoff,
 }
 
 /** All the window holds of one tracked session. */
@@ -42,5 +44,5 @@ export type SessionView = typeof emptySession
 /** The user's place in a session; whatever can be read again isn't kept. */
 export type ViewMemo = Pick<
   SessionView,
-  'station' | 'commitOpen' | 'commitDiffs' | 'briefs' | 'briefOpen' | 'rowMemory'
+  'station' | 'commitOpen' | 'commitDiffs' | 'briefs' | 'briefOpen' | 'rowMemory' | 'handoff'
 >

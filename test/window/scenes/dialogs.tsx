@@ -5,6 +5,8 @@ import { GroupNameModal } from '../../../src/renderer/overview/GroupNameModal'
 import { GroupTrashButton } from '../../../src/renderer/overview/GroupTrashButton'
 import { ResumeStoppedModal } from '../../../src/renderer/overview/ResumeStoppedModal'
 import { RunPendingModal } from '../../../src/renderer/pending/RunPendingModal'
+import { HandoffModal } from '../../../src/renderer/session/handoff/HandoffModal'
+import { ReaccountModal } from '../../../src/renderer/session/handoff/ReaccountModal'
 import { useToast } from '../../../src/renderer/toast/Toasts'
 import { WindowRoot } from '../../../src/renderer/WindowRoot'
 import type { AccountView } from '../../../src/shared/accounts/accounts'
@@ -79,6 +81,27 @@ export const scenes: Scenes = {
   },
   'new-team': { answers: forPicker, draw: () => <Team /> },
   'run-pending': { draw: () => <Run /> },
+  handoff: {
+    draw: () => (
+      <HandoffModal
+        parentDirty
+        initialText="Add the CI setting mentioned third"
+        onStart={() => {}}
+        onClose={() => {}}
+      />
+    ),
+  },
+  reaccount: {
+    draw: () => (
+      <ReaccountModal
+        current="taro@example.com"
+        losesTurn
+        blocked={null}
+        onRestart={async () => ({ ok: false, reason: t.session.noConversationYet })}
+        onClose={() => {}}
+      />
+    ),
+  },
   'resume-stopped': {
     draw: () => (
       <Root>

@@ -1,0 +1,67 @@
+import { t } from '../../../shared/i18n'
+import { messageOf } from '../../../shared/result'
+import type { CardData } from '../../../shared/session/card'
+import { handoffBlock } from '../../../shared/session/handoff'
+import { isModalOpen } from '../../modal/open-dialogs'
+import { useDispatch, useGetState } from '../../store/use-store'
+import { useToast } from '../../toast/Toasts'
+import type { SessionActions } from '../session-actions'
+import { useSessionView } from '../use-focused'
+
+/**
+ * Starts a new session that goes on from this one. The dialog is gone while the main process decides;
+ * what it refuses comes back, or waits with its session when the user has gone on to something else.
+ */
+export function useHandoff(card: CardData, actions: SessionActions) {
+  const id = card.sessionId
+  const { text: kept, dirty } = useSessionView(id, view => view.handoff)
+  const dispatch = useDispatch()
+  const getState = useGetState()
+  const notify = useToast()
+  const keep = (text: string) => dispatch({ type: 'handoffText', id, text })
+
+  /** Says why, so that the button can always be pressed. */
+  const isRefused = () => {
+    const reason = handoffBlock(card)
+    if (reason !== null) notify('error', reason)
+    return reason !== null
+  }
+
+  const comeBack = (reason: string) => {
+    notify('error', reason || t.session.handoff.createFailed)
+    if (getState().screen.sessionId === id && !isModalOpen()) {
+      dispatch({ type: 'dialog', dialog: 'handoff' })
+    }
+  }
+
+  return {
+    kept,
+    dirty,
+
+    open() {
+      if (isRefused()) return
+      dispatch({ type: 'handoffDirty', id, dirty: false })
+      dispatch({ type: 'dialog', dialog: 'handoff' })
+      actions.checkDirty().then(
+        now => dispatch({ type: 'handoffDirty', id, dirty: now }),
+        () => {},
+      )
+    },
+
+    start(text: string) {
+      keep(text)
+      if (isRefused()) return
+      dispatch({ type: 'dialog', dialog: null })
+      actions.startHandoff(text).then(
+        result => (result.ok ? keep('') : comeBack(result.reason)),
+        (failure: unknown) => comeBack(messageOf(failure)),
+      )
+    },
+
+    /** `text`: what the user leaves in the dialog. Only what was refused once is worth keeping. */
+    close(text: string) {
+      if (kept !== '') keep(text)
+      dispatch({ type: 'dialog', dialog: null })
+    },
+  }
+}
