@@ -75,7 +75,7 @@ test.each([
   )
 })
 
-test('the folder of a project is found under both of its names, and copied under the same', async () => {
+test('the folder of a project is found whatever it is named, and copied under the same', async () => {
   expect(transcriptPathOf(join(folder, 'a'), CWD, 'id')).toBe(fileOf('a'))
   say('a', 'old\n', { project: OTHER })
   expect(transcriptPathOf(join(folder, 'a'), CWD, 'id')).toBe(fileOf('a', OTHER))
@@ -84,6 +84,9 @@ test('the folder of a project is found under both of its names, and copied under
   say('a', 'new\n')
   await carry('a', 'c')
   expect(read('c')).toBe('new\n')
+  // A third way, of a version to come.
+  say('d', 'new\n', { project: 'app-1a2b' })
+  expect(transcriptPathOf(join(folder, 'd'), CWD, 'id')).toBe(fileOf('d', 'app-1a2b'))
 })
 
 test('a working folder is known by where its links lead, as `claude` sees it', async () => {

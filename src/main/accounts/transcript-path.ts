@@ -1,4 +1,4 @@
-import { existsSync, realpathSync } from 'node:fs'
+import { existsSync, readdirSync, realpathSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 
 /**
@@ -20,10 +20,22 @@ function realPlace(path: string): string {
   }
 }
 
-/** Where `claude` keeps a conversation that was held in the folder `cwd`, or would keep it. */
+/**
+ * Where `claude` keeps a conversation that was held in the folder `cwd`, or would keep it. A version
+ * may name the folder in yet another way, but the conversation's id is found in no second place.
+ */
 export function transcriptPathOf(configDir: string, cwd: string, claudeSessionId: string): string {
-  const [usual, other] = projectFolders(cwd).map(folder =>
-    join(configDir, 'projects', folder, `${claudeSessionId}.jsonl`),
-  ) as [string, string]
-  return !existsSync(usual) && existsSync(other) ? other : usual
+  const projects = join(configDir, 'projects')
+  const pathIn = (folder: string) => join(projects, folder, `${claudeSessionId}.jsonl`)
+  const holds = (folder: string) => existsSync(pathIn(folder))
+  const expected = projectFolders(cwd)
+  return pathIn(expected.find(holds) ?? foldersIn(projects).find(holds) ?? expected[0])
+}
+
+function foldersIn(path: string): string[] {
+  try {
+    return readdirSync(path)
+  } catch {
+    return []
+  }
 }

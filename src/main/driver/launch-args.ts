@@ -72,11 +72,24 @@ const DEGRADE_STEPS = [
   { flag: '--permission-prompt-tool', arity: 2, notice: () => t.session.degrade.permission },
 ]
 
+export interface NextTry {
+  args: string[]
+  /** What the conversation says of it. */
+  notice: string
+}
+
+/** Whether `claude` no longer has the conversation that it was to go on in. It deletes them in time. */
+export function lacksConversation(args: string[], stderr: string): boolean {
+  const id = args[args.indexOf('--resume') + 1]
+  return args.includes('--resume') && id !== undefined && stderr.includes(id)
+}
+
+export function inNewConversation(args: string[]): NextTry {
+  return { args: args.toSpliced(args.indexOf('--resume'), 2), notice: t.session.conversationGone }
+}
+
 /** The next start after one that died at once; null when nothing is left to drop. */
-export function degraded(
-  args: string[],
-  stderr: string,
-): { args: string[]; notice: string } | null {
+export function degraded(args: string[], stderr: string): NextTry | null {
   const candidates = DEGRADE_STEPS.filter(({ flag }) => args.includes(flag))
   const step = candidates.find(({ flag }) => stderr.includes(flag)) ?? candidates[0]
   if (!step) return null

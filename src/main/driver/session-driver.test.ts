@@ -49,6 +49,8 @@ describe('a start that dies at once', () => {
     ['ended well', { starts: [{ steps: [{ exit: 0 }] }] }, {}, 0],
     ['wrote a blank line', { starts: [{ steps: [{ raw: '\n' }, { exit: 1 }] }] }, {}, 1],
     ['is a branch', { starts: [{ steps: [{ exit: 1 }] }] }, { degrade: false }, 1],
+    // No flag less would bring it back.
+    ['lacks its conversation', {}, { resumeSessionId: 'gone' }, 1],
   ])('is not tried again when it %s', async (_, scenario, options, code) => {
     const its = withStandIns()
     its.claude(scenario)

@@ -12,7 +12,13 @@ import {
   userMessageLine,
 } from '../../shared/session/stream-writer'
 import { ControlQueue } from './control-queue'
-import { buildArgs, degraded } from './launch-args'
+import {
+  buildArgs,
+  degraded,
+  inNewConversation,
+  lacksConversation,
+  type NextTry,
+} from './launch-args'
 import type {
   ClaudeDriver,
   ControlOptions,
@@ -40,6 +46,7 @@ export class SessionDriver implements ClaudeDriver {
   private proc: DriverProcess | null = null
   private cwd = ''
   private degrade = true
+  private mayBeGone = false
   private callbacks: DriverHandlers | null = null
   private startTime = 0
   /** The process has written a line, readable or not. */
@@ -73,6 +80,7 @@ export class SessionDriver implements ClaudeDriver {
   start(input: DriverStart, handlers: DriverHandlers): void {
     this.cwd = input.cwd
     this.degrade = input.degrade !== false
+    this.mayBeGone = input.mayBeGone === true
     this.callbacks = handlers
     this.stopping = false
     this.spawnFailed = false
@@ -194,7 +202,7 @@ export class SessionDriver implements ClaudeDriver {
     if (this.spawnFailed) return
     this.proc = null
     this.controls.fail(t.session.exited)
-    const next = this.diedAtOnce(code) ? degraded(args, this.stderr) : null
+    const next = this.nextTry(code, args)
     if (!next) {
       try {
         this.callbacks?.onExit(code)
@@ -209,14 +217,12 @@ export class SessionDriver implements ClaudeDriver {
     for (const line of this.unheard) this.write(line)
   }
 
-  private diedAtOnce(code: number | null): boolean {
-    return (
-      this.degrade &&
-      !this.stopping &&
-      code !== 0 &&
-      !this.eventReceived &&
-      Date.now() - this.startTime < INSTANT_DEATH_MS
-    )
+  /** For a process that died before it said anything. */
+  private nextTry(code: number | null, args: string[]): NextTry | null {
+    if (!this.degrade || this.stopping || code === 0 || this.eventReceived) return null
+    // No flag less would bring it back.
+    if (lacksConversation(args, this.stderr)) return this.mayBeGone ? inNewConversation(args) : null
+    return Date.now() - this.startTime < INSTANT_DEATH_MS ? degraded(args, this.stderr) : null
   }
 
   private tellGone(): void {

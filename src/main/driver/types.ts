@@ -28,6 +28,8 @@ export interface DriverStart {
   cwd: string
   /** Null starts a new conversation. */
   resumeSessionId: string | null
+  /** No file of that conversation was found. If `claude` doesn't know it either, a new one begins. */
+  mayBeGone?: boolean
   /** Browser integration; on unless false. */
   chrome?: boolean
   model?: string | null

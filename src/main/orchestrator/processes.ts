@@ -7,6 +7,12 @@ import type { SessionRuntime } from '../session/runtime'
 import { hostNoteFor } from './host-note'
 import type { Orchestrator } from './orchestrator'
 
+/** One of `claude`'s, and whether its file was found. */
+export interface Conversation {
+  id: string
+  found: boolean
+}
+
 /**
  * The one rule of starts: `starting` is set before the first wait, `mayStart` is asked after every
  * wait, and nothing waits between the last question and `start`. So no session gets two processes,
@@ -59,7 +65,7 @@ export class Processes {
     session: SessionRuntime,
     account: Account,
     how: StartKind,
-    conversation: string | null,
+    conversation: Conversation | null,
   ): void {
     const { githubEnv, browserEnv, direnvEnv, teamEnv, record } = session
     const env = { account, githubEnv, browserEnv, direnvEnv, teamEnv }
@@ -68,7 +74,8 @@ export class Processes {
     driver.start(
       {
         cwd: record.worktreePath ?? record.repoPath,
-        resumeSessionId: conversation,
+        resumeSessionId: conversation?.id ?? null,
+        mayBeGone: conversation?.found === false,
         model: this.hub.models.requestedFor(session),
         appendSystemPrompt: hostNoteFor(this.hub, session),
       },

@@ -2,9 +2,11 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Account } from '../../shared/accounts/accounts'
 import { reaccountBlock } from '../../shared/accounts/labels'
-import { t } from '../../shared/i18n'
-import { type ActionResult, messageOf, refuse } from '../../shared/result'
+import { inEveryLocale, t } from '../../shared/i18n'
+import { type ActionResult, messageOf, type Refusal, refuse } from '../../shared/result'
+import type { SessionEvent } from '../../shared/session/events'
 import { carryTranscript } from '../accounts/carry-transcript'
+import { transcriptPathOf } from '../accounts/transcript-path'
 import {
   applySpawnEnv,
   issueTeamEnv,
@@ -14,6 +16,7 @@ import {
 import type { SessionRuntime } from '../session/runtime'
 import { toasts } from '../shell/toast-bus'
 import type { Orchestrator } from './orchestrator'
+import type { Conversation } from './processes'
 
 /** Starts sessions again: in their conversation, under another account, or in a new conversation. */
 export class Resuming {
@@ -59,35 +62,74 @@ export class Resuming {
     // Two processes would write into one conversation, and the copy below would miss its end.
     await processes.ownGone(session)
     if (!processes.mayStart(session)) return { ok: true }
-    const carried = await this.carryIfMoved(session, account)
-    if (!carried.ok || !processes.mayStart(session)) return carried
     const tree = await this.bringBackTree(session)
     if (!tree.ok || !processes.mayStart(session)) return tree
+    const gate = await prepareSpawnEnv(spawnPorts, session)
+    if (!gate.ok || !processes.mayStart(session)) return gate
+    const brought = await this.bringConversation(session, account)
+    if (!brought.ok || !processes.mayStart(session)) return brought
+    const now = await processes.accountFor(record)
+    if (!now.ok || !processes.mayStart(session)) return now
+    if (now.account.id !== account.id) return this.goOn(session)
     // A branch would go on, and be billed, under the account before.
     if (record.accountId !== account.id) subs.drop(session)
     this.hub.rememberAccount(session, account)
     await registry.save(record)
-    if (!processes.mayStart(session)) return { ok: true }
-    const gate = await prepareSpawnEnv(spawnPorts, session)
-    if (!gate.ok || !processes.mayStart(session)) return gate
-    const now = await processes.accountFor(record)
-    if (!now.ok || !processes.mayStart(session)) return now
-    if (now.account.id !== account.id) return this.goOn(session)
-    this.startResumed(session, account)
+    if (processes.mayStart(session)) {
+      this.startResumed(session, account, brought.conversation)
+    }
     return { ok: true }
   }
 
-  startResumed(session: SessionRuntime, account: Account): void {
-    this.hub.processes.start(session, account, 'resumed', session.record.claudeSessionId)
+  startResumed(session: SessionRuntime, account: Account, conversation: Conversation | null): void {
+    this.hub.processes.start(session, account, 'resumed', conversation)
   }
 
-  /** Where `--resume` looks for the conversation depends on the account. */
+  /**
+   * Finds the conversation in which the session can go on, and brings it to where the account's
+   * `--resume` looks for it. Null: a new one begins.
+   */
+  private async bringConversation(
+    session: SessionRuntime,
+    account: Account,
+  ): Promise<{ ok: true; conversation: Conversation | null } | Refusal> {
+    const conversation = await this.lastConversation(session, account)
+    const carried = conversation?.found
+      ? await this.carryIfMoved(session, account, conversation.id)
+      : { ok: true as const }
+    return carried.ok ? { ok: true, conversation } : carried
+  }
+
+  /** The newest that is left: `claude` deletes what has rested for a month. */
+  private async lastConversation(
+    session: SessionRuntime,
+    account: Account,
+  ): Promise<Conversation | null> {
+    const { accounts } = this.hub.deps
+    const { claudeSessionId: newest, accountDir, worktreePath, repoPath } = session.record
+    if (!newest) return null
+    const folders = [accountDir || accounts.defaultConfigDir(), accounts.configDirOf(account)]
+    const isThere = (id: string) =>
+      folders.some(dir => existsSync(transcriptPathOf(dir, worktreePath ?? repoPath, id)))
+    if (isThere(newest)) return { id: newest, found: true }
+    const history = (await session.replayEvents()).map(({ event }) => event).reverse()
+    const ids = history.flatMap(event => (event.kind === 'init' ? event.sessionId : []))
+    const older = [...new Set(ids)].find(isThere)
+    if (older) return { id: older, found: true }
+    const last = history.find(event => event.kind === 'init' || saysGone(event))
+    // Said already, and the user has not written since.
+    if (last?.kind === 'notice') return null
+    // A variable of the user's may lead `claude` to a folder that nobody here knows: it decides.
+    return { id: newest, found: false }
+  }
+
   async carryIfMoved(
     { record }: Pick<SessionRuntime, 'record'>,
     account: Account,
+    claudeSessionId = record.claudeSessionId,
   ): Promise<ActionResult> {
     const { accounts } = this.hub.deps
-    const { claudeSessionId, worktreePath, accountDir } = record
+    const { worktreePath, accountDir } = record
     if (!claudeSessionId || !worktreePath) return { ok: true }
     return carryTranscript({
       fromDir: accountDir || accounts.defaultConfigDir(),
@@ -129,11 +171,29 @@ export class Resuming {
     const block = reaccountBlock(session.card)
     if (block !== null) return refuse(block)
     if (!session.record.claudeSessionId) return refuse(noConversationYet)
+    const { driver } = session
+    if (driver?.running) {
+      const could = await this.couldGoOn(session)
+      if (!could.ok) return could
+      // Pressed twice, or removed meanwhile.
+      const same = session.driver === driver && !session.starting && processes.mayStart(session)
+      if (!same) return refuse(cannotReaccountNow)
+    }
     // It would go on, and be billed, under the old account.
     subs.drop(session)
     processes.letGo(session)
     await this.resumeSession(sessionId)
     return session.driver ? { ok: true } : refuse(session.card.statusLine || reaccountFailed)
+  }
+
+  /** Asked before a running turn is given up for a start that would then be refused. */
+  private async couldGoOn(session: SessionRuntime): Promise<ActionResult> {
+    const { processes, spawnPorts } = this.hub
+    const start = await processes.accountFor(session.record)
+    if (!start.ok) return start
+    const github = await spawnPorts.github.envFor(session.record.repoPath)
+    if (!github.ok) return github
+    return this.bringConversation(session, start.account)
   }
 
   /**
@@ -177,4 +237,9 @@ export class Resuming {
     void registry.save(record)
     return { ok: true }
   }
+}
+
+function saysGone(event: SessionEvent): boolean {
+  const texts = inEveryLocale(({ session }) => session.conversationGone)
+  return event.kind === 'notice' && texts.includes(event.text)
 }

@@ -17,6 +17,8 @@ export const session: Dictionary['session'] = {
   reaccountFailed: 'Could not restart it with the other account',
   resumeFailed: reason => `Could not resume the session (${reason})`,
   resumeFailedLine: 'Failed to resume',
+  conversationGone:
+    'claude no longer has the earlier conversation of this session, so it goes on in a new one that does not know what was said before',
   terminalClosedByRemoval: 'Closed because the session was deleted',
   removedLost: 'The session was deleted',
   removeFailed: 'Could not delete it',

@@ -16,6 +16,8 @@ export const session = {
   reaccountFailed: '入れ直せませんでした',
   resumeFailed: (reason: string) => `セッションを再開できませんでした（${reason}）`,
   resumeFailedLine: '再開に失敗しました',
+  conversationGone:
+    'このセッションの以前の会話が claude に残っていないため、新しい会話で続けます。これまでのやり取りは引き継がれません',
   terminalClosedByRemoval: 'セッションを削除したため終了しました',
   removedLost: 'セッションは削除されました',
   removeFailed: '削除できませんでした',
