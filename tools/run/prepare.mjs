@@ -21,14 +21,30 @@ export const ROOT = fileURLToPath(new URL('../..', import.meta.url))
 
 /** Installs the packages when the lock file says something else than what lies here. */
 export function installPackages() {
-  const stamp = join(ROOT, 'node_modules', '.vantrel-installed')
+  checkNode()
+  const modules = join(ROOT, 'node_modules')
+  const stamp = join(modules, '.vantrel-installed')
   const wanted = `${process.platform} ${process.arch} ${hash(readFileSync(join(ROOT, 'package-lock.json')))}`
-  if (read(stamp) === wanted) return
-  // `ci` empties the folder first, which nobody wants to happen under a running application.
-  const fresh = !existsSync(join(ROOT, 'node_modules'))
-  run('npm', [fresh ? 'ci' : 'install', '--no-fund', '--no-audit'], headers())
-  allowTerminals()
-  writeFileSync(stamp, wanted)
+  if (read(stamp) !== wanted) {
+    // `ci` empties the folder first, which nobody wants to happen under a running application.
+    run('npm', [existsSync(modules) ? 'install' : 'ci', '--no-fund', '--no-audit'], headers())
+    allowTerminals()
+    writeFileSync(stamp, wanted)
+  }
+  // npm leaves out without a word what it can't compile.
+  if (!existsSync(join(modules, 'node-pty'))) {
+    console.error(
+      'Sessions have no terminal: install make, a C++ compiler and Python, then run npm install',
+    )
+  }
+}
+
+/** As `engines` in package.json has it, which npm only warns of. */
+function checkNode() {
+  const [major, minor] = process.versions.node.split('.').map(Number)
+  if (major === 20 ? minor >= 19 : major === 22 ? minor >= 12 : major > 22) return
+  console.error(`Vantrel needs Node.js 20.19, or 22.12 and later. This is ${process.versions.node}`)
+  process.exit(1)
 }
 
 /** Builds the application when a file that goes into it has changed. */
