@@ -22,7 +22,7 @@ test('a sample is a clone that can be worked on and pushed; a second one replace
     expect(run('gh', 'pr', 'create', '--title', 'Tea', '--body', '')).toBe(
       'https://github.com/sample/teahouse/pull/3',
     )
-    expect(run('node', '--test')).toContain('# fail 0')
+    expect(run('node', '--test', '--test-reporter=tap')).toContain('# fail 0')
 
     const other = join(root, 'other')
     mkdirSync(other)
