@@ -85,22 +85,21 @@ test('every reader leaves out the same lines, and the next event is numbered aft
   expect(await newLog().append(echo('c'))).toBe(2)
 })
 
-test('an event that is written in part only is taken back, and the next one is whole', async () => {
+test('an event that does not fit on the disk is taken back, and those beside it are kept whole', async () => {
   const log = newLog()
   await log.append(echo('a'))
-  const before = readFileSync(path, 'utf8')
   const handle = await open(path)
   await handle.close()
-  const appendFile = vi.spyOn(Object.getPrototypeOf(handle), 'appendFile')
-  appendFile.mockImplementationOnce(async text => {
-    appendFileSync(path, (text as Buffer).subarray(0, 9))
-    throw new Error('no space left')
+  vi.spyOn(Object.getPrototypeOf(handle), 'appendFile').mockImplementation(async text => {
+    const bytes = text as Buffer
+    const fits = !bytes.includes('too long')
+    appendFileSync(path, fits ? bytes : bytes.subarray(0, 9))
+    if (!fits) throw new Error('no space left')
   })
-  const failed = log.append(echo('lost'))
-  const next = log.append(echo('b'))
-  await expect(failed).rejects.toThrow('no space left')
-  expect(await next).toBe(1)
-  expect(readFileSync(path, 'utf8')).toBe(before + line(echo('b')))
+  // They wait for each other, and go into the file together.
+  const written = Promise.allSettled(['b', 'too long', 'c'].map(text => log.append(echo(text))))
+  expect(await written).toMatchObject([{ value: 1 }, { status: 'rejected' }, { value: 2 }])
+  expect(readFileSync(path, 'utf8')).toBe(['a', 'b', 'c'].map(text => line(echo(text))).join(''))
 })
 
 test('a log that cannot be read is not an empty one', async () => {

@@ -33,12 +33,20 @@ interface LogEnd {
   torn: boolean
 }
 
+/** An event on its way into the file. `done` is told its number. */
+interface WaitingLine {
+  line: string
+  done: (seq: number | null) => void
+  failed: (error: unknown) => void
+}
+
 /**
  * The history of one session: a file with one event a line, only ever appended to and removed as a
  * whole. One instance writes a live session's log; all of its file work goes one after another.
  */
 export class EventLog {
   private chain: Promise<unknown> = Promise.resolve()
+  private waiting: WaitingLine[] = []
   private end: LogEnd | null = null
   private removed = false
 
@@ -50,18 +58,13 @@ export class EventLog {
 
   /**
    * Answers the event's number once it is in the file; null when the log has been removed, which a
-   * late event must not bring back.
+   * late event must not bring back. What waits is written in one go: nobody's words wait for each of
+   * the events before them.
    */
-  async append(event: SessionEvent): Promise<number | null> {
-    const line = `${JSON.stringify(event)}\n`
-    return this.enqueue(async () => {
-      if (this.removed) return null
-      const file = await this.openToAppend()
-      try {
-        return await this.write(file, line)
-      } finally {
-        await file.close()
-      }
+  append(event: SessionEvent): Promise<number | null> {
+    return new Promise((done, failed) => {
+      this.waiting.push({ line: `${JSON.stringify(event)}\n`, done, failed })
+      if (this.waiting.length === 1) void this.enqueue(() => this.writeWaiting())
     })
   }
 
@@ -128,19 +131,41 @@ export class EventLog {
     }
   }
 
-  private async write(file: FileHandle, line: string): Promise<number> {
+  /** Never rejects: each event has somebody who hears of it. */
+  private async writeWaiting(): Promise<void> {
+    const lines = this.waiting.splice(0)
+    if (this.removed) {
+      for (const { done } of lines) done(null)
+      return
+    }
+    try {
+      const file = await this.openToAppend()
+      try {
+        await this.write(file, lines)
+      } finally {
+        await file.close()
+      }
+    } catch (error) {
+      for (const { failed } of lines) failed(error)
+    }
+  }
+
+  private async write(file: FileHandle, lines: WaitingLine[]): Promise<void> {
     const { size } = await file.stat()
     const end = this.end?.bytes === size ? this.end : await measure(file, size)
-    // Behind half a line the event would be lost with it.
-    const text = Buffer.from(end.torn ? `\n${line}` : line)
+    // Behind half a line the first event would be lost with it.
+    const text = Buffer.from((end.torn ? '\n' : '') + lines.map(({ line }) => line).join(''))
     try {
       await file.appendFile(text)
     } catch (error) {
       await file.truncate(size).catch(() => {})
-      throw error
+      if (lines.length === 1) throw error
+      // Some of them may fit on a disk that is nearly full.
+      for (const line of lines) await this.write(file, [line]).catch(line.failed)
+      return
     }
-    this.end = { bytes: size + text.length, events: end.events + 1, torn: false }
-    return end.events
+    this.end = { bytes: size + text.length, events: end.events + lines.length, torn: false }
+    for (const [index, { done }] of lines.entries()) done(end.events + index)
   }
 
   /** Only a missing file is an empty log: a passing failure must not pass for a lost history. */
