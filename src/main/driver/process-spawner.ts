@@ -49,6 +49,7 @@ function unstarted(onError: (listener: (error: Error) => void) => void): DriverP
   const ignore = () => {}
   onError(ignore)
   return {
+    unstarted: true,
     writeLine: ignore,
     onLine: ignore,
     onError,

@@ -36,6 +36,13 @@ const CONTROL_TIMEOUT_MS = 5000
 const OWN_PROMPTS_KEPT = 200
 const INSTANT_DEATH_MS = 3000
 
+/** An instruction that was written to the process. */
+interface Written {
+  uuid: string
+  line: string
+  words: string | null
+}
+
 /**
  * One `claude` process: its command line, its protocol and its life. Nobody else writes to it.
  *
@@ -56,8 +63,7 @@ export class SessionDriver implements ClaudeDriver {
   private spawnFailed = false
   /** Newest first. `claude` sends every instruction back, and may do so twice. */
   private ownPrompts: string[] = []
-  /** Instructions that the process has shown no sign of reading. */
-  private unheard: string[] = []
+  private unread: Written[] = []
   private goneListeners: (() => void)[] = []
   private readonly controls = new ControlQueue(line => this.write(line))
 
@@ -68,13 +74,17 @@ export class SessionDriver implements ClaudeDriver {
   }
 
   get listening(): boolean {
-    if (!this.proc || this.stopping) return false
+    if (!this.proc || this.proc.unstarted || this.stopping) return false
     // What a process that never spoke has not read goes to the one that is started after it.
     return !this.eventReceived || !this.proc.ended?.()
   }
 
   get stopRequested(): boolean {
     return this.stopping
+  }
+
+  get unheard(): string[] {
+    return this.unread.flatMap(({ words }) => words ?? [])
   }
 
   start(input: DriverStart, handlers: DriverHandlers): void {
@@ -87,12 +97,12 @@ export class SessionDriver implements ClaudeDriver {
     this.startProcess(buildArgs(input))
   }
 
-  send(text: string): void {
+  send(text: string, words: string | null = null): void {
     if (!this.proc) return
     const uuid = randomUUID()
     this.ownPrompts = [uuid, ...this.ownPrompts].slice(0, OWN_PROMPTS_KEPT)
     const line = userMessageLine(text, uuid)
-    if (!this.eventReceived) this.unheard.push(line)
+    this.unread.push({ uuid, line, words })
     this.write(line)
   }
 
@@ -155,9 +165,9 @@ export class SessionDriver implements ClaudeDriver {
 
   private handleLine(line: string): void {
     this.eventReceived = true
-    this.unheard = []
     const event = parseEventLine(line)
     if (!event) return
+    this.noteRead(event)
     switch (event.kind) {
       case 'control_other':
         // `claude` must never wait for an answer that nobody here knows.
@@ -175,6 +185,18 @@ export class SessionDriver implements ClaudeDriver {
         if (this.ownPrompts.includes(event.uuid)) return
     }
     this.emit(event)
+  }
+
+  /**
+   * Each instruction comes back when it is taken up, but not every version sends all of them back: a
+   * turn begins with one, and its end leaves none that was written before.
+   */
+  private noteRead(event: SessionEvent): void {
+    if (event.kind === 'result') this.unread = []
+    else if (event.kind === 'init') this.unread.shift()
+    else if (event.kind === 'user_replay') {
+      this.unread = this.unread.filter(({ uuid }) => uuid !== event.uuid)
+    }
   }
 
   private emit(event: SessionEvent): void {
@@ -214,7 +236,7 @@ export class SessionDriver implements ClaudeDriver {
     this.emit({ kind: 'notice', text: next.notice })
     this.startProcess(next.args)
     // Under their old ids, so that their echoes are still known as this driver's own.
-    for (const line of this.unheard) this.write(line)
+    for (const { line } of this.unread) this.write(line)
   }
 
   /** For a process that died before it said anything. */

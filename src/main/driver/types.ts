@@ -72,8 +72,13 @@ export interface ClaudeDriver {
   /** The application itself asked for the end. */
   readonly stopRequested: boolean
   start(input: DriverStart, handlers: DriverHandlers): void
-  /** Writes nothing when the process is gone. */
-  send(text: string): void
+  /**
+   * Writes nothing when the process is gone. `words` are what the conversation shows of the text:
+   * they come back in `unheard`.
+   */
+  send(text: string, words?: string): void
+  /** The words that the process has shown no sign of reading, oldest first. */
+  readonly unheard: string[]
   respondPermission(requestId: string, decision: PermissionDecision): void
   interrupt(): void
   request(
@@ -135,6 +140,8 @@ export interface HandoffWriting {
 
 /** All that a driver knows of the process it drives. */
 export interface DriverProcess {
+  /** There is no process: nothing reads what is written. */
+  unstarted?: true
   /** True once the process is gone, which `onExit` tells only when its output was read. */
   ended?(): boolean
   writeLine(line: string): void

@@ -137,7 +137,7 @@ export class Orchestrator {
     this.pending = new PendingBook(registry, {
       startFresh: session => launching.startFresh(session),
       resume: sessionId => resuming.resumeSession(sessionId),
-      send: (sessionId, text) => sending.send(sessionId, text),
+      send: (sessionId, text, notes) => sending.send(sessionId, text, { notes }),
       setup: repoSetup,
     })
     this.handoffs = new HandoffBook(registry, {

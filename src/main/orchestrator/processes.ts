@@ -98,6 +98,7 @@ export class Processes {
     const { driver } = session
     session.driver = null
     if (!driver?.running) return
+    session.noteUnsent(driver.unheard)
     driver.stop()
     this.hub.lifecycle.folded(session)
   }

@@ -5,6 +5,7 @@ import type { TeamLetter } from '../../shared/session/events'
 import { shortId } from '../../shared/session/heading'
 import type { ResumeStoppedResult } from '../../shared/session/launch'
 import { withShellContext } from '../../shared/session/shell-blocks'
+import { runsBuiltIn } from '../../shared/session/slash-commands'
 import type { SessionRuntime } from '../session/runtime'
 import type { Orchestrator } from './orchestrator'
 
@@ -13,6 +14,8 @@ export interface SendOptions {
   origin?: 'host'
   /** The user's own words stand in the conversation already; this is what was made of them. */
   echoed?: boolean
+  /** The ids of the held notes that the text was made of. */
+  notes?: string[]
 }
 
 /**
@@ -22,8 +25,11 @@ export interface SendOptions {
 export class Sending {
   constructor(private readonly hub: Orchestrator) {}
 
-  /** True only when the text was written to the running `claude`. */
-  send(sessionId: string, text: string, { origin, echoed }: SendOptions = {}): boolean {
+  /**
+   * True when `claude` runs and gets the text, once that is recorded. Should it die in between, the
+   * conversation says so.
+   */
+  send(sessionId: string, text: string, { origin, echoed, notes }: SendOptions = {}): boolean {
     const { registry, processes, turns, features } = this.hub
     const { teams, memos, rebuild, runs } = features
     const session = registry.get(sessionId)
@@ -33,7 +39,9 @@ export class Sending {
     }
     const human = origin !== 'host'
     const { shellBlocks, lastReplyToHuman } = session.snapshot
-    const blocks = human ? shellBlocks : []
+    // They wait for an instruction that can take them.
+    const takesBlocks = human && !runsBuiltIn(text, session.slashCommands, session.skillNames)
+    const blocks = takesBlocks ? shellBlocks : []
     const teamSend = teams.beforeSend(session, human)
     const prefaced = teamSend.preface === null ? text : `${teamSend.preface}\n\n${text}`
     const body = human ? this.withReadingNote(session, prefaced, text) : prefaced
@@ -43,7 +51,7 @@ export class Sending {
       withShellContext(body, blocks),
       echoed
         ? { kind: 'concierge_asked', text }
-        : { kind: 'user_echo', text, ...(!human && { via: 'host' }) },
+        : { kind: 'user_echo', text, ...(!human && { via: 'host' }), ...(notes && { notes }) },
     )
     if (blocks.length > 0) session.recordEvent({ kind: 'shell_delivered' })
     teams.afterSend(session, text, teamSend)
@@ -204,8 +212,10 @@ export class Sending {
   /** Stops the turn, or else the setup of the worktree. */
   interrupt(sessionId: string): void {
     const session = this.hub.registry.get(sessionId)
-    if (session?.record.state === 'running') session.driver?.interrupt()
-    else this.hub.repoSetup.abort(sessionId)
+    // Behind the instruction that it is to stop.
+    if (session?.record.state === 'running') {
+      void session.said().then(() => session.driver?.interrupt())
+    } else this.hub.repoSetup.abort(sessionId)
   }
 
   async markSeen(sessionId: string): Promise<void> {

@@ -238,7 +238,7 @@ describe('killed in the middle of a turn', () => {
   const KILLS = Number(process.env.KILLS ?? 24)
   const AT_ONCE = 8
 
-  test(`${KILLS} times: what was shown is in the log, once, and the session goes on`, async () => {
+  test(`${KILLS} times: what was shown is in the log, what was written is kept, and claude gets it once`, async () => {
     const its = withStandIns()
     const steps = Array.from({ length: 100 }, (_, n) => ({
       say: `${n} ${'word '.repeat(n % 7 === 0 ? 4000 : 20)}`,
@@ -252,7 +252,7 @@ describe('killed in the middle of a turn', () => {
 
     /** Runs the host until it has shown some events, and answers them. */
     const killOnce = (stateDir: string, text: string) =>
-      new Promise<RecordedEvent[]>(resolve => {
+      new Promise<(RecordedEvent | string)[]>(resolve => {
         const child = spawn(process.execPath, [program, stateDir, text], {
           stdio: ['ignore', 'pipe', 'inherit'],
         })
@@ -266,16 +266,19 @@ describe('killed in the middle of a turn', () => {
         })
         child.on('close', () => {
           const lines = printed.split('\n').slice(0, -1)
-          resolve(lines.map(line => JSON.parse(line) as RecordedEvent))
+          resolve(lines.map(line => JSON.parse(line) as RecordedEvent | string))
         })
       })
+    const timesIn = (texts: string[], words: string) =>
+      texts.filter(text => new RegExp(`${words}\\b`).test(text)).length
 
     const chains = Array.from({ length: AT_ONCE }, async (_, chain) => {
       const stateDir = join(its.folder, `state-${chain}`)
-      const shown: RecordedEvent[] = []
+      const told: (RecordedEvent | string)[] = []
       for (let kill = chain; kill < KILLS; kill += AT_ONCE) {
-        shown.push(...(await killOnce(stateDir, `Instruction ${kill}`)))
+        told.push(...(await killOnce(stateDir, `Instruction ${kill}`)))
       }
+      const shown = told.filter(line => typeof line !== 'string')
       const host = await openHost(stateDir, () => {})
       const [session] = host.registry.all()
       const { id } = session!.record
@@ -283,7 +286,12 @@ describe('killed in the middle of a turn', () => {
       for (const { seq, event } of shown) expect(kept[seq]?.event).toEqual(event)
       expect(new Set(shown.map(({ seq }) => seq)).size).toBe(shown.length)
       const echoes = kept.flatMap(({ event }) => (event.kind === 'user_echo' ? [event.text] : []))
-      expect(new Set(echoes).size).toBe(echoes.length)
+      const held = host.pending.list(id).map(({ text }) => text)
+      const read = its.recorded('claude', 'stdin').map(({ line }) => line)
+      for (const words of told.filter(line => typeof line === 'string')) {
+        expect([words, timesIn([...echoes, ...held], words)]).toEqual([words, 1])
+        expect(timesIn(read, words)).toBeLessThanOrEqual(timesIn(echoes, words))
+      }
 
       await host.resume(id)
       host.send(id, 'Finish')

@@ -11,7 +11,7 @@ import type { SessionRuntime } from './runtime'
 
 interface HandoffBookDeps {
   launch(input: { repoPath: string; title: string; pending: true }): Promise<LaunchResult>
-  pending: Pick<PendingBook, 'add' | 'replace' | 'run'>
+  pending: Pick<PendingBook, 'add' | 'list' | 'replace' | 'run'>
   /** In the session's environment, but without its rights over other sessions. */
   createDriver(rt: SessionRuntime): ClaudeDriver
   isDirty(worktreePath: string): Promise<boolean>
@@ -170,7 +170,7 @@ export class HandoffBook {
     await new Promise<void>(resolve => this.deps.afterSetup(childId, resolve))
     if (child.disposed) return { failed: cancelled }
     // What the user has added since is held on purpose.
-    const isHeld = child.record.pending.some(({ id }) => id === instruction?.id)
+    const isHeld = this.deps.pending.list(childId).some(({ id }) => id === instruction?.id)
     if (isHeld) return { failed: t.session.pending.notSent }
     return { tell: outcome.prompt }
   }

@@ -50,6 +50,7 @@ export class LifecycleBook {
     session.card.statusLine = text
     forgetProcess(session)
     session.recordEvent({ kind: 'notice', text, lost: true })
+    session.noteUnsent(session.driver?.unheard ?? [])
     this.transitions.apply(session, 'start_error')
     this.tellLost(session, { kind: 'start_error', text, selfStopped: false })
   }
@@ -64,6 +65,7 @@ export class LifecycleBook {
     dropRequests(session)
     forgetProcess(session)
     session.recordEvent({ kind: 'notice', text, ...(selfStopped ? {} : { lost: true }) })
+    session.noteUnsent(session.driver?.unheard ?? [])
     this.transitions.apply(session, 'exit')
     this.tellLost(session, { kind: 'exited', text, selfStopped })
   }

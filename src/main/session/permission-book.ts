@@ -1,7 +1,6 @@
 import type { EventOf } from '../../shared/session/events'
 import type { PermissionDecision, QuestionAnswers } from '../../shared/session/permission'
 import { parseQuestions } from '../../shared/session/questions'
-import type { ClaudeDriver } from '../driver/types'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
 import type { SessionTransitions } from './transitions'
@@ -37,23 +36,23 @@ export class PermissionBook {
   }
 
   respond(sessionId: string, requestId: string, decision: PermissionDecision): void {
-    const running = this.running(sessionId)
-    if (!running) return
-    const { session, driver } = running
+    const { allow, message = '' } = decision
+    const session = this.listening(sessionId, message)
+    if (!session) return
     if (!session.hasPendingPermission(requestId)) {
       this.refuseLate(session, requestId)
       return
     }
-    driver.respondPermission(requestId, decision)
-    const { allow } = decision
-    session.recordEvent({ kind: 'permission_response', requestId, allow })
+    session.say({ kind: 'permission_response', requestId, allow }, message, driver =>
+      driver.respondPermission(requestId, decision),
+    )
     this.release(session, requestId)
   }
 
   answer(sessionId: string, requestId: string, answers: QuestionAnswers): void {
-    const running = this.running(sessionId)
-    if (!running) return
-    const { session, driver } = running
+    const words = Object.values(answers).join('\n')
+    const session = this.listening(sessionId, words)
+    if (!session) return
     // The questions are those that were asked, not what the window says they were.
     const questions = session.pendingQuestionsFor(requestId)
     if (questions.length === 0) {
@@ -61,16 +60,18 @@ export class PermissionBook {
       return
     }
     const updatedInput = { questions, answers }
-    driver.respondPermission(requestId, { allow: true, updatedInput })
-    session.recordEvent({ kind: 'permission_response', requestId, allow: true, answers })
+    session.say({ kind: 'permission_response', requestId, allow: true, answers }, words, driver =>
+      driver.respondPermission(requestId, { allow: true, updatedInput }),
+    )
     this.release(session, requestId)
   }
 
-  private running(sessionId: string): { session: SessionRuntime; driver: ClaudeDriver } | null {
+  /** A process that dies reads no answer. Its question closes with it, and the words stay. */
+  private listening(sessionId: string, words: string): SessionRuntime | null {
     const session = this.registry.get(sessionId)
-    const driver = session?.driver
-    if (session && driver?.running) return { session, driver }
+    if (session?.driver?.listening) return session
     console.warn(`dropped an answer: session ${sessionId} does not run`)
+    session?.noteUnsent([words])
     return null
   }
 

@@ -66,6 +66,7 @@ export class SessionRuntime {
   snapshot: SessionSnapshot = emptySnapshot()
   readonly card: CardData
 
+  private saying: Promise<void> = Promise.resolve()
   private turns = 0
   private readonly teamCalls = new Set<string>()
   /** The card's line for each open request, oldest first. */
@@ -91,13 +92,38 @@ export class SessionRuntime {
 
   /**
    * The one way into the session's history. The snapshot holds the event at once; the window gets
-   * it when it is written.
+   * it when it is written. Settles then, and never rejects.
    */
-  recordEvent(event: SessionEvent): void {
+  recordEvent(event: SessionEvent): Promise<void> {
     this.fold(event)
-    this.appendThenEmit(event).catch(error =>
+    return this.appendThenEmit(event).catch(error =>
       console.error(`session ${this.id} could not show an event of kind ${event.kind}`, error),
     )
+  }
+
+  /**
+   * Records what `claude` is told, and hands it over once it is on the disk: should the application
+   * end in between, no words are lost that only the process knows. `words` are what the user finds
+   * in the conversation when the process is gone by then.
+   */
+  say(event: SessionEvent, words: string, hand: (driver: ClaudeDriver) => void): void {
+    const { driver } = this
+    this.saying = this.recordEvent(event).then(() => {
+      if (driver?.listening && driver === this.driver) hand(driver)
+      else this.noteUnsent([words])
+    })
+  }
+
+  /** Settles once the process has been handed all that it was told so far. */
+  said(): Promise<void> {
+    return this.saying
+  }
+
+  /** Leaves words in the conversation that never reached `claude`: the user finds them there. */
+  noteUnsent(texts: string[]): void {
+    for (const text of texts) {
+      if (text) this.recordEvent({ kind: 'notice', text: t.session.notSentNotRunning(text) })
+    }
   }
 
   private async appendThenEmit(event: SessionEvent): Promise<void> {
@@ -128,6 +154,7 @@ export class SessionRuntime {
     this.forgetBackgroundTasks()
     this.slashCommands = toSlashCommands(events) ?? []
     this.catchUpConversation(events)
+    this.catchUpNotes(events)
     const cutOff: SessionEvent[] = [
       ...openRequests(events).map(lostRequest),
       ...openShellRuns(events).map(({ runId, command }) => killedShell(runId, command)),
@@ -147,6 +174,19 @@ export class SessionRuntime {
     const saved = record.claudeSessionId
     const isKnown = events.some(event => event.kind === 'init' && event.sessionId === saved)
     if (!saved || isKnown) record.claudeSessionId = snapshot.claudeSessionId || saved
+  }
+
+  /** So it is with held notes, and with a box that was run for the first time. */
+  private catchUpNotes(events: SessionEvent[]): void {
+    const { record, card, snapshot } = this
+    const sent = new Set(
+      events.flatMap(event => (event.kind === 'user_echo' ? (event.notes ?? []) : [])),
+    )
+    record.pending = record.pending.filter(({ id }) => !sent.has(id))
+    if (record.state === 'pending' && snapshot.firstRequest !== null) {
+      record.state = 'dormant'
+      card.state = 'dormant'
+    }
   }
 
   private fold(event: SessionEvent): void {

@@ -103,10 +103,10 @@ export async function openHost(stateDir: string, push: Push) {
     if (rt) startProcess(rt, 'resumed')
   }
 
-  function send(sessionId: string, text: string): boolean {
+  function send(sessionId: string, text: string, notes?: string[]): boolean {
     const rt = registry.get(sessionId)
-    if (!rt?.driver?.running || rt.card.handingOff) return false
-    turns.write(rt, text, { kind: 'user_echo', text })
+    if (!rt?.driver?.listening || rt.card.handingOff) return false
+    turns.write(rt, text, { kind: 'user_echo', text, ...(notes && { notes }) })
     return true
   }
 

@@ -22,6 +22,7 @@ export class FakeDriver implements ClaudeDriver {
   }
   handlers: DriverHandlers | null = null
   readonly sent: string[] = []
+  unheard: string[] = []
   readonly decisions: [requestId: string, decision: PermissionDecision][] = []
   readonly requests: ControlRequest[] = []
   /** What the process answers, by the request's subtype; what isn't here isn't known to it. */

@@ -67,6 +67,8 @@ const task = { id: 'b1', type: 'local_bash', description: 'Server' }
 test('one turn, from the instruction to its notice', async () => {
   const { session, driver, report } = begin('waiting_input')
   books.turns.write(session, 'Do it, please', echo('Do it'))
+  expect(driver.sent).toEqual([])
+  await session.said()
   expect(driver.sent).toEqual(['Do it, please'])
   // The very first card that shows the turn names its instruction.
   const running = world.pushed.find(([channel]) => channel === 'onCards')
@@ -121,7 +123,7 @@ test('work that outlives its turn holds the session in the background until it e
   expect(world.notices).toHaveLength(1)
 })
 
-test('a turn that ends with a question open waits for the user, whatever still runs', () => {
+test('a turn that ends with a question open waits for the user, whatever still runs', async () => {
   const { session, driver, report } = begin()
   report.onEvent({ kind: 'task_started', task, backgrounded: true })
   report.onEvent(request('q1', QUESTION('Which?')))
@@ -132,6 +134,7 @@ test('a turn that ends with a question open waits for the user, whatever still r
 
   // The answer still reaches the process, and the card is clear again.
   books.permissions.answer('s1', 'q1', { 'Which?': 'Yes' })
+  await session.said()
   expect(driver.decisions).toMatchObject([
     ['q1', { allow: true, updatedInput: { answers: { 'Which?': 'Yes' } } }],
   ])

@@ -143,7 +143,8 @@ type PassingEvent =
 
 /** Written by the application, to mark what it did to the session. */
 type OwnEvent =
-  | { kind: 'user_echo'; text: string; via?: 'host' | 'remote' }
+  /** `notes`: the ids of the held notes that it was made of. */
+  | { kind: 'user_echo'; text: string; via?: 'host' | 'remote'; notes?: string[] }
   | { kind: 'concierge_asked'; text: string }
   | { kind: 'handoff_told'; brief: string; text: string }
   | { kind: 'team_message'; letters: TeamLetter[] }

@@ -9,6 +9,7 @@ import {
   matchSlashCommands,
   pickChip,
   removeLine,
+  runsBuiltIn,
   toSlashCommands,
   toSlashScope,
 } from './slash-commands'
@@ -47,6 +48,20 @@ test('only what is expanded together may stand together', () => {
   expect(isStackable(command('ops:deploy'), known)).toBe(false)
   expect(isStackable(command('ops:deploy'), new Set())).toBe(true)
   expect(isStackable(command('compact', 'Compact it'))).toBe(false)
+})
+
+test.each([
+  ['/compact hard', [], true],
+  ['/fix it', [], false],
+  ['/named it', [], false],
+  ['/other it', [], false],
+  ['/other it', ['fix'], true],
+  ['/fix it', ['fix'], false],
+  ['/compact/src is full', ['fix'], false],
+  ['compact it', ['fix'], false],
+])('%j, with the skills %j, is a command of its own: %j', (text, known, expected) => {
+  const listed = [command('compact', 'Compact it'), command('named'), ...skills('fix')]
+  expect(runsBuiltIn(text, listed, new Set(known))).toBe(expected)
 })
 
 describe('picking a command', () => {

@@ -42,9 +42,31 @@ const STOP_SKILLS: readonly string[] = ['code-review', 'loop']
  * it is a guess, on the safe side.
  */
 export function isStackable(command: SlashCommand, skills?: ReadonlySet<string>): boolean {
-  if (STOP_SKILLS.includes(command.name)) return false
-  if (skills && skills.size > 0) return skills.has(command.name)
-  return command.name.includes(':') || toSlashScope(command.description).scope !== null
+  return !STOP_SKILLS.includes(command.name) && isSkill(command, skills)
+}
+
+function isSkill({ name, description }: SlashCommand, skills?: ReadonlySet<string>): boolean {
+  if (skills && skills.size > 0) return skills.has(name)
+  return (
+    STOP_SKILLS.includes(name) || name.includes(':') || toSlashScope(description).scope !== null
+  )
+}
+
+/**
+ * Whether an instruction is known to run no skill but a command of `claude` itself, which takes all
+ * that follows for its argument.
+ */
+export function runsBuiltIn(
+  text: string,
+  commands: SlashCommand[],
+  skills: ReadonlySet<string>,
+): boolean {
+  const name = /^\/([^\s/]+)(?=\s|$)/.exec(text)?.[1]
+  if (name === undefined) return false
+  if (skills.size > 0) return !skills.has(name)
+  // A turn's own list holds names only, which tell nothing.
+  const listed = commands.find(command => command.name === name && command.description !== '')
+  return listed !== undefined && !isSkill(listed)
 }
 
 export function canStack(command: OfferedCommand): boolean {

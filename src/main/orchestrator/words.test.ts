@@ -1,0 +1,130 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { t } from '../../shared/i18n'
+import { said } from '../../shared/session/samples'
+import { openTestHub } from './test-hub'
+import { isAlive, sessionStarts, testWorld, until } from './test-world'
+
+// What a person writes is in the conversation or still held, and `claude` gets it once.
+
+const HI = { steps: [{ say: 'Hi' }] }
+
+test('without claude a held note stays held, and its run says so', async () => {
+  const world = testWorld()
+  const { hub, launch, textsOf } = await world.open()
+  const box = await launch({ pending: true })
+  const { id } = box.record
+  await hub.pending.add(id, 'Build the footer')
+  vi.stubEnv('PATH', '/usr/bin:/bin')
+  expect(await hub.pending.run(id)).toEqual({ ok: false, reason: t.session.pending.notSent })
+  await until(() => box.card.state === 'exited')
+  expect(hub.pending.list(id)).toMatchObject([{ text: 'Build the footer' }])
+  expect(await textsOf(id)).toEqual([t.session.startFailed('spawn claude ENOENT')])
+})
+
+test('when every start dies at once, the conversation says that the words were not sent', async () => {
+  const world = testWorld({ starts: [{ steps: [{ exit: 1 }] }] })
+  const { hub, launch, textsOf } = await world.open()
+  const box = await launch({ pending: true })
+  const { id } = box.record
+  await hub.pending.add(id, 'Build the footer')
+  await hub.pending.run(id)
+  await until(() => box.card.state === 'exited')
+  expect(sessionStarts(world.its)).toHaveLength(5)
+  expect((await textsOf(id)).slice(-2)).toEqual([
+    t.session.exited,
+    t.session.notSentNotRunning('Build the footer'),
+  ])
+})
+
+test('an answer that a dying claude can not read stays in the conversation, and its question closes', async () => {
+  const question = { question: 'Where?', header: '', options: [{ label: 'Here' }] }
+  // What it leaves behind holds its output open, so that its end isn't told yet.
+  const world = testWorld({ turns: [{ steps: [{ orphan: 2000 }, { ask: [question] }] }] })
+  const { hub, launch } = await world.open()
+  const session = await launch()
+  const { id } = session.record
+  hub.sending.send(id, 'Ask me')
+  await until(() => session.card.question)
+  const { pid } = sessionStarts(world.its)[0]!
+  process.kill(pid, 'SIGKILL')
+  await until(() => !isAlive(pid))
+  hub.permissions.answer(id, session.openRequests[0]!, { 'Where?': 'Under the stairs' })
+  await until(() => session.card.state === 'exited')
+  const events = (await hub.views.historyEvents(id)).map(({ event }) => event)
+  const notice = { kind: 'notice', text: t.session.notSentNotRunning('Under the stairs') }
+  expect(events).toContainEqual(notice)
+  expect(events.find(({ kind }) => kind === 'permission_response')).toBeUndefined()
+  expect(events.find(({ kind }) => kind === 'permission_cancel')).toMatchObject({ lost: true })
+})
+
+test('the output of a "!" command waits behind a command of claude itself', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask } = await world.open()
+  const session = await launch()
+  const { id } = session.record
+  await until(() => session.slashCommands.length)
+  hub.shells.run(id, 'echo seen')
+  await until(() => session.snapshot.shellBlocks.length)
+  await ask(id, '/model sonnet')
+  await ask(id, 'What did I run?')
+  const written = world.its
+    .recorded('claude', 'stdin')
+    .map(({ line }) => JSON.parse(line))
+    .flatMap(({ type, message }) => (type === 'user' ? [JSON.stringify(message)] : []))
+  expect(written[0]).toContain('"/model sonnet"')
+  expect(written[1]).toMatch(/seen.*What did I run/)
+})
+
+test('what was written behind a turn that claude never ended is told as not sent', async () => {
+  const crash = { if: { text: 'crash' }, steps: [{ until: '/tmp/never' }] }
+  const world = testWorld({ turns: [crash] })
+  const { hub, launch, textsOf } = await world.open()
+  const session = await launch()
+  const { id } = session.record
+  hub.sending.send(id, 'Work until you crash')
+  hub.sending.send(id, 'And then the footer')
+  const read = () =>
+    world.its.recorded('claude', 'stdin').some(({ line }) => line.includes('footer'))
+  await until(read)
+  process.kill(sessionStarts(world.its)[0]!.pid, 'SIGKILL')
+  await until(() => session.card.state === 'exited')
+  const texts = await textsOf(id)
+  expect(texts).toContain(t.session.notSentNotRunning('And then the footer'))
+  expect(texts).not.toContain(t.session.notSentNotRunning('Work until you crash'))
+})
+
+test('words that the end of the application overtakes are told as not sent', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, close, textsOf } = await world.open()
+  const session = await launch()
+  hub.sending.send(session.record.id, 'One more thing')
+  await close()
+  expect(await textsOf(session.record.id)).toContain(t.session.notSentNotRunning('One more thing'))
+})
+
+test('whatever ends the application, words that claude got are in the conversation, and there only', async () => {
+  const world = testWorld()
+  const killed = join(world.folder, 'killed')
+  mkdirSync(killed)
+  // What the next start would find, were the application killed as soon as claude reads something.
+  const copy = `cp -r '${world.at('')}' '${killed}'`
+  world.its.claude({ turns: [{ times: 1, steps: [{ run: copy }] }, HI] })
+  const { hub, launch } = await world.open()
+  const session = await launch()
+  const { id } = session.record
+  await hub.pending.add(id, 'Build the footer')
+  for (let line = 0; line < 5000; line++) session.recordEvent(said(`A busy session: ${line}`))
+  expect(await hub.pending.run(id)).toEqual({ ok: true })
+  expect(hub.pending.list(id)).toEqual([])
+  await until(() => session.completedTurns === 1)
+
+  const next = await openTestHub({ folder: killed, root: world.root })
+  onTestFinished(next.close)
+  const events = (await next.hub.views.historyEvents(id)).map(({ event }) => event)
+  expect(events.filter(({ kind }) => kind === 'user_echo')).toMatchObject([
+    { text: 'Build the footer' },
+  ])
+  expect(next.hub.pending.list(id)).toEqual([])
+})
