@@ -22,13 +22,16 @@ export function withoutResults(memory: Memory): Memory {
 }
 
 /** Like `useState`, but a row finds its value again. Outside of a conversation it is just that. */
-export function useRowState<T>(
-  key: string,
-  initial: T,
-): [T, (next: T | ((before: T) => T)) => void] {
+export function useRowState<T>(key: string, initial: T): Kept<T> {
   const shared = useContext(RowMemory)
   const [own] = useState<Memory>(() => new Map())
-  const memory = shared ?? own
+  return useKept(shared ?? own, key, initial)
+}
+
+type Kept<T> = [T, (next: T | ((before: T) => T)) => void]
+
+/** The same for what stands beside the conversation. */
+export function useKept<T>(memory: Memory, key: string, initial: T): Kept<T> {
   const [first] = useState(initial)
   const [value, setValue] = useState(() => recall(memory, key, initial))
   const set = useCallback(

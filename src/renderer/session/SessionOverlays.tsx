@@ -3,6 +3,7 @@ import { reaccountBlock } from '../../shared/accounts/labels'
 import type { CardData } from '../../shared/session/card'
 import { hasLiveTurn } from '../../shared/session/card-rules'
 import { pendingRunBlock } from '../../shared/session/pending-notes'
+import { SessionBrief } from '../briefs/SessionBrief'
 import { RunPendingModal } from '../pending/RunPendingModal'
 import type { SessionDialog } from '../store/session-screen'
 import { useDispatch } from '../store/use-store'
@@ -29,6 +30,7 @@ const DIALOGS: Record<SessionDialog, ComponentType<OverlayProps>> = {
  */
 export const SESSION_DRAWERS: Partial<Record<'sub' | 'brief', ComponentType<OverlayProps>>> = {
   sub: SubSessionDrawer,
+  brief: SessionBrief,
 }
 
 /** What lies over the screen of a session. Each belongs to that session and goes with it. */

@@ -92,8 +92,12 @@ export function sessionActions(id: string, dispatch: Dispatch) {
 
     async openBrief(requestId: string): Promise<void> {
       dispatch({ type: 'briefDrawer', id, requestId })
-      const view = await api.openBrief(id, requestId)
-      if (view) dispatch({ type: 'brief', id, view })
+      try {
+        const view = await api.openBrief(id, requestId)
+        if (view) dispatch({ type: 'brief', id, view })
+      } catch {
+        dispatch({ type: 'briefFailed', id, requestId })
+      }
     },
     askBrief: (requestId: string, index: number, text: string) =>
       api.askBrief(id, requestId, index, text),

@@ -1,4 +1,5 @@
 import type { BriefView } from '../../shared/brief'
+import { t } from '../../shared/i18n'
 import type { AppState } from './app-state'
 import { onlyDrawer } from './drawers'
 import { updateSession } from './update-session'
@@ -19,6 +20,13 @@ export const briefChanges = {
     }))
   },
 
+  /** Nobody could be asked. Without a view the drawer would stay empty, and offer no way on. */
+  briefFailed(state: AppState, { id, requestId }: { id: string; requestId: string }): AppState {
+    return updateSession(state, id, ({ briefs }) =>
+      briefs[requestId] ? {} : { briefs: { ...briefs, [requestId]: failedBrief(requestId) } },
+    )
+  },
+
   /** Null closes it. The drawer of the session's branch stands in the same place. */
   briefDrawer(
     state: AppState,
@@ -30,4 +38,18 @@ export const briefChanges = {
       subOpen: false,
     }))
   },
+}
+
+function failedBrief(requestId: string): BriefView {
+  return {
+    requestId,
+    title: '',
+    tabs: [],
+    state: 'failed',
+    stage: 'starting',
+    startedAt: 0,
+    brief: {},
+    threads: [],
+    error: t.chat.brief.failed(''),
+  }
 }
