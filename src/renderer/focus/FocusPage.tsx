@@ -161,7 +161,8 @@ function SessionHead({ card, controls, composer }: HeadProps) {
           aria-expanded={panel !== null}
           onClick={() => dispatch({ type: 'panel', anchor: panel === null ? 'pill' : null })}
         >
-          {card.model} <Icon name="down" size={10} />
+          {card.model}
+          <Icon name="down" size={10} />
         </button>
       )}
       <PanelAt anchor="pill" card={card} onClosed={() => composer.current?.invite()} />

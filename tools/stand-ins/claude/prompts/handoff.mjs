@@ -19,4 +19,14 @@ export const PROMPTS = [
       }
     },
   },
+  {
+    lines: [
+      'Part of the work in this conversation has been handed over to another session.',
+      'この会話の作業の一部を、別のセッションへ引き継いだ。',
+    ],
+    answer: (_, ja) =>
+      ja
+        ? 'わかりました。ここでは手を付けません。'
+        : 'Understood. I leave it to the other session.',
+  },
 ]
