@@ -28,6 +28,8 @@ export async function mainCloneOf(path: string): Promise<string | null> {
   return /^gitdir: (.+)\/\.git\/worktrees\/[^/]+$/m.exec(pointer)?.[1] ?? null
 }
 
+const run = promisify(execFile)
+
 const ASIDE = '.removed-'
 
 /**
@@ -53,7 +55,14 @@ export async function deleteAside(place: string): Promise<void> {
   const names = (await readdir(place).catch(() => [])).filter(name => name.startsWith(ASIDE))
   if (names.length === 0) return
   const paths = names.map(name => join(place, name))
-  await promisify(execFile)('rm', ['-rf', ...paths]).catch(error => {
+  try {
+    await run('rm', ['-rf', ...paths]).catch(async () => {
+      // Go closes the folders of its modules to writing.
+      const closed = ['-type', 'd', '!', '-perm', '-200']
+      await run('find', [...paths, ...closed, '-exec', 'chmod', 'u+w', '{}', '+'])
+      await run('rm', ['-rf', ...paths])
+    })
+  } catch (error) {
     console.warn(`${place} にある削除済みの worktree を消せなかった`, error)
-  })
+  }
 }

@@ -365,7 +365,9 @@ describe('discard', () => {
   test('a worktree is gone from its place at once, and then from the disk', async () => {
     const { path } = await manager.create(it.repo, 'one')
     // A former run ended before it had deleted this one.
-    mkdirSync(placeOf('.removed-earlier/node_modules'), { recursive: true })
+    const closed = placeOf('.removed-earlier/module')
+    write(closed, { 'go.mod': '' })
+    chmodSync(closed, 0o555)
     let stood: boolean | null = null
     const watched: GitRunner = (args, ...rest) => {
       if (args.includes('remove')) stood = existsSync(path)
