@@ -4,7 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { toasts } from '../shell/toast-bus'
-import { writeWhole } from './write-whole'
+import { clearRests, writeWhole } from './write-whole'
 
 /** "damaged" is no JSON and stays so; "failed" is the file system's word and may pass. */
 export type JsonRead = { kind: 'read'; value: unknown } | { kind: 'missing' } | Unreadable
@@ -44,6 +44,7 @@ export class JsonFile {
    * The user is told, unless the caller does it.
    */
   async load({ tell = true } = {}): Promise<{ value: unknown; intact: boolean }> {
+    await clearRests(this.path)
     const deadline = Date.now() + PATIENCE_MS
     let found = await this.read()
     while (found.kind === 'failed' && Date.now() < deadline) {

@@ -24,6 +24,7 @@ test(
     const lane = async (name: string) => {
       const place = join(folder, name)
       mkdirSync(place)
+      let halves = 0
       const file = join(place, 'sessions.json')
       for (let kill = 0; kill < KILLS; kill++) {
         const child = spawn(process.execPath, [program, file])
@@ -47,12 +48,16 @@ test(
         // What was told as written is there; at most the write after it is there too.
         expect([last, last + 1]).toContain(newest)
         rmSync(file)
+        const rests = readdirSync(place).length
+        halves += rests
+        // The next start clears it.
+        expect(rests).toBeLessThan(2)
       }
-      return readdirSync(place).length
+      return halves
     }
     const halves = await Promise.all(Array.from({ length: LANES }, (_, index) => lane(`${index}`)))
     // Otherwise no kill ever hit a write.
-    expect(halves.reduce((sum, left) => sum + left, 0)).toBeGreaterThan(0)
+    expect(halves.reduce((sum, hit) => sum + hit, 0)).toBeGreaterThan(0)
   },
   60_000 + KILLS * 20_000,
 )

@@ -1,4 +1,5 @@
-import { rename, rm, writeFile } from 'node:fs/promises'
+import { readdir, rename, rm, writeFile } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 
 export interface WriteWhole {
   mode?: number
@@ -19,5 +20,17 @@ export async function writeWhole(
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {})
     throw error
+  }
+}
+
+/** Deletes what earlier runs left beside the file that were killed while they wrote it. */
+export async function clearRests(path: string): Promise<void> {
+  const place = dirname(path)
+  const start = `${basename(path)}.tmp.`
+  for (const name of await readdir(place).catch(() => [])) {
+    // One of this run may be in the middle of its writing.
+    const isOld = Number.parseInt(name.slice(start.length), 10) < performance.timeOrigin
+    if (name.startsWith(start) && isOld)
+      await rm(join(place, name), { force: true }).catch(() => {})
   }
 }
