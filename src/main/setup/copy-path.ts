@@ -45,7 +45,9 @@ async function copyFolder(
   for (const entry of await readdir(from, { withFileTypes: true })) {
     signal.throwIfAborted()
     const [inner, copy] = [join(from, entry.name), join(to, entry.name)]
-    const found = entry.isSymbolicLink() ? await stat(inner) : entry
+    const found = entry.isSymbolicLink() ? await stat(inner).catch(nullIfMissing) : entry
+    // A link that leads nowhere serves nobody there either.
+    if (found === null) continue
     if (found.isDirectory()) await copyFolder(inner, copy, signal, within)
     else await copyOne(inner, copy, found)
   }
@@ -71,6 +73,11 @@ async function copyOne(from: string, to: string, found: Pick<Stats, 'isFile'>): 
 async function dropLink(path: string): Promise<void> {
   const found = await lstat(path).catch(() => null)
   if (found?.isSymbolicLink()) await rm(path)
+}
+
+function nullIfMissing(error: unknown): null {
+  if (isMissing(error)) return null
+  throw error
 }
 
 function idOf({ dev, ino }: Stats): string {

@@ -57,6 +57,7 @@ const shown = () =>
 describe('a setup', () => {
   test('does what it can, tells all of it, and lets the first instruction wait', async () => {
     write(clone.repo, { '.env': 'KEY=1\n', 'certs/a/b.pem': 'pem\n', 'a.txt': 'changed\n' })
+    symlinkSync('nowhere', join(clone.repo, 'certs/a/a link to nothing'))
     const session = await start({
       files: ['.env', 'a.txt', '../secret', '.env.local', 'certs'],
       commands: ['cat .env && seq 100 >&2 && exit 2', 'false', 'cp .env made'],
