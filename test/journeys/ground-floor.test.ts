@@ -74,6 +74,7 @@ journey('whoever lacks the key, or comes from elsewhere, is refused', async kit 
 
   const refused: [path: string, headers: Record<string, string>][] = [
     [page, {}],
+    ['//', {}],
     ['/frame.js', {}],
     [`${pathname}?key=wrong`, {}],
     [page, { cookie: cookie.slice(0, -1) }],

@@ -74,7 +74,9 @@ export class PageServer {
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const url = new URL(request.url ?? '/', this.origin)
+    const asked = request.url ?? '/'
+    // "//" is no address.
+    const url = new URL(URL.canParse(asked, this.origin) ? asked : '/', this.origin)
     if (url.pathname === OPENING) {
       await this.opening
       response.writeHead(302, { Location: '/', 'Cache-Control': 'no-store' }).end()
