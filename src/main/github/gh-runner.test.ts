@@ -44,6 +44,8 @@ test('the time limit holds even when a grandchild keeps the pipes open', async (
 test('a run that ended is no failure because of what it left running', async () => {
   gh('sleep 60 & echo $!')
   const left = await spawnGh([], { timeoutMs: 30_000 })
+  // 0 would be the test run itself.
+  expect(Number(left)).toBeGreaterThan(0)
   process.kill(Number(left))
 })
 
