@@ -1,9 +1,9 @@
 import { useMemo } from 'react'
+import type { Station } from '../../shared/changes'
 import { t } from '../../shared/i18n'
 import type { PermissionDecision, QuestionAnswers } from '../../shared/session/permission'
 import { loadCommitDiff, refreshCarryout, refreshDiff } from '../bridge/session-data'
 import { runPendingFor } from '../pending/run-pending'
-import type { Station } from '../store/changes-tab'
 import type { Dispatch } from '../store/store'
 import { useDispatch } from '../store/use-store'
 

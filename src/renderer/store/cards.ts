@@ -17,7 +17,7 @@ export const noCards: CardsState = { cards: null, openFolder: null, picking: fal
 /** The list of sessions: its cards, and which of them the user looks at. */
 export const cardChanges = {
   cards(state: AppState, { cards: pushed }: { cards: CardData[] }): AppState {
-    const cards = keepEqual(state.cards, pushed)
+    const cards = keepEqual(state.cards, pushed, card => card.sessionId)
     if (cards === state.cards) return state
     const ids = new Set(cards.map(card => card.sessionId))
     const isShown = (card: CardData) => card.sessionId === state.focusedId && !card.removing

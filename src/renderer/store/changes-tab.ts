@@ -1,6 +1,7 @@
-import type { Carryout, CommitRow } from '../../shared/changes'
+import type { Carryout, CommitRow, Station } from '../../shared/changes'
 import type { DiffFile } from '../../shared/git/diff'
 import type { AppState } from './app-state'
+import { keepEqual } from './keep-equal'
 import { updateSession } from './update-session'
 
 export interface ChangesView {
@@ -17,8 +18,6 @@ export interface ChangesView {
   /** The one commit whose diff is unfolded. */
   commitOpen: string | null
 }
-
-export type Station = 'local' | 'unpushed' | 'commits' | 'pr'
 
 export type CarryoutView =
   | { kind: 'loading' }
@@ -52,7 +51,12 @@ export const changesTabChanges = {
     state: AppState,
     { id, files, notice }: { id: string; files: DiffFile[]; notice: string | null },
   ): AppState {
-    return updateSession(state, id, () => ({ diff: files, diffError: null, diffNotice: notice }))
+    return updateSession(state, id, ({ diff }) => ({
+      // A file that became a link is in it twice, gone and new.
+      diff: keepEqual(diff, files, file => `${file.status} ${file.path}`),
+      diffError: null,
+      diffNotice: notice,
+    }))
   },
 
   /** The last diff that could be read stays. */

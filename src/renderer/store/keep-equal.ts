@@ -1,17 +1,15 @@
-import type { CardData } from '../../shared/session/card'
-
 /**
- * The pushed list with the old object of every card whose content is the same, so that nothing is
- * drawn again for it; the old list itself when there is nothing new at all.
+ * The new list with the old object of every item whose content is the same, so that nothing is drawn
+ * again for it; the old list itself when there is nothing new at all.
  */
-export function keepEqual(old: CardData[] | null, pushed: CardData[]): CardData[] {
-  if (!old) return pushed
-  const known = new Map(old.map(card => [card.sessionId, card]))
-  const cards = pushed.map(card => {
-    const before = known.get(card.sessionId)
-    return before && isEqual(before, card) ? before : card
+export function keepEqual<T>(old: T[] | null, now: T[], keyOf: (item: T) => string): T[] {
+  if (!old) return now
+  const known = new Map(old.map(item => [keyOf(item), item]))
+  const items = now.map(item => {
+    const before = known.get(keyOf(item))
+    return before && isEqual(before, item) ? before : item
   })
-  return cards.length === old.length && cards.every((card, i) => card === old[i]) ? old : cards
+  return items.length === old.length && items.every((item, i) => item === old[i]) ? old : items
 }
 
 /** For plain data, as it comes over the bridge. */
