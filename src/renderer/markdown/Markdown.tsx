@@ -2,7 +2,7 @@ import './markdown.css'
 import { memo, useContext, useMemo } from 'react'
 import { Boundary } from '../boundary/Boundary'
 import { RowScope, useRowState } from '../row-memory/row-memory'
-import { type CodeToken, toTokens } from './code-tokens'
+import { drawCode } from './draw-code'
 import type { MarkdownBlock, MarkdownInline } from './markdown'
 import { toBlocks } from './to-blocks'
 
@@ -110,20 +110,11 @@ function Block({ block, compact, path }: BlockProps<MarkdownBlock['kind']>) {
 }
 
 function Code({ lang, text }: { lang: string; text: string }) {
-  const tokens = useMemo(() => toTokens(lang, text, MAX_TOKENS), [lang, text])
+  const drawn = useMemo(() => drawCode(lang, text, MAX_TOKENS), [lang, text])
   return (
     <pre>
-      <code>{tokens.map(drawToken)}</code>
+      <code>{drawn}</code>
     </pre>
-  )
-}
-
-function drawToken({ kind, text }: CodeToken, at: number) {
-  if (kind === 'plain') return text
-  return (
-    <span key={at} className={`code-${kind}`}>
-      {text}
-    </span>
   )
 }
 

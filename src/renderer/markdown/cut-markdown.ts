@@ -1,0 +1,28 @@
+import { findEnd } from './details'
+import { closesFence, Lines } from './lines'
+
+/**
+ * Cuts a long text between its blocks, into parts of at least so many lines. Read one by one they are
+ * the same blocks: a text of 20,000 lines needs a second for all of them.
+ */
+export function cutMarkdown(text: string, atLeast: number): string[] {
+  const lines = new Lines(text)
+  const { texts, marks } = lines
+  const parts: string[] = []
+  let from = 0
+  for (let at = 0; at < texts.length; at++) {
+    const mark = marks[at]
+    if (mark && mark.fence > 0) {
+      const end = lines.find(at + 1, texts.length, next => closesFence(next, mark.fence))
+      if (end < 0) break
+      at = end
+    } else if (mark && mark.detailsOpen > 0) {
+      at = findEnd(lines, at + 1, texts.length).next - 1
+    } else if (at - from >= atLeast && texts[at]?.trim() === '') {
+      parts.push(lines.join(from, at))
+      from = at + 1
+    }
+  }
+  parts.push(lines.join(from, texts.length))
+  return parts
+}
