@@ -43,7 +43,7 @@ describe('one attempt', () => {
     const attempt = createLoginStarter({ claudeBin: '/missing/claude' })(null)
     expect(await attempt.url()).toEqual({
       ok: false,
-      error: t.accounts.ai.claudeStartFailed(t.setup.items.claude.note),
+      error: expect.stringMatching(/^Could not start claude \(.*ENOENT/),
     })
     attempt.cancel({ immediate: true })
   })

@@ -1,5 +1,4 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
-import { t } from '../../shared/i18n'
 import { findProgram, killGroup, onEnd } from '../programs/child-process'
 import type { DriverProcess, Spawner, Variables } from './types'
 
@@ -17,7 +16,7 @@ export function createProcessSpawner(
   return (args, { cwd }) => {
     try {
       const path = findProgram(program)
-      if (!path) throw new Error(t.setup.items.claude.note)
+      if (!path) throw new Error(`spawn ${program} ENOENT`)
       const extra = extraEnv?.()
       const env = extra && { ...process.env, ...extra }
       const child = spawn(path, args, { cwd, env, detached: true, stdio: 'pipe' })

@@ -9,6 +9,7 @@ import { Boundary } from '../boundary/Boundary'
 import { ChatPane } from '../chat/ChatPane'
 import { CiTail } from '../ci/CiTail'
 import { AnalysisTab } from './analysis/AnalysisTab'
+import { ChangesTab } from './changes/ChangesTab'
 import { ParallelPane } from './parallel/ParallelPane'
 import { useSessionView } from './use-focused'
 import type { SessionControls } from './use-session-controls'
@@ -22,6 +23,7 @@ export interface PaneProps {
 const PANES: Record<OpenTab, (props: PaneProps) => ReactNode> = {
   chat: Conversation,
   analysis: AnalysisTab,
+  changes: ChangesTab,
   parallel: ParallelPane,
 }
 

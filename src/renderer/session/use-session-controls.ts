@@ -5,6 +5,7 @@ import { interceptedCommand } from '../../shared/session/command-args'
 import type { TabKey } from '../../shared/session/tabs'
 import { attachApi } from '../chat/attachments/attach-api'
 import { HAS_CONCIERGE } from '../concierge/has-concierge'
+import { isPeeking } from '../store/shown-card'
 import { useDispatch, useStore } from '../store/use-store'
 import { useToast } from '../toast/Toasts'
 import { useHandoff } from './handoff/use-handoff'
@@ -107,11 +108,13 @@ function useFreshChanges(
   tab: TabKey,
   actions: Pick<SessionControls['actions'], 'refreshDiff' | 'refreshCarryout'>,
 ): void {
-  const onShown = useEffectEvent((_id: string) => {
-    // Opening a session asks for its diff, but knows nothing of the tab that stays open.
-    if (tab === 'changes') actions.refreshCarryout()
+  const peeking = useStore(isPeeking)
+  const onShown = useEffectEvent((_id: string, inPassing: boolean) => {
+    // Opening a session asks for its diff, but knows nothing of the tab that stays open. GitHub isn't
+    // asked for those that are only passed by.
+    if (tab === 'changes' && !inPassing) actions.refreshCarryout()
   })
-  useEffect(() => onShown(id), [id])
+  useEffect(() => onShown(id, peeking), [id, peeking])
 
   const starting = state === 'starting'
   const before = useRef({ id, starting })

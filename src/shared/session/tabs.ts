@@ -8,7 +8,7 @@ export const TABS = ['chat', 'analysis', 'changes', 'parallel', 'terminal'] as c
 export type TabKey = (typeof TABS)[number]
 
 /** Those with something to show. The others aren't offered, and their digits do nothing. */
-const OPEN_TABS = ['chat', 'analysis', 'parallel'] as const satisfies TabKey[]
+const OPEN_TABS = ['chat', 'analysis', 'changes', 'parallel'] as const satisfies TabKey[]
 export type OpenTab = (typeof OPEN_TABS)[number]
 
 export function isOpenTab(key: TabKey): key is OpenTab {

@@ -1,0 +1,94 @@
+import './changes.css'
+import { defaultStation, type Station } from '../../../shared/changes'
+import type { Overlap } from '../../../shared/concierge/overlap'
+import type { DiffFile } from '../../../shared/git/diff'
+import { t } from '../../../shared/i18n'
+import type { CarryoutView, CommitDiffView, CommitsView } from '../../store/changes-tab'
+import { CommitRows } from './CommitRows'
+import { FileList } from './FileList'
+import { ErrorLine, Note } from './messages'
+import { OverlapLines } from './OverlapLines'
+import { PrRows } from './PrRows'
+import { Track } from './Track'
+
+interface ChangesPaneProps {
+  /** Uncommitted changes; null until read. */
+  files: DiffFile[] | null
+  error: string | null
+  notice: string | null
+  carryout: CarryoutView
+  commits: CommitsView
+  commitDiffs: Readonly<Record<string, CommitDiffView>>
+  station: Station | null
+  commitOpen: string | null
+  overlap: Overlap | null
+  onSelectStation(station: Station): void
+  onToggleCommit(sha: string, fetch: boolean): void
+}
+
+/** What a session has changed, and how far that has come on its way out of the worktree. */
+export function ChangesPane(props: ChangesPaneProps) {
+  const { carryout: view, overlap, onSelectStation } = props
+  const carryout = view.kind === 'ready' ? view.carryout : null
+  const station = carryout ? (props.station ?? defaultStation(carryout)) : 'local'
+  return (
+    <div className="session-pane changes-pane" data-pane="changes">
+      <div className="changes">
+        {overlap && <OverlapLines overlap={overlap} />}
+        {carryout ? (
+          <Track carryout={carryout} active={station} onSelect={onSelectStation} />
+        ) : (
+          <TrackStatus view={view} />
+        )}
+        <div>
+          {station === 'local' && <LocalStation {...props} />}
+          {(station === 'commits' || station === 'unpushed') && (
+            <CommitRows
+              view={props.commits}
+              onlyUnpushed={station === 'unpushed'}
+              diffs={props.commitDiffs}
+              open={props.commitOpen}
+              onToggle={props.onToggleCommit}
+            />
+          )}
+          {station === 'pr' && carryout && <PrRows {...carryout} />}
+        </div>
+      </div>
+    </div>
+  )
+}
+
+/** What stands in place of the track. A session without a worktree has nothing to carry out. */
+function TrackStatus({ view }: { view: CarryoutView }) {
+  if (view.kind === 'loading') {
+    return (
+      <Note kind="loading" name="track-status">
+        {t.changes.checking}
+      </Note>
+    )
+  }
+  if (view.kind !== 'failed') return null
+  return (
+    <ErrorLine name="track-status">
+      {t.changes.carryFailed} {view.message}
+    </ErrorLine>
+  )
+}
+
+type LocalStationProps = Pick<ChangesPaneProps, 'files' | 'error' | 'notice'>
+
+function LocalStation({ files, error, notice }: LocalStationProps) {
+  if (error !== null) return <ErrorLine>{t.changes.diffFailed(error)}</ErrorLine>
+  return (
+    <>
+      {notice !== null && <Note kind="notice">{notice}</Note>}
+      {files === null ? (
+        <Note kind="loading">{t.changes.diffLoading}</Note>
+      ) : files.length === 0 ? (
+        <Note kind="empty">{t.changes.noLocal}</Note>
+      ) : (
+        <FileList files={files} />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,23 @@
+import type { PaneProps } from '../SessionTabBody'
+import { useSessionView } from '../use-focused'
+import { ChangesPane } from './ChangesPane'
+
+/** The changes of the session on the screen, as the window's store holds them. */
+export function ChangesTab({ card, controls: { actions } }: PaneProps) {
+  const id = card.sessionId
+  return (
+    <ChangesPane
+      files={useSessionView(id, view => view.diff)}
+      error={useSessionView(id, view => view.diffError)}
+      notice={useSessionView(id, view => view.diffNotice)}
+      carryout={useSessionView(id, view => view.carryout)}
+      commits={useSessionView(id, view => view.commits)}
+      commitDiffs={useSessionView(id, view => view.commitDiffs)}
+      station={useSessionView(id, view => view.station)}
+      commitOpen={useSessionView(id, view => view.commitOpen)}
+      overlap={card.overlap}
+      onSelectStation={actions.selectStation}
+      onToggleCommit={actions.toggleCommit}
+    />
+  )
+}
