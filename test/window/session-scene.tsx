@@ -46,12 +46,7 @@ export function sessionScene(
   }
 }
 
-function Opened({
-  id,
-  tab,
-  press = tab && `[data-tab="${tab}"]`,
-  write,
-}: Opening & { id: string }) {
+function Opened({ id, tab, press, write }: Opening & { id: string }) {
   const { openWhenListed } = useNavigation()
   const draft = useMainDraft()
   useEffect(() => {
@@ -59,14 +54,17 @@ function Opened({
     write?.(draft)
   }, [id, write, openWhenListed, draft])
   useEffect(() => {
-    if (!press) return
+    const buttons = [tab && `[data-tab="${tab}"]`, press].filter(button => button !== undefined)
     const timer = setInterval(() => {
-      const button = document.querySelector<HTMLElement>(press)
-      if (!button) return
-      button.click()
-      clearInterval(timer)
+      const [next] = buttons
+      const button = next && document.querySelector<HTMLElement>(next)
+      if (button) {
+        buttons.shift()
+        button.click()
+      }
+      if (buttons.length === 0) clearInterval(timer)
     })
     return () => clearInterval(timer)
-  }, [press])
+  }, [tab, press])
   return null
 }

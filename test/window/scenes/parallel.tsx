@@ -20,7 +20,7 @@ const running: ParallelWork['running'] = [
 
 const REPORT = `## Where prices are printed
 
-Two places compute the total by themselves. **\`src/cart/total.ts\`** rounds once per order, the invoice once per line:
+Two places compute the total by themselves. \`src/cart/total.ts\` rounds **once per order**, the invoice once per line:
 
 \`\`\`ts
 const total = lines.reduce((sum, line) => sum + Math.round(line.net * (1 + rate)), 0)
@@ -61,17 +61,23 @@ const settled: ParallelWork['settled'] = [
   },
 ]
 
-function scene(work: ParallelWork, card: Partial<CardData> = {}) {
+function scene(work: ParallelWork, card: Partial<CardData> = {}, press?: string) {
   return sessionScene(
     { state: 'background', backgroundTasks: work.running, ...card },
     { parallelWork: work, stopBackgroundTask: { ok: false, error: 'The request timed out' } },
-    { tab: 'parallel' },
+    { tab: 'parallel', press },
   )
 }
 
 export const scenes: Scenes = {
   both: scene({ running, settled }),
   running: scene({ running, settled: [] }),
+  'not-stopped': scene(
+    { running: running.slice(1), settled },
+    {},
+    '[data-parallel="item"]:nth-child(3) button',
+  ),
+  report: scene({ running, settled }, {}, '[data-parallel="settled"]'),
   settled: scene({ running: [], settled }, { state: 'dormant' }),
   empty: scene({ running: [], settled: [] }, { state: 'waiting_input' }),
 }

@@ -57,9 +57,10 @@ export function ParallelPane({ card, controls }: PaneProps) {
           )
         })}
       </div>
-      <div className="parallel-body" data-parallel="body">
+      {/* Another report begins at its top. */}
+      <div key={chosenKey} className="parallel-body" data-parallel="body">
         {chosen ? (
-          <Report key={chosenKey} row={chosen} />
+          <Report row={chosen} />
         ) : (
           settled.length > 0 && (
             <p className="empty" data-parallel="hint">

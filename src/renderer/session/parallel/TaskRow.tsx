@@ -42,7 +42,7 @@ export function TaskRow({ task, onStop }: TaskRowProps) {
         {description}
       </span>
       {lastTool && (
-        <span className="mono caption muted" data-parallel="tool">
+        <span className="mono caption muted clip" data-parallel="tool">
           {lastTool}
         </span>
       )}
