@@ -220,7 +220,7 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
   const { originKeyOf, accounts, github, browsers } = people
   const { sleep, clamshell, setupProbe } = mac
   const { hub, worktrees, instructions } = sessions
-  const gate = createQuitGate(settings.confirmQuit ? () => confirmQuit(window) : null)
+  const gate = createQuitGate(settings.confirmQuit ? () => confirmQuit(frame, window) : null)
   window.guardClose(() => gate.ask(() => window.close()))
   frame.guardQuit(() => window.isDestroyed() || gate.ask(() => frame.quit()))
   const updates = new UpdateRunner({

@@ -20,13 +20,13 @@ async function noticed(kit: Kit, deeds: string, env: Record<string, string> = {}
 
 const CHANNELS = apiEntries()
 const PAGE = `page with text/javascript; charset=utf-8 and ${CHANNELS.length} calls in quorl`
-const QUIT = ['asked, Quit', 'closed', 'ended']
+const QUIT = ['shown', 'asked, Quit', 'closed', 'ended']
 
 journey('on a Mac each way out asks, and ends after the last step', async kit => {
   expect(await noticed(kit, 'quit=1,close=1,activate,close')).toEqual([
     PAGE,
-    'asked, Cancel',
-    'asked, Cancel',
+    ...['shown', 'asked, Cancel'],
+    ...['shown', 'asked, Cancel'],
     'shown',
     ...QUIT,
   ])

@@ -8,6 +8,7 @@ import type { AccountLoginStart } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { killGroup } from '../programs/child-process'
+import { isMissing } from '../stores/json-file'
 import { clearedBedrockEnv } from './account-env'
 
 export const URL_TIMEOUT_MS = 20_000
@@ -134,7 +135,8 @@ function watchLife(child: ChildProcess) {
     death: () => death,
     closed: new Promise<void>(resolve => {
       child.on('error', error => {
-        death ??= t.accounts.ai.claudeStartFailed(messageOf(error))
+        const why = isMissing(error) ? t.setup.items.claude.note : messageOf(error)
+        death ??= t.accounts.ai.claudeStartFailed(why)
         resolve()
       })
       const end = (code: number | null) => {

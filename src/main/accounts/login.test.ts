@@ -43,7 +43,7 @@ describe('one attempt', () => {
     const attempt = createLoginStarter({ claudeBin: '/missing/claude' })(null)
     expect(await attempt.url()).toEqual({
       ok: false,
-      error: expect.stringMatching(/^Could not start claude \(.*ENOENT/),
+      error: t.accounts.ai.claudeStartFailed(t.setup.items.claude.note),
     })
     attempt.cancel({ immediate: true })
   })

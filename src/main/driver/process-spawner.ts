@@ -1,4 +1,5 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
+import { t } from '../../shared/i18n'
 import { findProgram, killGroup, onEnd } from '../programs/child-process'
 import type { DriverProcess, Spawner, Variables } from './types'
 
@@ -16,7 +17,7 @@ export function createProcessSpawner(
   return (args, { cwd }) => {
     try {
       const path = findProgram(program)
-      if (!path) throw new Error(`spawn ${program} ENOENT`)
+      if (!path) throw new Error(t.setup.items.claude.note)
       const extra = extraEnv?.()
       const env = extra && { ...process.env, ...extra }
       const child = spawn(path, args, { cwd, env, detached: true, stdio: 'pipe' })

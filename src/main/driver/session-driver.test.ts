@@ -77,7 +77,7 @@ describe('the end of a process', () => {
     const { driver, ends, events } = drive({ cwd: its.cwd }, 'no-such-claude')
     const asked = driver.request({ subtype: 'get_settings' })
     await driver.gone()
-    expect(ends).toEqual(['spawn no-such-claude ENOENT'])
+    expect(ends).toEqual([t.setup.items.claude.note])
     expect(events).toEqual([])
     expect(await asked).toEqual({ ok: false, error: t.session.startFailedPlain })
     await new Promise(resolve => setTimeout(resolve, 50))

@@ -64,6 +64,14 @@ export class WorktreeManager extends WorkReader {
     return done
   }
 
+  /** Why no worktree can be made of it, or null: for a path that somebody typed. */
+  async cloneFailure(repoPath: string): Promise<string | null> {
+    const run = await this.runQuick(['rev-parse', '--git-dir'], repoPath)
+    // A late git says nothing about the path.
+    if (run.code === 0 || run.cut) return null
+    return t.session.worktree.createFailed(run.stderr.trim() || (await this.whySilent(repoPath)))
+  }
+
   /** A new worktree on a new branch, or the one that is there already, with the work in it. */
   create(
     repoPath: string,

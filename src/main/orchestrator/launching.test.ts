@@ -202,6 +202,24 @@ test('a start that the end of the application overtakes begins no new worktree',
   expect(branchesOf(world.repo)).toEqual(['main'])
 })
 
+test('a path that is no clone is refused at once, a folder inside a clone is not', async () => {
+  const world = testWorld()
+  const { hub, launch } = await world.open()
+  const launchAt = (repoPath: string, pending = false) =>
+    hub.launching.launchSession({ repoPath, pending, background: true })
+  expect(await launchAt(`${world.repo}-typo`)).toMatchObject({
+    reason: expect.stringContaining('ENOENT'),
+  })
+  expect(await launchAt(world.folder, true)).toMatchObject({
+    reason: expect.stringContaining('not a git repository'),
+  })
+  expect(hub.registry.all()).toEqual([])
+
+  mkdirSync(`${world.repo}/packages/site`, { recursive: true })
+  const inside = await launch({ repoPath: `${world.repo}/packages/site` })
+  expect(existsSync(`${inside.record.worktreePath}/a.txt`)).toBe(true)
+})
+
 test('sessions launched in one second have worktrees of their own', async () => {
   const world = testWorld()
   const { hub } = await world.open()

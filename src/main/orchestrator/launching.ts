@@ -16,7 +16,7 @@ export class Launching {
 
   /** Never rejects. */
   async launchSession(input: LaunchInput): Promise<LaunchResult> {
-    const { processes, registry, groups } = this.hub
+    const { deps, processes, registry, groups } = this.hub
     const { repoPath, groupId, asMember, background = false, pending = false } = input
     const name = input.name?.trim() || nameNow(background)
     const refusal = () => {
@@ -28,13 +28,16 @@ export class Launching {
     }
     const early = refusal()
     if (early !== null) return { ok: false, reason: early }
+    // While the dialog is still open, with all that was written there.
+    const noClone = await deps.worktrees.cloneFailure(repoPath)
+    if (noClone !== null) return { ok: false, reason: noClone }
     // A box runs later, and is asked then.
     if (!pending) {
       const start = await processes.accountFor({ repoPath, accountId: null })
       if (!start.ok) return { ok: false, reason: start.reason, blockedAccountId: start.accountId }
-      const late = refusal()
-      if (late !== null) return { ok: false, reason: late }
     }
+    const late = refusal()
+    if (late !== null) return { ok: false, reason: late }
     const session = registry.register(newRecord(input, name))
     const { id } = session.record
     if (pending) {

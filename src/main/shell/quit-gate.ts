@@ -1,5 +1,6 @@
 import { t } from '../../shared/i18n'
-import type { FrameWindow } from '../frame/port'
+import type { Frame, FrameWindow } from '../frame/port'
+import { showMainWindow } from './main-window'
 
 /** The one question between the user and the end of every running session. */
 export interface QuitGate {
@@ -43,10 +44,10 @@ export function createQuitGate(confirm: (() => Promise<boolean>) | null): QuitGa
 }
 
 /** Asked by the main process: the page may be frozen, or show something that can't be closed. */
-export async function confirmQuit(window: FrameWindow): Promise<boolean> {
+export async function confirmQuit(frame: Frame, window: FrameWindow): Promise<boolean> {
   const { message, detail, ok, cancel } = t.notify.quit
   const buttons = [ok, cancel]
-  // It stands on the window, where nobody would see it.
-  if (window.isMinimized()) window.restore()
+  // It stands on the window. Whoever quits from the Dock may have that hidden, or behind others.
+  showMainWindow(frame)
   return (await window.ask({ message, detail, buttons, defaultId: 1, cancelId: 1 })) === 0
 }
