@@ -8,7 +8,6 @@ import { isOpenTab, TABS, type TabKey, tabLabel } from '../../shared/session/tab
 import { Icon, type IconName } from '../icons/Icon'
 import { Beat, Halo } from '../motion/marks'
 import { NameTag } from '../name-tag/NameTag'
-import { SESSION_DRAWERS } from '../session/SessionOverlays'
 import type { SessionActions } from '../session/session-actions'
 import { useSessionView } from '../session/use-focused'
 import { RemoveButton } from '../session-remove/RemoveButton'
@@ -46,7 +45,7 @@ export function TabRail(props: TabRailProps) {
             </RailButton>
           ))}
           <span className="tab-rail-gap" />
-          {SESSION_DRAWERS.sub && <SubButton sessionId={card.sessionId} actions={actions} />}
+          <SubButton sessionId={card.sessionId} actions={actions} />
           <RailButton
             data-handoff="open"
             icon="handoff"

@@ -24,22 +24,14 @@ const DIALOGS: Record<SessionDialog, ComponentType<OverlayProps>> = {
   handoff: Handoff,
 }
 
-/**
- * What stands at the right of the conversation, one at a time: the session's read-only branch, or the
- * explainer of a question. What opens one is drawn once it is here.
- */
-export const SESSION_DRAWERS: Partial<Record<'sub' | 'brief', ComponentType<OverlayProps>>> = {
-  sub: SubSessionDrawer,
-  brief: SessionBrief,
-}
-
 /** What lies over the screen of a session. Each belongs to that session and goes with it. */
 export function SessionOverlays(props: OverlayProps) {
   const { card, controls } = props
   const subOpen = useSessionView(card.sessionId, view => view.subOpen)
   const briefOpen = useSessionView(card.sessionId, view => view.briefOpen !== null)
   const Dialog = controls.dialog && DIALOGS[controls.dialog]
-  const Drawer = (subOpen && SESSION_DRAWERS.sub) || (briefOpen && SESSION_DRAWERS.brief)
+  // There is room for one: opening either closes the other.
+  const Drawer = subOpen ? SubSessionDrawer : briefOpen && SessionBrief
   return (
     <>
       {Dialog && <Dialog key={`${controls.dialog} ${card.sessionId}`} {...props} />}

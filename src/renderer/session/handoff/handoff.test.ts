@@ -17,6 +17,7 @@ const jump = async (id: string, title: string) => {
 /** Up to the moment when the main process decides. */
 const start = async (written: string) => {
   page = await gallery.show('session/idle')
+  await page.evaluate(() => window.fake.answer({ isDirty: true }))
   await hold('startHandoff')
   await open()
   await text().fill(written)
@@ -53,6 +54,7 @@ test('it comes back by itself over its session, but over no other dialog', async
   await settle({ ok: false, reason: '' })
   await toast('Could not create the session')
   expect(await text().inputValue()).toBe('The tax rates')
+  await page.locator('[data-handoff="notice"]').waitFor()
 
   await page.keyboard.press('Meta+Enter')
   await page.keyboard.press('Meta+Backspace')
