@@ -78,20 +78,23 @@ export interface NextTry {
   notice: string
 }
 
-/** Whether `claude` no longer has the conversation that it was to go on in. It deletes them in time. */
-export function lacksConversation(args: string[], stderr: string): boolean {
-  const id = args[args.indexOf('--resume') + 1]
-  return args.includes('--resume') && id !== undefined && stderr.includes(id)
-}
-
-export function inNewConversation(args: string[]): NextTry {
-  return { args: args.toSpliced(args.indexOf('--resume'), 2), notice: t.session.conversationGone }
-}
-
-/** The next start after one that died at once; null when nothing is left to drop. */
-export function degraded(args: string[], stderr: string): NextTry | null {
+/**
+ * The next start after one that died at once; null when nothing is left to drop. `mayBeGone`: no file
+ * of the conversation to go on in was found, as `claude` deletes them in time.
+ */
+export function degraded(args: string[], stderr: string, mayBeGone = false): NextTry | null {
   const candidates = DEGRADE_STEPS.filter(({ flag }) => args.includes(flag))
-  const step = candidates.find(({ flag }) => stderr.includes(flag)) ?? candidates[0]
+  const named = candidates.find(({ flag }) => stderr.includes(flag))
+  const resume = args.indexOf('--resume')
+  if (resume >= 0) {
+    const refused = stderr.includes(args[resume + 1]!)
+    if (mayBeGone && (refused || !named)) {
+      return { args: args.toSpliced(resume, 2), notice: t.session.conversationGone }
+    }
+    // No flag less would bring it back.
+    if (refused) return null
+  }
+  const step = named ?? candidates[0]
   if (!step) return null
   const less = args.toSpliced(args.indexOf(step.flag), step.arity)
   return { args: less, notice: step.notice() }

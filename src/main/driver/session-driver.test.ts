@@ -60,6 +60,20 @@ describe('a start that dies at once', () => {
     expect(notices()).toEqual([])
   })
 
+  test('leaves the conversation when no file of it was found and no flag is to blame', async () => {
+    const its = withStandIns()
+    const chrome = [{ stderr: 'unknown option --chrome' }, { exit: 1 }]
+    its.claude({
+      starts: [
+        { times: 1, steps: chrome },
+        { times: 1, steps: [{ exit: 1 }] },
+      ],
+    })
+    const { notices } = drive({ cwd: its.cwd, resumeSessionId: 'gone', mayBeGone: true })
+    await until(() => its.recorded('claude').length === 3)
+    expect(notices()).toEqual([t.session.degrade.chrome, t.session.conversationGone])
+  })
+
   test('counts an end by a signal, and drops the first flag by order, not by place', async () => {
     const its = withStandIns()
     its.claude({

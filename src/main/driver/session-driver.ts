@@ -12,13 +12,7 @@ import {
   userMessageLine,
 } from '../../shared/session/stream-writer'
 import { ControlQueue } from './control-queue'
-import {
-  buildArgs,
-  degraded,
-  inNewConversation,
-  lacksConversation,
-  type NextTry,
-} from './launch-args'
+import { buildArgs, degraded } from './launch-args'
 import type {
   ClaudeDriver,
   ControlOptions,
@@ -224,7 +218,7 @@ export class SessionDriver implements ClaudeDriver {
     if (this.spawnFailed) return
     this.proc = null
     this.controls.fail(t.session.exited)
-    const next = this.nextTry(code, args)
+    const next = this.diedAtOnce(code) ? degraded(args, this.stderr, this.mayBeGone) : null
     if (!next) {
       try {
         this.callbacks?.onExit(code)
@@ -239,12 +233,15 @@ export class SessionDriver implements ClaudeDriver {
     for (const { line } of this.unread) this.write(line)
   }
 
-  /** For a process that died before it said anything. */
-  private nextTry(code: number | null, args: string[]): NextTry | null {
-    if (!this.degrade || this.stopping || code === 0 || this.eventReceived) return null
-    // No flag less would bring it back.
-    if (lacksConversation(args, this.stderr)) return this.mayBeGone ? inNewConversation(args) : null
-    return Date.now() - this.startTime < INSTANT_DEATH_MS ? degraded(args, this.stderr) : null
+  private diedAtOnce(code: number | null): boolean {
+    return (
+      this.degrade &&
+      !this.stopping &&
+      code !== 0 &&
+      !this.eventReceived &&
+      // A search for a conversation that is gone takes as long as it takes.
+      (this.mayBeGone || Date.now() - this.startTime < INSTANT_DEATH_MS)
+    )
   }
 
   private tellGone(): void {
