@@ -20,7 +20,7 @@ test('without claude a held note stays held, and its run says so', async () => {
   expect(await hub.pending.run(id)).toEqual({ ok: false, reason: t.session.pending.notSent })
   await until(() => box.card.state === 'exited')
   expect(hub.pending.list(id)).toMatchObject([{ text: 'Build the footer' }])
-  expect(await textsOf(id)).toEqual([t.session.startFailed('spawn claude ENOENT')])
+  expect(await textsOf(id)).toEqual([t.session.startFailed(t.setup.items.claude.note)])
 })
 
 test('when every start dies at once, the conversation says that the words were not sent', async () => {

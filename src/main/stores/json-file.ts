@@ -90,10 +90,12 @@ export class JsonFile {
       this.stuck = false
       if (tell) toasts.show(t.session.fileSetAside(this.path, basename(this.corruptPath)))
     } catch (error) {
+      // Every write tries again.
+      const isNews = !this.stuck
       this.stuck = !isMissing(error)
       if (!this.stuck) return
       console.warn(`Could not set ${this.path} aside`, error)
-      if (tell) toasts.show(t.session.startStepFailed(this.path, messageOf(error)))
+      if (tell && isNews) toasts.show(t.session.startStepFailed(this.path, messageOf(error)))
     }
   }
 
