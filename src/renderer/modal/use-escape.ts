@@ -2,6 +2,13 @@ import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { isComposing } from '../keys/is-composing'
 import { escapeClaimed, isModalOpen } from './open-dialogs'
 
+/** Whoever waits for an Escape. What was opened last answers first, and then nobody else. */
+const waiting: ((event: KeyboardEvent) => void)[] = []
+
+function ask(event: KeyboardEvent): void {
+  for (const answer of waiting.toReversed()) answer(event)
+}
+
 /**
  * Escape for what lies over the page without blocking it, such as a drawer. `beside`: the drawer, when
  * the user goes on writing beside it. Then only an Escape of its own fields closes it.
@@ -13,8 +20,14 @@ export function useEscape(onEscape: () => void, beside?: RefObject<HTMLElement |
     onEscape()
   })
   useEffect(() => {
-    window.addEventListener('keydown', onKey, true)
-    return () => window.removeEventListener('keydown', onKey, true)
+    const answer = (event: KeyboardEvent) => onKey(event)
+    waiting.push(answer)
+    // Adding it again changes nothing.
+    window.addEventListener('keydown', ask, true)
+    return () => {
+      waiting.splice(waiting.indexOf(answer), 1)
+      if (waiting.length === 0) window.removeEventListener('keydown', ask, true)
+    }
   }, [])
 }
 

@@ -1,5 +1,5 @@
 import './session-panel.css'
-import { useRef } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { t } from '../../../shared/i18n'
 import { EFFORT_LEVELS } from '../../../shared/session/command-args'
 import type { ModelChoice } from '../../../shared/session/models'
@@ -25,6 +25,8 @@ export interface SessionPanelProps {
 export function SessionPanel({ sessionId, model, offline, anchor, onClose }: SessionPanelProps) {
   const texts = t.focus.model
   const panel = useRef<HTMLElement>(null)
+  /** The panel with what it hangs at: an Escape in the composer under it closes it too. */
+  const place = useRef<HTMLElement>(null)
   const notify = useToast()
   const { list, retry } = useModelList(sessionId, offline)
   // Kept here: the list is read anew, and drawn anew, when the session wakes up.
@@ -38,7 +40,10 @@ export function SessionPanel({ sessionId, model, offline, anchor, onClose }: Ses
     notify('success', text)
     close()
   }
-  useEscape(close)
+  useEscape(close, place)
+  useLayoutEffect(() => {
+    place.current = panel.current?.parentElement ?? null
+  }, [])
 
   return (
     <section

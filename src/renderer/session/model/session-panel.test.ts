@@ -70,3 +70,16 @@ test('a session that wakes up under the panel is asked itself, whatever was aske
   expect(await panel().getByText('The request timed out').count()).toBe(1)
   expect(await page.locator('[data-effort-option]').count()).toBe(7)
 })
+
+test('the panel lies over the branch’s drawer, and an Escape closes it first', async () => {
+  page = await gallery.show('branch/asked', { width: 940 })
+  const drawer = page.locator('[data-sub="drawer"]')
+  await drawer.waitFor()
+  await page.click('.session-model')
+  await page.evaluate(() => window.fake.answer({ setEffort: { ok: false, error: 'No' } }))
+  await page.click('[data-effort-option="ultracode"]')
+  await panel().getByText('Could not set effort to ultracode (No)').waitFor()
+  await page.keyboard.press('Escape')
+  expect(await panel().count()).toBe(0)
+  expect(await drawer.count()).toBe(1)
+})
