@@ -7,10 +7,10 @@ import { buildApp, installPackages, ROOT } from './prepare.mjs'
 
 const ROUNDS = 5
 
+// First: in production npm would leave out what builds and measures.
+installPackages()
 // The window is measured as it is shipped: React is several times slower while it is developed with.
 process.env.NODE_ENV = 'production'
-
-installPackages()
 buildApp()
 const { runnerImport } = await import('vite')
 const wanted = process.argv.slice(2)

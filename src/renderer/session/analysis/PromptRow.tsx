@@ -1,4 +1,5 @@
 import { memo, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { t } from '../../../shared/i18n'
 import { fmtTokens } from '../../../shared/numbers'
 import type { TurnTokens } from '../../../shared/session/token-flow'
@@ -8,18 +9,16 @@ interface PromptRowProps {
   n: number
   text: string
   turn: TurnTokens | undefined
-  /** The most that any turn has read. */
-  most: number
 }
 
 /** One instruction, and what it made the model read. */
-export const PromptRow = memo(function PromptRow({ n, text, turn, most }: PromptRowProps) {
+export const PromptRow = memo(function PromptRow({ n, text, turn }: PromptRowProps) {
   return (
     <li data-prompt={n}>
       <span className="muted figures">{n}</span>
       <div>
         <PromptText text={text} />
-        {turn && turn.steps > 0 && <TurnMetrics turn={turn} most={most} />}
+        {turn && turn.steps > 0 && <TurnMetrics turn={turn} />}
       </div>
     </li>
   )
@@ -33,14 +32,15 @@ function PromptText({ text }: { text: string }) {
   const [clipped, setClipped] = useState(false)
   const element = useRef<HTMLParagraphElement>(null)
 
-  // How many lines a text takes depends on the width: a guess would offer to open what is open.
+  // How many lines a text takes depends on the width: a guess would offer to open what is open. The
+  // observer tells before the text is painted, and of a text out of sight only when it comes near.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text is measured anew
   useLayoutEffect(() => {
     const box = element.current
     if (open || !box) return
-    const measure = () => setClipped(box.scrollHeight > box.clientHeight)
-    measure()
-    const observer = new ResizeObserver(measure)
+    const observer = new ResizeObserver(() =>
+      flushSync(() => setClipped(box.scrollHeight > box.clientHeight)),
+    )
     observer.observe(box)
     return () => observer.disconnect()
   }, [open, text])
@@ -64,12 +64,12 @@ function PromptText({ text }: { text: string }) {
   )
 }
 
-function TurnMetrics({ turn, most }: { turn: TurnTokens; most: number }) {
+function TurnMetrics({ turn }: { turn: TurnTokens }) {
   const texts = t.viewer.analysis
   const { n, readTokens, steps, fromTokens, toTokens } = turn
   return (
     <div data-token-turn={n}>
-      <Share of={readTokens} most={most} />
+      <Share of={readTokens} />
       <p className="small muted figures">
         <b>{fmtTokens(readTokens)}</b> {texts.read} · {steps} {texts.steps}
         {toTokens !== null && ` · ${growth(fromTokens, toTokens)}`}

@@ -24,7 +24,9 @@ export function beginAnalysis(): Reading<Analysis> {
       if (event.kind === 'user_echo') echoes.push(event)
     },
     result() {
-      if (prompts.length < echoes.length) prompts = toPrompts(echoes)
+      if (prompts.length < echoes.length) {
+        prompts = [...prompts, ...toPrompts(echoes).slice(prompts.length)]
+      }
       return { prompts, tokens: tokens.flow, usage: usage.usage }
     },
   }
