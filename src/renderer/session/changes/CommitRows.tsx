@@ -1,9 +1,13 @@
 import type { CommitRow } from '../../../shared/changes'
 import { t } from '../../../shared/i18n'
 import { Icon } from '../../icons/Icon'
+import { useProgressive } from '../../progressive/use-progressive'
 import type { CommitDiffView, CommitsView } from '../../store/changes-tab'
 import { FileList } from './FileList'
 import { ErrorLine, Note } from './messages'
+
+/** A branch that was never brought up to date may be thousands of commits ahead. */
+const COMMITS_FIRST = 100
 
 interface CommitRowsProps {
   view: CommitsView
@@ -23,7 +27,14 @@ export function CommitRows({ view, onlyUnpushed, diffs, open, onToggle }: Commit
   if (commits.length === 0) {
     return <Note kind="empty">{onlyUnpushed ? t.changes.noUnpushed : t.changes.noCommits}</Note>
   }
-  return commits.map(commit => {
+  return <CommitList commits={commits} diffs={diffs} open={open} onToggle={onToggle} />
+}
+
+type CommitListProps = Omit<CommitRowsProps, 'view' | 'onlyUnpushed'> & { commits: CommitRow[] }
+
+function CommitList({ commits, diffs, open, onToggle }: CommitListProps) {
+  const drawn = useProgressive(commits.length, COMMITS_FIRST)
+  return commits.slice(0, drawn).map(commit => {
     const diff = diffs[commit.sha]
     const isOpen = commit.sha === open
     return (
