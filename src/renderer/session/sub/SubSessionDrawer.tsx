@@ -1,31 +1,23 @@
 import './sub-session.css'
-import { useEffect, useRef, useState } from 'react'
-import { GrowingList } from '../../../shared/growing-list'
+import { useEffect, useRef } from 'react'
 import { t } from '../../../shared/i18n'
-import type { RecordedEvent } from '../../../shared/session/events'
-import type { Activity } from '../../../shared/session/snapshot'
-import { isStaleBranch, quoteForMain } from '../../../shared/session/sub-session'
+import { quoteForMain } from '../../../shared/session/sub-session'
 import { ChatPane } from '../../chat/ChatPane'
 import { Composer, type ComposerHandle } from '../../chat/composer/Composer'
 import { Icon } from '../../icons/Icon'
 import { letGo } from '../../keys/hands-free'
 import { ActivityStrip } from '../../motion/ActivityStrip'
 import { Spinner } from '../../motion/marks'
-import { useStalled } from '../../motion/use-elapsed'
 import { useDispatch } from '../../store/use-store'
-import { ConversationReader } from '../conversation'
 import { DrawerBoundary, SessionDrawer } from '../SessionDrawer'
 import type { OverlayProps } from '../SessionOverlays'
 import { useSessionView } from '../use-focused'
 import { useBranchDraft } from './branch-draft'
-
-const NO_EVENTS = GrowingList.of<RecordedEvent>()
-const THINKING: Activity = { kind: 'thinking' }
+import { useBranch } from './use-branch'
 
 /** The read-only branch of a session: the user asks in it while the session goes on beside it. */
 export function SubSessionDrawer(props: OverlayProps) {
-  const { sessionId } = props.card
-  const events = useSessionView(sessionId, view => view.sub?.events)
+  const events = useSessionView(props.card.sessionId, view => view.sub?.events)
   return (
     <DrawerBoundary
       of={events}
@@ -39,48 +31,42 @@ export function SubSessionDrawer(props: OverlayProps) {
   )
 }
 
+const NO_COMMANDS: never[] = []
+
 function Branch({ card, controls }: OverlayProps) {
   const id = card.sessionId
   const { actions, draft, subExpanded } = controls
   const texts = t.focus.sub
   const dispatch = useDispatch()
-  const branch = useSessionView(id, view => view.sub)
-  const movedOn = useSessionView(id, view =>
-    isStaleBranch(view.events, view.sub?.forkedAtTurn ?? -1),
-  )
+  const { branch, forking, running, ended, error, ...its } = useBranch(id, actions)
   const own = useBranchDraft(id)
   const composer = useRef<ComposerHandle>(null)
-  const [forking, setForking] = useState(false)
-  const events = branch?.events ?? NO_EVENTS
-  const [reader] = useState(() => new ConversationReader())
-  const { items, activity: told } = reader.read(events)
-
-  const { state = 'idle', error = null } = branch ?? {}
-  const running = state === 'running'
-  // The rows of a branch that has ended still look as if it were thinking.
-  const activity = running ? (told ?? THINKING) : null
-  const stalled = useStalled(id, activity, events.length)
-  const ended = state === 'exited' || (state === 'idle' && error !== null)
 
   useEffect(() => {
-    // Whoever has just opened it has something to ask.
+    // Whoever has just opened it has something to ask. It may also come back with its session.
     if (!document.activeElement?.matches('[data-sub="open"]')) return
     letGo()
     composer.current?.invite()
   }, [])
+  useEffect(() => {
+    if (forking === false) composer.current?.invite()
+  }, [forking])
 
   const expand = (on: boolean) => dispatch({ type: 'subExpanded', on })
-  const fork = () => {
-    setForking(true)
-    actions.openSub(true).finally(() => setForking(false))
+  const quote = (text: string) => {
+    draft.insert(quoteForMain(text))
+    actions.closeSubDrawer()
   }
   const forkButton = (
     <button
       type="button"
       className="btn small"
       data-sub="rebranch"
-      disabled={forking}
-      onClick={fork}
+      disabled={forking === true}
+      onClick={() => {
+        letGo()
+        its.fork()
+      }}
     >
       {texts.rebranch}
     </button>
@@ -110,7 +96,7 @@ function Branch({ card, controls }: OverlayProps) {
         </>
       }
     >
-      {movedOn && (running || state === 'waiting_input') && (
+      {its.movedOn && (
         <p className="sub-band" data-sub="stale">
           <span className="clip">{texts.stale}</span>
           {forkButton}
@@ -124,28 +110,21 @@ function Branch({ card, controls }: OverlayProps) {
         ) : (
           <ChatPane
             key={branch.nth}
-            items={items}
+            items={its.items}
             memory={branch.rowMemory}
             working={running}
             // The main process answers by itself, before anyone could.
             onRespondPermission={() => {}}
             onAnswerQuestions={() => {}}
-            onQuote={
-              card.state === 'exited'
-                ? undefined
-                : text => {
-                    draft.insert(quoteForMain(text))
-                    actions.closeSubDrawer()
-                  }
-            }
+            onQuote={card.state === 'exited' ? undefined : quote}
           />
         )}
       </div>
       <footer className="sub-foot">
         <ActivityStrip
           sessionId={id}
-          activity={activity}
-          stalled={stalled}
+          activity={its.activity}
+          stalled={its.stalled}
           onCancel={running ? actions.interruptSub : undefined}
         />
         {(ended || error !== null) && (
@@ -154,13 +133,12 @@ function Branch({ card, controls }: OverlayProps) {
             {forkButton}
           </p>
         )}
-        {/* What is sent to a branch without a process is lost without a word. */}
         {!ended && (
           <Composer
             ref={composer}
             draft={own}
             onSend={actions.sendSub}
-            busy={running || forking || state === 'idle'}
+            busy={its.busy}
             commands={NO_COMMANDS}
             placeholder={texts.placeholder}
           />
@@ -169,5 +147,3 @@ function Branch({ card, controls }: OverlayProps) {
     </SessionDrawer>
   )
 }
-
-const NO_COMMANDS: never[] = []
