@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core'
 import { Gallery } from '../test/window/run/gallery'
 import type { BenchRow } from './row'
-import { taskTimes } from './tasks'
 
 // The gallery is built as this says, and React's checks for developers take most of a redraw.
 process.env.NODE_ENV = 'production'
@@ -35,20 +34,30 @@ function opening(name: string, hunks: number, lines: number): BenchRow {
   }
 }
 
-/** How long the page works. What else the machine does isn't in it. */
+const TIMES = 5
+
+/**
+ * In milliseconds, the best of several: what else the machine does comes on top. The page itself looks
+ * at the clock, because the next rows follow at once.
+ */
 async function unfold(page: Page, name: string): Promise<number> {
   const bar = page.locator('[data-diff="file"]', { hasText: name })
   await bar.waitFor()
-  const times = await taskTimes(page, () =>
-    bar.evaluate(async element => {
-      ;(element as HTMLElement).click()
-      while (!document.querySelector('[data-diff="line"]')) await new Promise(requestAnimationFrame)
-      await new Promise(painted => requestAnimationFrame(() => setTimeout(painted)))
-    }),
-  )
-  await bar.click()
-  await page.locator('[data-diff="line"]').first().waitFor({ state: 'detached' })
-  return times.reduce((sum, time) => sum + time, 0)
+  return bar.evaluate(async (element: HTMLElement, times) => {
+    const taken: number[] = []
+    for (let i = 0; i < times; i++) {
+      await new Promise(requestAnimationFrame)
+      const start = performance.now()
+      const painted = new Promise(done => requestAnimationFrame(() => setTimeout(done)))
+      element.click()
+      await painted
+      taken.push(performance.now() - start)
+      if (!document.querySelector('[data-diff="line"]')) throw new Error('No row was painted')
+      element.click()
+      await new Promise(done => setTimeout(done, 100))
+    }
+    return Math.min(...taken)
+  }, TIMES)
 }
 
 function diffOf(name: string, hunks: number, lines: number): string {
