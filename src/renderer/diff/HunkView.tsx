@@ -115,7 +115,7 @@ const UnifiedLines = memo(function UnifiedLines({ lines, lang }: LinesProps) {
 /** What the browser reckons with while the lines are out of sight and it leaves them alone. */
 function sizeOf(lines: (DiffLine | null)[]): CSSProperties {
   const widest = lines.reduce((width, line) => Math.max(width, line?.text.length ?? 0), 0)
-  return { '--lines': lines.length, '--widest': widest } as CSSProperties
+  return { '--lines': lines.length, '--widest': Math.min(widest, MAX_CHARS) } as CSSProperties
 }
 
 interface SideLineProps {

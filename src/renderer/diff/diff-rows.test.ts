@@ -3,13 +3,13 @@ import { parseDiff } from '../../shared/git/diff'
 import { langOf, toSplitRows } from './diff-rows'
 
 test.each([
-  [' same', 'same|same'],
-  ['-a +b +c  same', 'a|b _|c same|same'],
-  ['+x -y  same', 'y|x same|same'],
-  ['-a -b -c +d', 'a|d b|_ c|_'],
-])('what changed stands side by side: %s', (lines, expected) => {
-  const text = `diff --git a/f b/f\n@@ -1 +1 @@\n${lines.replace(/ (?=[-+ ])/g, '\n')}`
-  const rows = toSplitRows(parseDiff(text)[0]!.hunks[0]!.lines)
+  [[' same'], 'same|same'],
+  [['-a', '+b', '+c', ' same'], 'a|b _|c same|same'],
+  [['+x', '-y', ' same'], 'y|x same|same'],
+  [['-a', '-b', '-c', '+d'], 'a|d b|_ c|_'],
+])('what changed stands side by side: %j', (lines, expected) => {
+  const [file] = parseDiff(['diff --git a/f b/f', '@@ -1 +1 @@', ...lines].join('\n'))
+  const rows = toSplitRows(file!.hunks[0]!.lines)
   const said = rows.map(({ left, right }) => `${left?.text ?? '_'}|${right?.text ?? '_'}`)
   expect(said.join(' ')).toBe(expected)
 })
