@@ -8,7 +8,7 @@ import { Markdown } from '../markdown/Markdown'
 import { useKept } from '../row-memory/row-memory'
 import { SessionDrawer } from '../session/SessionDrawer'
 import { BriefGhost } from './BriefGhost'
-import { BriefQuestion } from './BriefQuestion'
+import { BriefQuestionBlock } from './BriefQuestionBlock'
 import { BriefStage } from './BriefStage'
 import { BriefThread, isWaiting } from './BriefThread'
 
@@ -108,7 +108,7 @@ export function BriefDrawer(props: BriefDrawerProps) {
           </div>
         )}
         {tab && (
-          <BriefQuestion
+          <BriefQuestionBlock
             key={chosen}
             tab={tab}
             brief={view?.brief.questions?.[chosen] ?? {}}
@@ -135,7 +135,7 @@ export function BriefDrawer(props: BriefDrawerProps) {
         />
         <button
           type="button"
-          className={draft.trim() === '' ? 'btn' : 'btn primary'}
+          className={canAsk && draft.trim() !== '' ? 'btn primary' : 'btn'}
           data-brief="send"
           disabled={!canAsk}
           onClick={ask}

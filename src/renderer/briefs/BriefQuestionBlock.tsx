@@ -4,7 +4,7 @@ import { Icon } from '../icons/Icon'
 import { alignOptions } from './align-options'
 import { BriefGhost } from './BriefGhost'
 
-interface BriefQuestionProps {
+interface BriefQuestionBlockProps {
   tab: BriefView['tabs'][number]
   /** What is written about it so far. */
   brief: Partly<QuestionBrief['questions'][number]>
@@ -12,7 +12,7 @@ interface BriefQuestionProps {
 }
 
 /** One question of the card: its words, what each choice means, and whether it can be undone. */
-export function BriefQuestion({ tab, brief, making }: BriefQuestionProps) {
+export function BriefQuestionBlock({ tab, brief, making }: BriefQuestionBlockProps) {
   const texts = t.chat.brief
   const { terms = [], options = [], reason, reversible, reversibleNote } = brief
   return (
