@@ -11,6 +11,7 @@ import { CiTail } from '../ci/CiTail'
 import { AnalysisTab } from './analysis/AnalysisTab'
 import { ChangesTab } from './changes/ChangesTab'
 import { ParallelPane } from './parallel/ParallelPane'
+import { TerminalTab } from './terminal/TerminalTab'
 import { useSessionView } from './use-focused'
 import type { SessionControls } from './use-session-controls'
 
@@ -23,6 +24,7 @@ export interface PaneProps {
 const PANES: Record<OpenTab, (props: PaneProps) => ReactNode> = {
   chat: Conversation,
   analysis: AnalysisTab,
+  terminal: TerminalTab,
   changes: ChangesTab,
   parallel: ParallelPane,
 }
