@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { isAsked, topLine } from '../../shared/session/card-rules'
-import { isOpenTab, TABS } from '../../shared/session/tabs'
+import { TABS } from '../../shared/session/tabs'
 import type { ComposerHandle } from '../chat/composer/Composer'
 import { focusQuestion } from '../chat/rows/focus-question'
 import { ConciergeSwitch } from '../concierge/ConciergeSwitch'
@@ -74,7 +74,7 @@ function Page({ card }: { card: CardData }) {
   useSessionKeys({
     selectTab(place) {
       const tab = TABS[place]
-      if (!isPending && tab && isOpenTab(tab)) selectTab(tab)
+      if (!isPending && tab) selectTab(tab)
     },
     interrupt() {
       if (card.state === 'running') interrupt()

@@ -4,7 +4,7 @@ import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { isAsked } from '../../shared/session/card-rules'
 import { toSubMark } from '../../shared/session/sub-session'
-import { isOpenTab, TABS, type TabKey, tabLabel } from '../../shared/session/tabs'
+import { TABS, type TabKey, tabLabel } from '../../shared/session/tabs'
 import { Icon, type IconName } from '../icons/Icon'
 import { Beat, Halo } from '../motion/marks'
 import { NameTag } from '../name-tag/NameTag'
@@ -32,7 +32,7 @@ export function TabRail(props: TabRailProps) {
     <nav className="tab-rail">
       {card.state !== 'pending' && (
         <>
-          {TABS.filter(isOpenTab).map(key => (
+          {TABS.map(key => (
             <RailButton
               key={key}
               data-tab={key}

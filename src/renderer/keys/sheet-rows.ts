@@ -1,7 +1,7 @@
 import { t } from '../../shared/i18n'
 import { type Binding, bindingsFor, type Command, type Layer, notesFor } from '../../shared/keymap'
 import { ROOMS } from '../../shared/rooms/rooms'
-import { isOpenTab, tabRows } from '../../shared/session/tabs'
+import { tabRows } from '../../shared/session/tabs'
 
 export interface SheetRow {
   key: string
@@ -28,8 +28,6 @@ function rowsOf(binding: Binding): SheetRow[] {
       }))
     case 'selectTab':
       return tabRows().map(row => ({ ...row, key: `tab:${row.key}` }))
-    case 'moveStation':
-      return isOpenTab('changes') ? [{ key: command, hint, label: bindingLabel(command) }] : []
     default:
       return [{ key: command, hint, label: bindingLabel(command) }]
   }

@@ -4,7 +4,7 @@ import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { hasLiveTurn } from '../../shared/session/card-rules'
 import type { ChatItem } from '../../shared/session/chat-item'
-import { isOpenTab, type OpenTab } from '../../shared/session/tabs'
+import type { TabKey } from '../../shared/session/tabs'
 import { Boundary } from '../boundary/Boundary'
 import { ChatPane } from '../chat/ChatPane'
 import { CiTail } from '../ci/CiTail'
@@ -21,18 +21,17 @@ export interface PaneProps {
   items: GrowingList<ChatItem>
 }
 
-const PANES: Record<OpenTab, (props: PaneProps) => ReactNode> = {
+const PANES: Record<TabKey, (props: PaneProps) => ReactNode> = {
   chat: Conversation,
   analysis: AnalysisTab,
-  terminal: TerminalTab,
   changes: ChangesTab,
   parallel: ParallelPane,
+  terminal: TerminalTab,
 }
 
 /** Only the chosen pane exists; what it has to keep meanwhile is kept outside of it. */
 export function SessionTabBody(props: PaneProps) {
   const { tab } = props.controls
-  if (!isOpenTab(tab)) return null
   const Pane = PANES[tab]
   const { sessionId } = props.card
   return (

@@ -7,23 +7,15 @@ import { t } from '../i18n'
 export const TABS = ['chat', 'analysis', 'changes', 'parallel', 'terminal'] as const
 export type TabKey = (typeof TABS)[number]
 
-/** Those with something to show. The others aren't offered, and their digits do nothing. */
-const OPEN_TABS = ['chat', 'analysis', 'changes', 'parallel'] as const satisfies TabKey[]
-export type OpenTab = (typeof OPEN_TABS)[number]
-
-export function isOpenTab(key: TabKey): key is OpenTab {
-  return OPEN_TABS.some(tab => tab === key)
-}
-
 export function tabLabel(key: TabKey): string {
   return t.focus.tabs[key]
 }
 
 /** What the sheet of keys says about them: the rail itself shows icons only. */
 export function tabRows(): { key: TabKey; hint: string; label: string }[] {
-  return TABS.filter(isOpenTab).map(key => ({
+  return TABS.map((key, place) => ({
     key,
-    hint: `⌘${TABS.indexOf(key) + 1}`,
+    hint: `⌘${place + 1}`,
     label: t.focus.tabRow(tabLabel(key)),
   }))
 }

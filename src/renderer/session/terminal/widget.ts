@@ -22,19 +22,17 @@ export function openWidget(element: HTMLElement): Widget {
     fontFamily: readFontFamily(root),
     fontSize: 12,
     scrollback: SCROLLBACK,
-    theme: readTheme(root),
-    minimumContrastRatio: readMinContrast(root),
     cursorBlink: true,
     allowProposedApi: true,
     linkHandler: { activate: (_event, href) => followLink(element, href) },
   })
+  const stop = takeColours(terminal, element, root)
   // ⌘ belongs to the window, but of ⌘⌫ the terminal would take the ⌫.
   terminal.attachCustomKeyEventHandler(event => !(event.metaKey && event.key === 'Backspace'))
   const fit = new FitAddon()
   terminal.loadAddon(fit)
   terminal.open(element)
   fit.fit()
-  const stop = followTheme(root, terminal)
   return {
     terminal,
     fit: () => fit.fit(),
@@ -55,13 +53,19 @@ function followLink(element: HTMLElement, href: string): void {
 }
 
 /** In the old layout an open terminal keeps its colours until it is opened again. */
-function followTheme(root: HTMLElement, terminal: Terminal): () => void {
-  let painted = themeKey(root)
-  const observer = new MutationObserver(() => {
-    if (!isNextUi(root) || themeKey(root) === painted) return
+function takeColours(terminal: Terminal, element: HTMLElement, root: HTMLElement): () => void {
+  let painted = ''
+  const paint = () => {
     painted = themeKey(root)
-    terminal.options.theme = readTheme(root)
+    const theme = readTheme(root)
+    terminal.options.theme = theme
     terminal.options.minimumContrastRatio = readMinContrast(root)
+    // Around the rows, which don't fill it to the last pixel.
+    element.style.background = theme.background
+  }
+  paint()
+  const observer = new MutationObserver(() => {
+    if (isNextUi(root) && themeKey(root) !== painted) paint()
   })
   observer.observe(root, { attributeFilter: ['data-theme', 'data-ui'] })
   return () => observer.disconnect()
