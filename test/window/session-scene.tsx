@@ -55,16 +55,18 @@ function Opened({ id, tab, press, write }: Opening & { id: string }) {
   }, [id, write, openWhenListed, draft])
   useEffect(() => {
     const buttons = [tab && `[data-tab="${tab}"]`, press].filter(button => button !== undefined)
-    const timer = setInterval(() => {
+    // Not a timer: some tests let time stand still.
+    const observer = new MutationObserver(() => {
       const [next] = buttons
       const button = next && document.querySelector<HTMLElement>(next)
-      if (button) {
-        buttons.shift()
-        button.click()
-      }
-      if (buttons.length === 0) clearInterval(timer)
+      if (!button) return
+      buttons.shift()
+      if (buttons.length === 0) observer.disconnect()
+      button.focus()
+      button.click()
     })
-    return () => clearInterval(timer)
+    observer.observe(document.body, { childList: true, subtree: true })
+    return () => observer.disconnect()
   }, [tab, press])
   return null
 }

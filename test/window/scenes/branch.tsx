@@ -1,5 +1,3 @@
-import { useEffect } from 'react'
-import type { CardData } from '../../../src/shared/session/card'
 import type { RecordedEvent, SessionEvent } from '../../../src/shared/session/events'
 import { answer, call, echo, result, said } from '../../../src/shared/session/samples'
 import type { SubSessionView } from '../../../src/shared/session/sub-session'
@@ -23,44 +21,21 @@ const numbered = (events: SessionEvent[]): RecordedEvent[] =>
   events.map((event, seq) => ({ seq, event }))
 
 /** A session that works, with its branch open beside it. */
-function branch(view: Partial<SubSessionView>, card: Partial<CardData> = {}): Scene {
-  const scene = sessionScene(
-    { state: 'running', ...card },
+function branch(view: Partial<SubSessionView>): Scene {
+  const opened: SubSessionView = {
+    events: numbered(ASKED),
+    state: 'waiting_input',
+    forkedAtTurn: 1,
+    error: null,
+  }
+  return sessionScene(
+    { state: 'running' },
     {
       historyPacked: () => new TextEncoder().encode(JSON.stringify(ordinary)),
-      openSub: {
-        events: numbered(ASKED),
-        state: 'waiting_input',
-        forkedAtTurn: 1,
-        error: null,
-        ...view,
-      },
+      openSub: { ...opened, ...view },
     },
+    { press: '[data-sub="open"]' },
   )
-  return {
-    ...scene,
-    draw: fake => (
-      <>
-        {scene.draw(fake)}
-        <Press what='[data-sub="open"]' />
-      </>
-    ),
-  }
-}
-
-/** As soon as it is there. */
-function Press({ what }: { what: string }) {
-  useEffect(() => {
-    const timer = setInterval(() => {
-      const button = document.querySelector<HTMLElement>(what)
-      if (!button) return
-      button.focus()
-      button.click()
-      clearInterval(timer)
-    })
-    return () => clearInterval(timer)
-  }, [what])
-  return null
 }
 
 export const scenes: Scenes = {
