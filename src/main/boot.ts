@@ -33,6 +33,8 @@ import { toasts } from './shell/toast-bus'
 import { createUpdateClient, UpdateRunner } from './shell/update-runner'
 import { ledgersWritten } from './stores/json-file'
 import { RepoKeyStore } from './stores/repo-key-store'
+import { openWorktimeBook } from './worktime/open-worktime-book'
+import { collectImportSource } from './worktime/past-work'
 
 export interface StartUp {
   frame: Frame
@@ -143,8 +145,8 @@ async function openAccounts(ground: Ground) {
   await startStep('repo-browser.json', () => browsers.init())
   window.onShow(() => accounts.wake())
   window.onFocus(() => accounts.wake())
-  // Place of: working time, whose spans end in its own quit step.
-  return { originKeyOf, browsers, github, accounts, cards }
+  const worktime = openWorktimeBook({ stateDir, originKeyOf, onQuit: frame.onQuit })
+  return { originKeyOf, browsers, github, accounts, cards, worktime }
 }
 
 type Mac = ReturnType<typeof openMac>
@@ -175,7 +177,7 @@ type Sessions = Awaited<ReturnType<typeof openSessions>>
 
 async function openSessions(ground: Ground, people: Accounts, { sleep, clamshell }: Mac) {
   const { stateDir, config, push, notifier } = ground
-  const { originKeyOf, accounts, github, browsers, cards } = people
+  const { originKeyOf, accounts, github, browsers, cards, worktime } = people
   const at = (name: string) => join(stateDir, name)
   const worktrees = new WorktreeManager(at('worktrees'))
   const instructions = new RepoInstructionsBook({
@@ -206,18 +208,22 @@ async function openSessions(ground: Ground, people: Accounts, { sleep, clamshell
       sleep.set(awake)
       clamshell.set(awake)
     },
+    observeCards: list => worktime.observe(list),
   })
   await startStep('sessions.json', () => hub.init())
   cards.publish = () => hub.publishCards()
   await startStep('repo-instructions', () => instructions.upgrade())
-  // Place of: working time from before (not waited for), then the tidying of instructions (neither).
+  void worktime.compact()
+  const records = hub.allRecords()
+  if (records) void collectImportSource(stateDir, records).then(past => worktime.importPast(past))
+  // Place of: the tidying of instructions (not waited for).
   return { worktrees, instructions, hub }
 }
 
 /** Leaving, updating, and what the page may call. */
 function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessions): IpcHandlers {
   const { frame, stateDir, window, config, settings, push } = ground
-  const { originKeyOf, accounts, github, browsers } = people
+  const { originKeyOf, accounts, github, browsers, worktime } = people
   const { sleep, clamshell, setupProbe } = mac
   const { hub, worktrees, instructions } = sessions
   const gate = createQuitGate(settings.confirmQuit ? () => confirmQuit(frame, window) : null)
@@ -243,6 +249,7 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
     clamshell,
     updates,
     setupProbe,
+    worktime,
     // Place of: the books of the viewer's pages. Their quit steps come before the ones below.
     viewer: new GithubViewerBook({ originKeyOf }),
     attachments: new AttachmentStore(join(stateDir, 'sessions')),

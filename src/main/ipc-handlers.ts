@@ -23,6 +23,7 @@ import { configHandlers, updateHandlers } from './shell/handlers'
 import type { SetupProbe } from './shell/setup-probe'
 import { toasts } from './shell/toast-bus'
 import type { UpdateRunner } from './shell/update-runner'
+import type { WorktimeBook } from './worktime/worktime-book'
 
 /** The owners that answer the page's calls. */
 export interface HandlerDeps {
@@ -38,6 +39,7 @@ export interface HandlerDeps {
   clamshell: ClamshellGuard
   updates: UpdateRunner
   setupProbe: SetupProbe
+  worktime: WorktimeBook
   /** Asks the user for files; none when cancelled. */
   pickFiles(): Promise<string[]>
 }
@@ -62,6 +64,7 @@ export function buildHandlers(deps: HandlerDeps): IpcHandlers {
     listBranches: repoPath => worktrees.listBranches(repoPath),
     defaultBranch: repoPath => worktrees.defaultBranch(repoPath),
     githubRef: repoPath => deps.viewer.ref(repoPath),
+    listWorktime: () => deps.worktime.spans(),
 
     writeAttachmentCopy: (sessionId, bytes) => attachments.writeCopy(sessionId, bytes),
     pickAttachments: () => deps.pickFiles(),

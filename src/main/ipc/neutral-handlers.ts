@@ -64,9 +64,6 @@ export const neutralHandlers = {
   repoMail: () => ({ key: null, accountId: null, reason: '', accounts: [] }),
   setRepoMail: notSaved,
 
-  // Working time
-  listWorktime: () => [],
-
   // Mail, writing style and the reader
   // No session asks any more: what still stands in an old conversation can't be answered.
   answerMailSend: () => refuse(t.mail.send.settled),

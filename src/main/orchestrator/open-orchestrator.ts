@@ -22,6 +22,7 @@ export type OpenOrchestrator = Pick<
   | 'push'
   | 'notifier'
   | 'setAwake'
+  | 'observeCards'
   | 'worktrees'
   | 'accounts'
   | 'github'

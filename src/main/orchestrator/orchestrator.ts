@@ -1,6 +1,6 @@
 import { type Account, DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
-import { isCompleteRecord } from '../../shared/session/record'
+import { isCompleteRecord, type SessionRecord } from '../../shared/session/record'
 import { accountEnv } from '../accounts/account-env'
 import { forkTools, HANDOFF_TOOLS, SUB_TOOLS, transcriptFor } from '../driver/fork-tools'
 import { ensureSpawnEnv, type SpawnPorts } from '../driver/prepare-env'
@@ -317,6 +317,16 @@ export class Orchestrator {
     if (missing !== null) throw new Error(missing)
     await this.resuming.carryIfMoved(session, accounts.byId(record.accountId))
     return forkTools(base, transcriptFor(record, accounts.defaultConfigDir()))
+  }
+
+  /**
+   * The records of every session that there is, also in the trash. Null when a file of theirs couldn't
+   * be read whole: whoever needs them all has to come again.
+   */
+  allRecords(): SessionRecord[] | null {
+    const { store, trash } = this.deps
+    if (!store.loadedIntact || !trash.loadedIntact) return null
+    return [...this.registry.all(), ...trash.all()].map(({ record }) => record)
   }
 
   /** The repository and worktree of every session. */

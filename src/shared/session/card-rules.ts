@@ -86,13 +86,18 @@ export function isWaiting(card: CardData): boolean {
   return parked && card.unseenTurns > 0 && !isLive(card)
 }
 
-/** A model, or the setup of the worktree, works now: it would die half-way if the Mac slept. */
-export function isInferring(card: CardData): boolean {
+/** A model works for the session now, be it on the side. */
+export function isCallingLlm(card: CardData): boolean {
   if (card.removing) return false
   if (card.state === 'running' || hasBackgroundAgent(card)) return true
-  if (card.settingUp || card.routing || card.preparing) return true
+  if (card.routing || card.preparing) return true
   const aside = asideWork(card)
   return aside !== null && aside !== 'ci'
+}
+
+/** A model, or the setup of the worktree, works now: it would die half-way if the Mac slept. */
+export function isInferring(card: CardData): boolean {
+  return isCallingLlm(card) || (card.settingUp && !card.removing)
 }
 
 /** Stopped by the world outside, and may go on together with others. */
