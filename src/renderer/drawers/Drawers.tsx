@@ -1,9 +1,12 @@
 import type { ComponentType } from 'react'
 import type { Drawer } from '../store/drawers'
 import { useStore } from '../store/use-store'
+import { WorktimeDrawer } from '../worktime/WorktimeDrawer'
 
 /** What can stand at the right, over any screen. What opens a drawer is drawn once it is here. */
-export const DRAWERS: Partial<Record<Drawer['name'], ComponentType>> = {}
+export const DRAWERS: Partial<Record<Drawer['name'], ComponentType>> = {
+  worktime: WorktimeDrawer,
+}
 
 export function Drawers() {
   const name = useStore(state => state.drawer?.name)

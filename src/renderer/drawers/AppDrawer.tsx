@@ -1,0 +1,58 @@
+import './app-drawer.css'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { Icon } from '../icons/Icon'
+import { handsFree } from '../keys/hands-free'
+import { useEscape } from '../modal/use-escape'
+import type { Drawer } from '../store/drawers'
+import { useDispatch } from '../store/use-store'
+
+interface AppDrawerProps {
+  /** The drawer's lasting handle: `data-trash="drawer"`, and the same for its close button. */
+  name: Drawer['name']
+  title: string
+  closeLabel: string
+  className?: string
+  /** What stands under the head, the scrolling part included. */
+  children?: ReactNode
+}
+
+/** The frame of a drawer that lies over any screen and belongs to no session. */
+export function AppDrawer({ name, title, closeLabel, className, children }: AppDrawerProps) {
+  const dispatch = useDispatch()
+  const close = () => dispatch({ type: 'drawer', drawer: null })
+  const closeButton = useRef<HTMLButtonElement>(null)
+  useEscape(close)
+
+  // It stands behind everything else on the page: by Tab nobody would get there.
+  useEffect(() => {
+    const opener = document.activeElement
+    closeButton.current?.focus()
+    return () => {
+      if (handsFree() && opener instanceof HTMLElement && opener.isConnected) opener.focus()
+    }
+  }, [])
+
+  const handle = `data-${name}`
+  return (
+    <aside
+      className={className ? `drawer over ${className}` : 'drawer over'}
+      aria-label={title}
+      {...{ [handle]: 'drawer' }}
+    >
+      <header className="drawer-head">
+        <h2>{title}</h2>
+        <button
+          type="button"
+          className="btn quiet icon"
+          aria-label={closeLabel}
+          ref={closeButton}
+          onClick={close}
+          {...{ [handle]: 'close' }}
+        >
+          <Icon name="close" />
+        </button>
+      </header>
+      {children}
+    </aside>
+  )
+}
