@@ -8,6 +8,7 @@ import type { TabKey } from '../../src/shared/session/tabs'
 import { makeCard } from './cards'
 import type { Answers } from './fake-quorl'
 import type { Scene } from './scene'
+import { usePresses } from './use-presses'
 
 export type Draft = ReturnType<typeof useMainDraft>
 
@@ -53,20 +54,6 @@ function Opened({ id, tab, press, write }: Opening & { id: string }) {
     openWhenListed(id)
     write?.(draft)
   }, [id, write, openWhenListed, draft])
-  useEffect(() => {
-    const buttons = [tab && `[data-tab="${tab}"]`, press].filter(button => button !== undefined)
-    // Not a timer: some tests let time stand still.
-    const observer = new MutationObserver(() => {
-      const [next] = buttons
-      const button = next && document.querySelector<HTMLElement>(next)
-      if (!button) return
-      buttons.shift()
-      if (buttons.length === 0) observer.disconnect()
-      button.focus()
-      button.click()
-    })
-    observer.observe(document.body, { childList: true, subtree: true })
-    return () => observer.disconnect()
-  }, [tab, press])
+  usePresses(tab && `[data-tab="${tab}"]`, press)
   return null
 }

@@ -1,8 +1,8 @@
 import { App } from '../../../src/renderer/App'
 import type { WorktimeSpan } from '../../../src/shared/worktime'
 import { sampleCards } from '../cards'
-import { Press } from '../press'
 import type { Scenes } from '../scene'
+import { usePresses } from '../use-presses'
 
 const HOUR = 3_600_000
 
@@ -15,12 +15,8 @@ export const scenes: Scenes = {
 }
 
 function Opened() {
-  return (
-    <>
-      <App />
-      <Press what='[data-worktime="open"]' />
-    </>
-  )
+  usePresses('[data-worktime="open"]')
+  return <App />
 }
 
 /** Most days of the month so far, and of the one before. */
