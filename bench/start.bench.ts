@@ -1,49 +1,30 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
-import { join, resolve } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { chromium } from 'playwright-core'
 import { findBrowser } from '../src/main/frame/local/browser'
+import { HISTORY_FILE } from '../src/main/session/history-copy'
 import { record } from '../src/main/session/test-kit'
 import { standIns } from '../tools/stand-ins/for-tests'
 import { conversation } from './conversation'
 import type { BenchRow } from './row'
 
 const SESSIONS = 200
-const LOG_BYTES = 1_000_000
+const RESTED = 40
 
 export const rows: BenchRow[] = [
   {
-    name: `a start with ${SESSIONS} sessions of 1 MB until the page shows them, less an empty one, against reading and JSON.parse of their logs`,
+    name: `a start with ${SESSIONS} sessions of 1 MB that none came before, until the page shows them, less an empty one, against reading and JSON.parse of their logs`,
     aim: 1.6,
     async prepare() {
-      const its = standIns()
-      const full = join(its.home, 'full')
-      const logs = storeSessions(full)
-      const browser = await chromium.launch({ executablePath: findBrowser() ?? undefined })
-
-      /** How long a start takes until the page has its cards. */
-      const start = async (stateDir: string, count: number) => {
-        const started = performance.now()
-        const env = { ...its.env, VANTREL_HOME: stateDir, VANTREL_E2E_BACKGROUND: '1' }
-        const app = spawn(process.execPath, [resolve('out/main/index.js')], { env })
-        const page = await browser.newPage()
-        await page.goto(await addressOf(app))
-        await page.waitForFunction(
-          async wanted => (await window.quorl?.listSessions())?.length === wanted,
-          count,
-        )
-        const time = performance.now() - started
-        const ended = new Promise(done => app.on('exit', done))
-        app.kill()
-        await ended
-        await page.close()
-        return time
-      }
+      const { at, start, dispose } = await starts()
+      const logs = storeSessions(at('full'), SESSIONS, 1_000_000)
       return {
         async ours() {
-          const empty = await start(join(its.home, 'empty'), 0)
-          return (await start(full, SESSIONS)) - empty
+          const empty = await start(at('empty'), 0)
+          for (const log of logs) rmSync(join(dirname(log), HISTORY_FILE), { force: true })
+          return (await start(at('full'), SESSIONS)) - empty
         },
         async bare() {
           for (const log of logs) {
@@ -51,27 +32,67 @@ export const rows: BenchRow[] = [
             for (const line of text.trimEnd().split('\n')) JSON.parse(line)
           }
         },
-        async dispose() {
-          await browser.close()
-          rmSync(full, { recursive: true })
-          its.dispose()
-        },
+        dispose,
+      }
+    },
+  },
+  {
+    name: `a start with ${RESTED} sessions of 20 MB, against one with ${RESTED} of 100 KB`,
+    aim: 1.3,
+    async prepare() {
+      const { at, start, dispose } = await starts()
+      storeSessions(at('long'), RESTED, 20_000_000)
+      storeSessions(at('short'), RESTED, 100_000)
+      return {
+        ours: () => start(at('long'), RESTED),
+        bare: () => start(at('short'), RESTED),
+        dispose,
       }
     },
   },
 ]
 
-function storeSessions(stateDir: string): string[] {
+/** Starts the built application on a state folder, and tells how long it takes until the page has its cards. */
+async function starts() {
+  const its = standIns()
+  const browser = await chromium.launch({ executablePath: findBrowser() ?? undefined })
+  return {
+    at: (name: string) => join(its.home, name),
+    async start(stateDir: string, count: number) {
+      const started = performance.now()
+      const env = { ...its.env, VANTREL_HOME: stateDir, VANTREL_E2E_BACKGROUND: '1' }
+      const app = spawn(process.execPath, [resolve('out/main/index.js')], { env })
+      const page = await browser.newPage()
+      await page.goto(await addressOf(app))
+      await page.waitForFunction(
+        async wanted => (await window.quorl?.listSessions())?.length === wanted,
+        count,
+      )
+      const time = performance.now() - started
+      const ended = new Promise(done => app.on('exit', done))
+      app.kill()
+      await ended
+      await page.close()
+      return time
+    },
+    async dispose() {
+      await browser.close()
+      its.dispose()
+    },
+  }
+}
+
+function storeSessions(stateDir: string, count: number, bytes: number): string[] {
   const lines: string[] = []
   let size = 0
   for (const event of conversation(10_000)) {
     const line = JSON.stringify(event)
     size += line.length + 1
-    if (size > LOG_BYTES) break
+    if (size > bytes) break
     lines.push(line)
   }
   const text = `${lines.join('\n')}\n`
-  const records = Array.from({ length: SESSIONS }, (_, i) => record(`session-${i}`))
+  const records = Array.from({ length: count }, (_, i) => record(`session-${i}`))
   const logs = records.map(({ id }) => {
     const folder = join(stateDir, 'sessions', id)
     mkdirSync(folder, { recursive: true })

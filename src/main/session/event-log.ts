@@ -3,8 +3,10 @@ import { dirname, join, resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { t } from '../../shared/i18n'
 import type { RecordedEvent, SessionEvent } from '../../shared/session/events'
+import { History } from '../../shared/session/history'
 import { toScreenEvents, unpackScreenHistory } from '../../shared/session/screen-history'
 import { isMissing } from '../stores/json-file'
+import { HISTORY_FILE, readHistoryCopy, writeHistoryCopy } from './history-copy'
 import { endOfLines, parseLines } from './log-lines'
 import {
   bodyOf,
@@ -14,12 +16,15 @@ import {
   joinBodies,
   NO_COPY,
   readCopy,
-  readFrom,
+  readRest,
   writeCopy,
 } from './screen-copy'
 
 /** A copy for the screen is made anew once the lines after it are longer than this. */
 const COPY_REFRESH_BYTES = 256 * 1024
+
+/** The lines after the copy of the history are read at each start. */
+const HISTORY_REFRESH_BYTES = 16 * 1024
 
 /** How long a log that can't be read is tried again. */
 const PATIENCE_MS = 300
@@ -49,6 +54,8 @@ export class EventLog {
   private waiting: WaitingLine[] = []
   private end: LogEnd | null = null
   private removed = false
+  /** How much of the log the copy of its history stands for. */
+  private copied = 0
 
   /** `root` is the folder that must directly hold the session's folder for it to be removed. */
   constructor(
@@ -76,6 +83,36 @@ export class EventLog {
       this.end = endOf(bytes, events.length)
       return events
     })
+  }
+
+  /** What all events fold into. Only the lines after its copy are read, if there is a good one. */
+  history(): Promise<History> {
+    return this.enqueue(async () => {
+      const known = readHistoryCopy(this.historyPath, this.filePath) ?? {
+        ...{ history: new History(), bytes: 0, rest: await this.readWhole() },
+      }
+      const { history, bytes, rest } = known
+      for (const event of parseLines(rest)) addTo(history, event, this.filePath)
+      this.copied = bytes
+      this.end = { ...endOf(rest, history.count), bytes: bytes + rest.length }
+      return history
+    })
+  }
+
+  /**
+   * Copies what all events fold into, once the log has grown. Nobody needs the copy: it may fail, and
+   * is left to the next time while events are on their way.
+   */
+  keepHistory(history: History): Promise<void> {
+    return this.enqueue(async () => {
+      const { end } = this
+      if (this.removed || this.waiting.length > 0 || !end || end.torn) return
+      // It holds an event that couldn't be written, or lacks those of a log that couldn't be read.
+      if (end.events !== history.count) return
+      if (end.bytes - this.copied < HISTORY_REFRESH_BYTES) return
+      await writeHistoryCopy(this.historyPath, this.filePath, end.bytes, history)
+      this.copied = end.bytes
+    }).catch(error => console.warn(`Could not copy the history of ${this.filePath}`, error))
   }
 
   /** The history as the window gets it: one JSON list, an event's number being its place. */
@@ -184,7 +221,7 @@ export class EventLog {
 
   private async pack(): Promise<Uint8Array> {
     const found = readCopy(this.copyPath)
-    const rest = found && readFrom(this.filePath, found.head.bytes)
+    const rest = found && readRest(this.filePath, found.head.bytes)
     const copy = found && rest ? found : NO_COPY
     const tail = rest ?? (await this.readWhole())
 
@@ -212,6 +249,10 @@ export class EventLog {
     })
   }
 
+  private get historyPath(): string {
+    return join(dirname(this.filePath), HISTORY_FILE)
+  }
+
   private get copyPath(): string {
     return join(dirname(this.filePath), COPY_FILE)
   }
@@ -230,6 +271,20 @@ async function measure(file: FileHandle, size: number): Promise<LogEnd> {
 
 function endOf(bytes: Buffer, events: number): LogEnd {
   return { bytes: bytes.length, events, torn: endOfLines(bytes) !== bytes.length }
+}
+
+/**
+ * Logs of other versions hold surprises; one of them must not cost the session. Answers whether the
+ * event could be read.
+ */
+export function addTo(history: History, event: SessionEvent, of: string): boolean {
+  try {
+    history.add(event)
+    return true
+  } catch (error) {
+    console.warn(`${of}: an event of kind ${event.kind} is left out`, error)
+    return false
+  }
 }
 
 /** One event that the rules can't take stays as it is, so that the others are still shown. */

@@ -1,5 +1,5 @@
 import { t } from '../../shared/i18n'
-import { lostRequest } from '../../shared/session/open-requests'
+import { lostRequest } from '../../shared/session/cut-off'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
 import { tell } from './tell'

@@ -1,3 +1,4 @@
+import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
 import type { SessionEvent } from '../../shared/session/events'
 
 const LINE_FEED = 0x0a
@@ -41,4 +42,27 @@ export function endOfLines(bytes: Buffer): number {
 
 export function isLineFeed(byte: number | undefined): boolean {
   return byte === LINE_FEED
+}
+
+/** A log from an offset on, read without a pause. Null when it isn't as long, or can't be opened. */
+export function readFrom(path: string, from: number): Buffer | null {
+  let file: number
+  try {
+    file = openSync(path, 'r')
+  } catch {
+    return null
+  }
+  try {
+    const { size } = fstatSync(file)
+    if (!(from >= 0 && from <= size)) return null
+    const bytes = Buffer.allocUnsafe(size - from)
+    for (let done = 0; done < bytes.length; ) {
+      const read = readSync(file, bytes, done, bytes.length - done, from + done)
+      if (read === 0) return null
+      done += read
+    }
+    return bytes
+  } finally {
+    closeSync(file)
+  }
 }

@@ -182,12 +182,17 @@ export class SessionRegistry {
   }
 
   /**
-   * Settles once every session's history is on the disk, and what the list of sessions refused has
-   * had another try: its outage may be over. The end of the application waits for it.
+   * Settles once every session's history is on the disk, with its copy for the next start, and what
+   * the list of sessions refused has had another try: its outage may be over. The end of the
+   * application waits for it.
    */
   async recorded(): Promise<void> {
     await this.saveAgain([...this.unsaved])
-    await Promise.all(this.all().map(session => session.recorded()))
+    const keep = async (session: SessionRuntime) => {
+      await session.recorded()
+      await session.keepHistory()
+    }
+    await Promise.all(this.all().map(keep))
   }
 }
 

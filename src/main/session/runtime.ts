@@ -2,23 +2,21 @@ import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { activityLabel, backgroundActivity } from '../../shared/session/activity'
 import type { CardData, ContextFill, TaskCard } from '../../shared/session/card'
+import { killedShell, lostRequest } from '../../shared/session/cut-off'
 import {
-  isEmptyTurn,
   type RecordedEvent,
   type SessionEvent,
   type SlashCommand,
   UNRECORDED_SEQ,
 } from '../../shared/session/events'
 import { sessionHeading, shortId, toDoneNote } from '../../shared/session/heading'
-import { lostRequest, openRequests } from '../../shared/session/open-requests'
+import { History } from '../../shared/session/history'
 import { runningParallel } from '../../shared/session/parallel-tasks'
 import { pendingPreview } from '../../shared/session/pending-notes'
 import type { Question } from '../../shared/session/questions'
 import type { SessionRecord } from '../../shared/session/record'
-import { emptySnapshot, reduceSession } from '../../shared/session/reduce-session'
+import { reduceSession } from '../../shared/session/reduce-session'
 import { capToolResult } from '../../shared/session/screen-history'
-import { killedShell, openShellRuns } from '../../shared/session/shell-runs'
-import { toSlashCommands } from '../../shared/session/slash-commands'
 import type { SessionSnapshot } from '../../shared/session/snapshot'
 import type {
   Branch,
@@ -29,7 +27,7 @@ import type {
   Variables,
 } from '../driver/types'
 import { toasts } from '../shell/toast-bus'
-import type { EventLog } from './event-log'
+import { addTo, type EventLog } from './event-log'
 import { newCard } from './new-card'
 
 /**
@@ -63,12 +61,13 @@ export class SessionRuntime {
   /** Tells a repository without an account from one that nobody has asked about yet. */
   githubResolved = false
 
-  snapshot: SessionSnapshot = emptySnapshot()
+  /** What all that was recorded folds into, whatever has become of the process since. */
+  private history = new History()
+  /** The same for the process that runs now: nothing that ended with an earlier one is left in it. */
+  snapshot: SessionSnapshot = this.history.snapshot
   readonly card: CardData
 
   private saying: Promise<void> = Promise.resolve()
-  private turns = 0
-  private readonly teamCalls = new Set<string>()
   /** The card's line for each open request, oldest first. */
   private readonly pendingPermissions = new Map<string, string>()
   private readonly pendingQuestions = new Map<string, Question[]>()
@@ -135,7 +134,7 @@ export class SessionRuntime {
       seq = UNRECORDED_SEQ
     }
     if (seq === null) return
-    const light = capToolResult(event, this.teamCalls)
+    const light = capToolResult(event, this.history.teamCalls)
     // The log can't give the rest of a cut text that it doesn't hold.
     this.emitChat(this.record.id, { seq, event: seq === UNRECORDED_SEQ ? event : light })
   }
@@ -145,19 +144,20 @@ export class SessionRuntime {
    * questions that were cut off get the end that quitting would have recorded.
    */
   async restore(): Promise<void> {
-    const events = await this.reading(this.log.replay()).catch(() => [])
-    for (const event of events) {
-      this.fold(event)
-      if (event.kind === 'tool_use') capToolResult(event, this.teamCalls)
-    }
-    this.snapshot = { ...this.snapshot, turnTexts: [] }
+    this.history = await this.reading(this.log.history()).catch(() => new History())
+    const { history, record, card } = this
+    this.snapshot = history.snapshot
+    if (this.snapshot.turnTexts.length > 0) this.snapshot = { ...this.snapshot, turnTexts: [] }
     this.forgetBackgroundTasks()
-    this.slashCommands = toSlashCommands(events) ?? []
-    this.catchUpConversation(events)
-    this.catchUpNotes(events)
+    this.slashCommands = history.slashCommands
+    // The list of sessions is saved behind the events, and the application may have ended in between.
+    record.claudeSessionId = this.newestConversation()
+    record.pending = record.pending.filter(({ id }) => !history.sentNotes.has(id))
+    const wasRun = history.snapshot.firstRequest !== null
+    if (record.state === 'pending' && wasRun) record.state = card.state = 'dormant'
     const cutOff: SessionEvent[] = [
-      ...openRequests(events).map(lostRequest),
-      ...openShellRuns(events).map(({ runId, command }) => killedShell(runId, command)),
+      ...[...history.openRequests].map(lostRequest),
+      ...[...history.openShells.values()].map(run => killedShell(run.runId, run.command)),
     ]
     for (const end of cutOff) {
       this.fold(end)
@@ -165,38 +165,23 @@ export class SessionRuntime {
     }
   }
 
-  /**
-   * The record is saved behind the event: an end in between must not send the session back to the
-   * conversation before. An id that the history doesn't know is newer than all of it.
-   */
-  private catchUpConversation(events: SessionEvent[]): void {
-    const { record, snapshot } = this
-    const saved = record.claudeSessionId
-    const isKnown = events.some(event => event.kind === 'init' && event.sessionId === saved)
-    if (!saved || isKnown) record.claudeSessionId = snapshot.claudeSessionId || saved
+  /** An id that the history doesn't know is newer than all of it. */
+  private newestConversation(): string | null {
+    const saved = this.record.claudeSessionId
+    if (saved && !this.history.conversations.has(saved)) return saved
+    return this.history.snapshot.claudeSessionId || saved
   }
 
-  /** So it is with held notes, and with a box that was run for the first time. */
-  private catchUpNotes(events: SessionEvent[]): void {
-    const { record, card, snapshot } = this
-    const sent = new Set(
-      events.flatMap(event => (event.kind === 'user_echo' ? (event.notes ?? []) : [])),
-    )
-    record.pending = record.pending.filter(({ id }) => !sent.has(id))
-    if (record.state === 'pending' && snapshot.firstRequest !== null) {
-      record.state = 'dormant'
-      card.state = 'dormant'
-    }
+  /** For the next start, which then reads only what comes after. */
+  keepHistory(): Promise<void> {
+    return this.log.keepHistory(this.history)
   }
 
   private fold(event: SessionEvent): void {
-    if (event.kind === 'result' && !isEmptyTurn(event)) this.turns++
-    try {
-      this.snapshot = reduceSession(this.snapshot, event)
-    } catch (error) {
-      // Logs of other versions hold surprises; one of them must not cost the session.
-      console.warn(`session ${this.id} leaves an event of kind ${event.kind} out`, error)
-    }
+    const { history, snapshot } = this
+    const isSame = snapshot === history.snapshot
+    if (!addTo(history, event, `session ${this.id}`)) return
+    this.snapshot = isSame ? history.snapshot : reduceSession(snapshot, event)
   }
 
   /** The whole history, for readers in this process. Rejects when the log can't be read. */
@@ -238,7 +223,7 @@ export class SessionRuntime {
 
   /** A branch compares it with the value at its start, to see whether the session moved on. */
   get completedTurns(): number {
-    return this.turns
+    return this.history.turns
   }
 
   // The card
@@ -288,8 +273,11 @@ export class SessionRuntime {
   }
 
   forgetBackgroundTasks(): void {
-    const { settled } = this.snapshot.parallel
-    this.snapshot = { ...this.snapshot, backgroundTasks: [], parallel: { running: [], settled } }
+    const { backgroundTasks, parallel } = this.snapshot
+    if (backgroundTasks.length > 0 || parallel.running.length > 0) {
+      const { settled } = parallel
+      this.snapshot = { ...this.snapshot, backgroundTasks: [], parallel: { running: [], settled } }
+    }
     this.backgroundCards = []
     this.progress.clear()
   }

@@ -1,9 +1,9 @@
-import { closeSync, fstatSync, openSync, readFileSync, readSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { rename, writeFile } from 'node:fs/promises'
 import { asRecord } from '../../shared/read'
 import type { SessionEvent } from '../../shared/session/events'
 import { RESULT_CAP, SCREEN_RULES_VERSION } from '../../shared/session/screen-history'
-import { isLineFeed } from './log-lines'
+import { isLineFeed, readFrom } from './log-lines'
 
 // Beside each log lies a copy of its first lines as the window gets them. It is handed on as bytes
 // and never parsed here: reading and parsing a long log whole would stop the application at every
@@ -52,7 +52,7 @@ export function joinBodies(...bodies: Buffer[]): Buffer[] {
   return parts.flatMap((body, index) => (index === 0 ? [body] : [comma, body]))
 }
 
-// The two reads below block on purpose. While a conversation is opened its session is often being
+// The reads below block on purpose. While a conversation is opened its session is often being
 // resumed, and each step of an asynchronous read would queue behind that work.
 
 /** Null when there is no copy, or none that today's rules made. */
@@ -89,26 +89,9 @@ function isBody(body: Buffer, count: number): boolean {
  * The log from an offset on. Null when the offset isn't the start of a line there: then the copy
  * stands for another log.
  */
-export function readFrom(path: string, from: number): Buffer | null {
-  let file: number
-  try {
-    file = openSync(path, 'r')
-  } catch {
-    return null
-  }
-  try {
-    const { size } = fstatSync(file)
-    if (!(from >= 1 && from <= size)) return null
-    const bytes = Buffer.allocUnsafe(size - from + 1)
-    for (let done = 0; done < bytes.length; ) {
-      const read = readSync(file, bytes, done, bytes.length - done, from - 1 + done)
-      if (read === 0) return null
-      done += read
-    }
-    return isLineFeed(bytes[0]) ? bytes.subarray(1) : null
-  } finally {
-    closeSync(file)
-  }
+export function readRest(path: string, from: number): Buffer | null {
+  const bytes = from >= 1 ? readFrom(path, from - 1) : null
+  return bytes && isLineFeed(bytes[0]) ? bytes.subarray(1) : null
 }
 
 /** A reader finds the old copy or the new one. It never brings back the folder of a removed log. */

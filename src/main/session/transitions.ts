@@ -69,6 +69,8 @@ export class SessionTransitions {
     record.updatedAt = new Date().toISOString()
     card.state = next
     void this.registry.save(record)
+    // It comes to rest, or waits for the user.
+    if (next !== 'running') void session.keepHistory()
     this.registry.refresh(session)
     if (!options.silent) this.maybeNotify(session, trigger, options.hold)
   }

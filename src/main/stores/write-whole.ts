@@ -5,15 +5,20 @@ export interface WriteWhole {
   mode?: number
   /** Where the text is written first, when a rest of it beside the file would do harm. */
   near?: string
+  /** A file's only writer may take the same name each time: a kill then leaves one rest, not many. */
+  temporary?: string
 }
 
 /** Whoever reads the file meanwhile finds the old text or the new one, never half of either. */
 export async function writeWhole(
   path: string,
   text: string,
-  { mode, near = path }: WriteWhole = {},
+  {
+    mode,
+    near = path,
+    temporary = `${near}.tmp.${Date.now()}.${Math.random().toString(36).slice(2)}`,
+  }: WriteWhole = {},
 ): Promise<void> {
-  const temporary = `${near}.tmp.${Date.now()}.${Math.random().toString(36).slice(2)}`
   try {
     await writeFile(temporary, text, { mode })
     await rename(temporary, path)

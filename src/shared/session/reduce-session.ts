@@ -63,7 +63,7 @@ export function reduceSession(snapshot: SessionSnapshot, event: SessionEvent): S
       return { ...snapshot, mailSends: reduceMailSends(snapshot.mailSends, event) }
   }
 
-  const tail = appended(snapshot.tail, event, MAX_TAIL)
+  const tail = appended(snapshot.tail, lightened(event), MAX_TAIL)
   const activity = toActivity(tail)
   const next = {
     ...snapshot,
@@ -73,6 +73,12 @@ export function reduceSession(snapshot: SessionSnapshot, event: SessionEvent): S
   }
   advance(next, event)
   return next
+}
+
+/** What the activity is read from: long results would only fill the memory. */
+function lightened(event: SessionEvent): SessionEvent {
+  if (event.kind === 'tool_result') return { ...event, content: '' }
+  return event.kind === 'unknown' ? { ...event, raw: null } : event
 }
 
 /** Changes a snapshot that nobody else holds yet; what its fields point at is shared. */

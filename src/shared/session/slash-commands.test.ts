@@ -1,7 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import { setLocale } from '../i18n'
 import type { SlashCommand } from './events'
-import { init } from './samples'
 import {
   composeMessage,
   isStackable,
@@ -10,7 +9,6 @@ import {
   pickChip,
   removeLine,
   runsBuiltIn,
-  toSlashCommands,
   toSlashScope,
 } from './slash-commands'
 
@@ -23,14 +21,6 @@ const command = (name: string, description = ''): SlashCommand => ({
 })
 const skills = (...names: string[]) => names.map(name => command(name, 'Does it (user)'))
 const names = (commands: SlashCommand[]) => commands.map(({ name }) => name)
-
-test('the newest list counts, whichever event carries it', () => {
-  const changed = { kind: 'commands_changed', commands: skills('b') } as const
-  const turn = { ...init(), slashCommands: skills('a') }
-  expect(names(toSlashCommands([turn, changed]))).toEqual(['b'])
-  expect(names(toSlashCommands([changed, turn]))).toEqual(['a'])
-  expect(toSlashCommands([])).toEqual([])
-})
 
 test.each([
   ['Review the diff\n (user)', 'Review the diff', 'user'],

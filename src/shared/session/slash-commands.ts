@@ -1,5 +1,5 @@
 import { t } from '../i18n'
-import type { SessionEvent, SlashCommand } from './events'
+import type { SlashCommand } from './events'
 
 /** A command as the composer offers it. Several stackable ones may open one instruction. */
 export interface ComposerCommand extends SlashCommand {
@@ -8,15 +8,6 @@ export interface ComposerCommand extends SlashCommand {
 
 /** Lists made by earlier versions don't say whether a command is stackable. */
 export type OfferedCommand = SlashCommand & { stackable?: boolean }
-
-/** The newest list that a session's events carry: each one is whole. */
-export function toSlashCommands(events: SessionEvent[]): SlashCommand[] {
-  const newest = events.findLast(
-    event => event.kind === 'init' || event.kind === 'commands_changed',
-  )
-  if (newest?.kind === 'init') return newest.slashCommands
-  return newest?.kind === 'commands_changed' ? newest.commands : []
-}
 
 /** `claude` tells a command's scope only at the end of its description. */
 export function toSlashScope(description: string): {

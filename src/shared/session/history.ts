@@ -1,0 +1,99 @@
+import { type EventOf, isEmptyTurn, type SessionEvent, type SlashCommand } from './events'
+import { emptySnapshot, reduceSession } from './reduce-session'
+import { capToolResult } from './screen-history'
+import type { SessionSnapshot } from './snapshot'
+
+/** A history as it is stored. Whoever reads one has made sure that this very build wrote it. */
+export type StoredHistory = ReturnType<History['toJSON']>
+
+/**
+ * All that a session needs to know of its events. Each event moves it on from where it stands,
+ * whether it just came, or is read from a log: whole, or from where the last reading ended.
+ */
+export class History {
+  /** How many events it has taken: the number of the next one. */
+  count = 0
+  snapshot: SessionSnapshot = emptySnapshot()
+  /** Finished turns. */
+  turns = 0
+  /** The newest list that the events carry: each one is whole. */
+  slashCommands: SlashCommand[] = []
+  /** The `vantrel` calls: their results stay whole on the screen. */
+  readonly teamCalls: Set<string>
+  /** The questions that nobody answered and that no later turn has closed. */
+  readonly openRequests: Set<string>
+  /** The "!" commands that have a start and no end. */
+  readonly openShells: Map<string, EventOf<'shell_started'>>
+  /** The ids of the conversations that the session had, oldest first. */
+  readonly conversations: Set<string>
+  /** The ids of the held notes that instructions were made of. */
+  readonly sentNotes: Set<string>
+
+  constructor(stored?: StoredHistory) {
+    if (stored) {
+      this.count = stored.count
+      this.snapshot = stored.snapshot
+      this.turns = stored.turns
+      this.slashCommands = stored.slashCommands
+    }
+    this.teamCalls = new Set(stored?.teamCalls)
+    this.openRequests = new Set(stored?.openRequests)
+    this.openShells = new Map(stored?.openShells.map(run => [run.runId, run]))
+    this.conversations = new Set(stored?.conversations)
+    this.sentNotes = new Set(stored?.sentNotes)
+  }
+
+  toJSON() {
+    const { count, snapshot, turns, slashCommands } = this
+    return {
+      ...{ count, snapshot, turns, slashCommands },
+      teamCalls: [...this.teamCalls],
+      openRequests: [...this.openRequests],
+      openShells: [...this.openShells.values()],
+      conversations: [...this.conversations],
+      sentNotes: [...this.sentNotes],
+    }
+  }
+
+  /** Throws on an event that it can't read, and has counted it then. */
+  add(event: SessionEvent): void {
+    this.count++
+    this.note(event)
+    this.snapshot = reduceSession(this.snapshot, event)
+  }
+
+  private note(event: SessionEvent): void {
+    switch (event.kind) {
+      case 'init':
+        this.slashCommands = event.slashCommands ?? []
+        this.openRequests.clear()
+        this.conversations.add(event.sessionId)
+        break
+      case 'commands_changed':
+        this.slashCommands = event.commands ?? []
+        break
+      case 'result':
+        if (!isEmptyTurn(event)) this.turns++
+        break
+      case 'user_echo':
+        for (const id of event.notes ?? []) this.sentNotes.add(id)
+        break
+      case 'tool_use':
+        capToolResult(event, this.teamCalls)
+        break
+      case 'permission_request':
+        this.openRequests.add(event.requestId)
+        break
+      case 'permission_response':
+      case 'permission_cancel':
+        this.openRequests.delete(event.requestId)
+        break
+      case 'shell_started':
+        this.openShells.set(event.runId, event)
+        break
+      case 'shell_done':
+        this.openShells.delete(event.runId)
+        break
+    }
+  }
+}
