@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import type { SessionEvent } from './session/events'
+import { History } from './session/history'
 import { echo, result, said } from './session/samples'
 import { expiresAt, isTrashExpired, isTrashRetention, trashDaysLeft, trashPreviewOf } from './trash'
 
@@ -23,9 +25,14 @@ test('without a usable time or retention nothing expires', () => {
 test('a member is known by its assignment until a person asks it something', () => {
   const letter = { from: 'a', fromTitle: '', role: 'assignment' as const, text: 'Fix `it`' }
   const assigned = { kind: 'team_message' as const, letters: [letter] }
-  const preview = trashPreviewOf([assigned, said('x'.repeat(500)), result()])
+  const previewOf = (events: SessionEvent[]) => {
+    const history = new History()
+    for (const event of events) history.add(event)
+    return trashPreviewOf(history)
+  }
+  const preview = previewOf([assigned, said('x'.repeat(500)), result()])
   expect(preview).toEqual({ firstRequest: 'Fix it', lastReply: `${'x'.repeat(400)}…` })
-  expect(trashPreviewOf([assigned, echo('Hello')])).toEqual({
+  expect(previewOf([assigned, echo('Hello')])).toEqual({
     firstRequest: 'Hello',
     lastReply: null,
   })

@@ -3,9 +3,8 @@ import { shorten } from './long-text'
 import { toPlainText } from './plain-text'
 import { asRecord, isOneOf } from './read'
 import type { ChatItem } from './session/chat-item'
-import { type SessionEvent, takeEach } from './session/events'
+import type { History } from './session/history'
 import { normalizeRecord, type SessionRecord } from './session/record'
-import { emptySnapshot, reduceSession } from './session/reduce-session'
 
 /** In days. */
 export const TRASH_RETENTIONS = [3, 7, 30] as const
@@ -103,16 +102,8 @@ export function trashDaysLeft(
   return end === null ? null : Math.max(1, Math.ceil((end - now) / DAY_MS))
 }
 
-/** What a session was asked first and answered last, by the same fold as its live card. */
-export function trashPreviewOf(events: SessionEvent[]): TrashPreview {
-  let snapshot = emptySnapshot()
-  let assignment: string | null = null
-  takeEach(events, event => {
-    snapshot = reduceSession(snapshot, event)
-    if (event.kind === 'team_message') {
-      assignment ??= event.letters.find(({ role }) => role === 'assignment')?.text ?? null
-    }
-  })
+/** What a session was asked first and answered last. */
+export function trashPreviewOf({ snapshot, assignment }: History): TrashPreview {
   return {
     firstRequest: clip(snapshot.firstRequest ?? assignment),
     lastReply: clip(snapshot.lastAssistantText),

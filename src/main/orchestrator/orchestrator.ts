@@ -192,6 +192,12 @@ export class Orchestrator {
       sessionStore: deps.store,
       worktrees: deps.worktrees,
       readLog: id => deps.logFor(id).replay(),
+      historyOf: async id => {
+        const log = deps.logFor(id)
+        const history = await log.history()
+        void log.keepHistory(history)
+        return history
+      },
       discardLog: async id => {
         await deps.logFor(id).discard()
         await features.memos.forget(id).catch(error => {
@@ -233,6 +239,8 @@ export class Orchestrator {
     await startStep('teams', () => features.teams.restore())
     features.teams.rearmLimits()
     registry.publish()
+    // An update of the application makes the copies anew, and the next end may be a crash.
+    for (const session of registry.all()) void session.keepHistory()
   }
 
   private async clearAbandoned(): Promise<void> {

@@ -5,6 +5,7 @@ import type { TrashRetention } from '../../shared/trash'
 import type { GitRunner } from '../git/git-runner'
 import { defaultRunner } from '../git/git-runner'
 import { WorktreeManager } from '../git/worktree-manager'
+import { EventLog } from '../session/event-log'
 import { SessionStore } from '../stores/session-store'
 import { TrashStore } from '../stores/trash-store'
 import { TrashBook, type TrashRuntime } from './trash-book'
@@ -62,6 +63,7 @@ export async function openTrash(
         const text = await readFile(join(logOf(id), 'events.jsonl'), 'utf8').catch(() => '')
         return text.split('\n').flatMap(line => (line === '' ? [] : JSON.parse(line)))
       },
+      historyOf: id => new EventLog(join(logOf(id), 'events.jsonl')).history(),
       discardLog: id => {
         step('discardLog')
         return rm(logOf(id), { recursive: true, force: true })

@@ -4,6 +4,7 @@ import { repoLabel } from '../../shared/repos'
 import { type ActionResult, messageOf } from '../../shared/result'
 import type { ChatItem } from '../../shared/session/chat-item'
 import type { SessionEvent } from '../../shared/session/events'
+import type { History } from '../../shared/session/history'
 import type { SessionRecord } from '../../shared/session/record'
 import { toChatItems } from '../../shared/session/transcript'
 import {
@@ -49,6 +50,8 @@ export interface TrashDeps<Runtime> {
   sessionStore: Pick<SessionStore, 'upsert' | 'remove'>
   worktrees: Pick<WorktreeManager, 'restore' | 'deleteBranch' | 'clearRestored' | 'dropSubmodules'>
   readLog(id: string): Promise<SessionEvent[]>
+  /** Spares the reading of a long log. */
+  historyOf(id: string): Promise<History>
   /** Deletes the conversation and the session's memos. */
   discardLog(id: string): Promise<void>
   groupExists(groupId: string): boolean
@@ -375,7 +378,7 @@ export class TrashBook<Runtime extends TrashRuntime> {
       const preview =
         record.state === 'pending'
           ? pendingPreviewOf(record.pending[0]?.text ?? null)
-          : trashPreviewOf(await this.deps.readLog(id))
+          : trashPreviewOf(await this.deps.historyOf(id))
       // Restored or deleted meanwhile.
       if (!this.deps.store.get(id)) return
       this.previews.set(id, preview)

@@ -16,6 +16,8 @@ export class History {
   snapshot: SessionSnapshot = emptySnapshot()
   /** Finished turns. */
   turns = 0
+  /** What a team's manager asked of it first. */
+  assignment: string | null = null
   /** The newest list that the events carry: each one is whole. */
   slashCommands: SlashCommand[] = []
   /** The `vantrel` calls: their results stay whole on the screen. */
@@ -35,6 +37,7 @@ export class History {
       this.snapshot = stored.snapshot
       this.turns = stored.turns
       this.slashCommands = stored.slashCommands
+      this.assignment = stored.assignment
     }
     this.teamCalls = new Set(stored?.teamCalls)
     this.openRequests = new Set(stored?.openRequests)
@@ -44,9 +47,9 @@ export class History {
   }
 
   toJSON() {
-    const { count, snapshot, turns, slashCommands } = this
+    const { count, snapshot, turns, slashCommands, assignment } = this
     return {
-      ...{ count, snapshot, turns, slashCommands },
+      ...{ count, snapshot, turns, slashCommands, assignment },
       teamCalls: [...this.teamCalls],
       openRequests: [...this.openRequests],
       openShells: [...this.openShells.values()],
@@ -77,6 +80,9 @@ export class History {
         break
       case 'user_echo':
         for (const id of event.notes ?? []) this.sentNotes.add(id)
+        break
+      case 'team_message':
+        this.assignment ??= event.letters.find(({ role }) => role === 'assignment')?.text ?? null
         break
       case 'tool_use':
         capToolResult(event, this.teamCalls)
