@@ -239,8 +239,15 @@ export class Orchestrator {
     await startStep('teams', () => features.teams.restore())
     features.teams.rearmLimits()
     registry.publish()
-    // An update of the application makes the copies anew, and the next end may be a crash.
-    for (const session of registry.all()) void session.keepHistory()
+    void this.keepHistories()
+  }
+
+  /**
+   * An update of the application makes the copies anew, and the next end may be a crash. One after
+   * another, as the window is asking for its cards now.
+   */
+  private async keepHistories(): Promise<void> {
+    for (const session of this.registry.all()) await session.keepHistory()
   }
 
   private async clearAbandoned(): Promise<void> {

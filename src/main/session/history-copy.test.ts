@@ -51,7 +51,10 @@ function newEngine(): Engine {
 /** Its next start. */
 async function reopen(its: Engine) {
   const pending = ['a', 'b', 'c'].map(id => ({ id, text: id, createdAt: '' }))
-  const session = its.registry.register(record('s1', { claudeSessionId: 'b', pending }))
+  // Its age must not change between two looks.
+  const updatedAt = '2999-01-01T00:00:00.000Z'
+  const stored = record('s1', { claudeSessionId: 'b', pending, updatedAt })
+  const session = its.registry.register(stored)
   await restoreSessions([session])
   return session
 }
@@ -112,7 +115,7 @@ function randomEvent({ below, one }: ReturnType<typeof randomFrom>): SessionEven
 test(`${ROUNDS} histories, cut anywhere, start the same with and without their copy`, async () => {
   let used = 0
   for (let round = 0; round < ROUNDS; round++) {
-    const seed = Math.floor(Math.random() * 2 ** 31)
+    const seed = Number(process.env.SEED ?? Math.floor(Math.random() * 2 ** 31))
     const random = randomFrom(seed)
     const some = (most: number) =>
       Array.from({ length: random.below(most) }, () => randomEvent(random))
