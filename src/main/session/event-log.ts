@@ -54,8 +54,8 @@ export class EventLog {
   private waiting: WaitingLine[] = []
   private end: LogEnd | null = null
   private removed = false
-  /** How much of the log the copy of its history stands for. */
-  private copied = 0
+  /** How much of the log the copy of its history stands for, and how long it is. */
+  private copied = { bytes: 0, size: 0 }
 
   /** `root` is the folder that must directly hold the session's folder for it to be removed. */
   constructor(
@@ -89,29 +89,31 @@ export class EventLog {
   history(): Promise<History> {
     return this.enqueue(async () => {
       const known = readHistoryCopy(this.historyPath, this.filePath) ?? {
-        ...{ history: new History(), bytes: 0, rest: await this.readWhole() },
+        ...{ history: new History(), bytes: 0, rest: await this.readWhole(), size: 0 },
       }
-      const { history, bytes, rest } = known
+      const { history, bytes, rest, size } = known
       for (const event of parseLines(rest)) addTo(history, event, this.filePath)
-      this.copied = bytes
+      this.copied = { bytes, size }
       this.end = { ...endOf(rest, history.count), bytes: bytes + rest.length }
       return history
     })
   }
 
   /**
-   * Copies what all events fold into, once the log has grown. Nobody needs the copy: it may fail, and
-   * is left to the next time while events are on their way.
+   * Copies what all events fold into, once the log has grown: by as much as the copy is long, or for
+   * the last time of this run by as much as is read in no time. Nobody needs the copy: it may fail,
+   * and is left to the next time while events are on their way.
    */
-  keepHistory(history: History): Promise<void> {
+  keepHistory(history: History, { last = false } = {}): Promise<void> {
     return this.enqueue(async () => {
       const { end } = this
       if (this.removed || this.waiting.length > 0 || !end || end.torn) return
       // It holds an event that couldn't be written, or lacks those of a log that couldn't be read.
       if (end.events !== history.count) return
-      if (end.bytes - this.copied < HISTORY_REFRESH_BYTES) return
-      await writeHistoryCopy(this.historyPath, this.filePath, end.bytes, history)
-      this.copied = end.bytes
+      const { bytes, size } = this.copied
+      if (end.bytes - bytes < Math.max(last ? 0 : size, HISTORY_REFRESH_BYTES)) return
+      const written = await writeHistoryCopy(this.historyPath, this.filePath, end.bytes, history)
+      this.copied = { bytes: end.bytes, size: written }
     }).catch(error => console.warn(`Could not copy the history of ${this.filePath}`, error))
   }
 

@@ -26,13 +26,20 @@ interface HistoryCopy {
   history: StoredHistory
 }
 
-let build: string | null = null
+/**
+ * Names the program that folds, by its own text: the build has put all the rules into it. Read at
+ * once, as an update may replace the file while this program still runs.
+ */
+const BUILD = nameOfBuild()
 
-/** A name for the program that folds: its own text, into which the build has put all the rules. */
-function thisBuild(): string {
-  const program = () => readFileSync(fileURLToPath(import.meta.url))
-  build ??= createHash('sha1').update(program()).digest('hex')
-  return build
+function nameOfBuild(): string | null {
+  try {
+    const program = readFileSync(fileURLToPath(import.meta.url))
+    return createHash('sha1').update(program).digest('hex')
+  } catch (error) {
+    console.warn('Histories are read whole: this program can’t read itself', error)
+    return null
+  }
 }
 
 /** The history up to a place in the log, and what the log holds after it. */
@@ -40,31 +47,44 @@ export interface KnownHistory {
   history: History
   bytes: number
   rest: Buffer
+  /** The copy's own length. */
+  size: number
 }
 
 /** Null when there is no copy, or none that today's rules made of this log. */
 export function readHistoryCopy(path: string, logPath: string): KnownHistory | null {
   try {
-    const copy = asRecord(JSON.parse(readFileSync(path, 'utf8'))) as unknown as HistoryCopy
+    const text = readFileSync(path, 'utf8')
+    const copy = asRecord(JSON.parse(text)) as unknown as HistoryCopy
     const { bytes, history } = copy
-    if (copy.build !== thisBuild() || copy.locale !== currentLocale() || !history) return null
+    if (BUILD === null || copy.build !== BUILD || copy.locale !== currentLocale()) return null
+    if (!history) return null
     const mark = Buffer.from(copy.mark, 'base64')
     const end = readFrom(logPath, bytes - mark.length)
     if (!end?.subarray(0, mark.length).equals(mark)) return null
-    return { history: new History(history), bytes, rest: end.subarray(mark.length) }
+    return {
+      history: new History(history),
+      bytes,
+      rest: end.subarray(mark.length),
+      size: text.length,
+    }
   } catch {
     return null
   }
 }
 
-/** `bytes` is where the log ends. It never brings back the folder of a removed log. */
+/**
+ * `bytes` is where the log ends. Answers the copy's length. It never brings back the folder of a
+ * removed log.
+ */
 export async function writeHistoryCopy(
   path: string,
   logPath: string,
   bytes: number,
   history: History,
-): Promise<void> {
+): Promise<number> {
   const mark = readFrom(logPath, Math.max(0, bytes - MARK_BYTES))?.toString('base64')
-  const copy = { build: thisBuild(), locale: currentLocale(), bytes, mark, history }
-  await writeWhole(path, JSON.stringify(copy), { temporary: `${path}.tmp` })
+  const text = JSON.stringify({ build: BUILD, locale: currentLocale(), bytes, mark, history })
+  await writeWhole(path, text, { temporary: `${path}.tmp` })
+  return text.length
 }

@@ -190,7 +190,7 @@ export class SessionRegistry {
     await this.saveAgain([...this.unsaved])
     const keep = async (session: SessionRuntime) => {
       await session.recorded()
-      await session.keepHistory()
+      await session.keepHistory({ last: true })
     }
     await Promise.all(this.all().map(keep))
   }

@@ -173,8 +173,8 @@ export class SessionRuntime {
   }
 
   /** For the next start, which then reads only what comes after. */
-  keepHistory(): Promise<void> {
-    return this.log.keepHistory(this.history)
+  keepHistory(options?: { last?: boolean }): Promise<void> {
+    return this.log.keepHistory(this.history, options)
   }
 
   private fold(event: SessionEvent): void {
