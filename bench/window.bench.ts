@@ -38,17 +38,20 @@ export const rows: BenchRow[] = [
   },
 ]
 
-/** In each push another session has moved on. */
+/** In each push another session has moved on, and so in each round. */
 function pushCards(page: Page): Promise<void> {
   return page.evaluate(async count => {
     const cards = (await window.quorl.listSessions()).slice()
     for (let i = 0; i < count; i++) {
       const at = i % cards.length
       const card = cards[at]
-      if (card) cards[at] = { ...card, activity: `Edit file ${i}`, elapsedMin: i }
+      const edits = (card?.elapsedMin ?? 0) + 1
+      if (card) cards[at] = { ...card, activity: `Edit file ${edits}`, elapsedMin: edits }
       window.fake.push('onCards', cards)
       await new Promise(resolve => setTimeout(resolve, 20))
     }
+    // The next round goes on from here: else its first push would change all cards at once.
+    window.fake.answer({ listSessions: cards })
   }, PUSHES)
 }
 

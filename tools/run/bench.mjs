@@ -12,6 +12,8 @@ installPackages()
 // The window is measured as it is shipped: React is several times slower while it is developed with.
 process.env.NODE_ENV = 'production'
 buildApp()
+// Each file below loads the application once more, and each of those tidies up at the exit.
+process.setMaxListeners(0)
 const { runnerImport } = await import('vite')
 const wanted = process.argv.slice(2)
 const files = readdirSync(join(ROOT, 'bench'))
