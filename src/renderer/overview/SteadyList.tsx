@@ -25,35 +25,27 @@ interface Boxes {
   /** Where the scrolled area begins. */
   top: number
   scrollTop: number
-  width: number
   items: Map<HTMLElement, DOMRect>
 }
 
 const places = new Map<string, Place>()
 
 /**
- * Nothing jumps: cards slide to their new place when the order changes or one above them grows, so
- * that whoever was about to press one sees where it goes, and every list stands where it was left. A
- * class, because only classes are told right before the page changes.
+ * Nothing jumps: cards slide to their new place when the order changes, so that whoever was about to
+ * press one sees where it goes, and every list stands where it was left. A class, because only
+ * classes are told right before the page changes.
  */
 export class SteadyList extends Component<SteadyListProps> {
   private top = 0
-  /** As the user sees them while the next frame is prepared; several pushes may belong to one. */
-  private seen: Boxes | null = null
   private moves: Animation[] = []
-  private readonly sizes = new ResizeObserver(() => {
-    this.followGrown()
-    this.followHead()
-  })
+  private readonly sizes = new ResizeObserver(() => this.followHead())
 
   override componentDidMount(): void {
     this.restore()
-    const grid = this.props.grid.current
-    const box = grid?.parentElement
-    if (!grid || !box) return
+    const box = this.props.grid.current?.parentElement
+    if (!box) return
     this.top = box.getBoundingClientRect().top
     this.sizes.observe(box)
-    this.sizes.observe(grid)
   }
 
   override componentWillUnmount(): void {
@@ -65,51 +57,23 @@ export class SteadyList extends Component<SteadyListProps> {
     const { grid, list, order } = this.props
     if (before.list !== list) {
       this.keep(before.list)
-      this.seen = null
       return null
     }
-    if (!grid.current) return null
-    if (!this.seen) {
-      this.seen = boxesOf(grid.current)
-      // Sizes are told between the two.
-      requestAnimationFrame(() =>
-        setTimeout(() => {
-          this.seen = null
-        }),
-      )
-    }
-    if (before.order === order) return null
-    // A key may have moved the list since.
-    return { ...this.seen, scrollTop: grid.current.parentElement?.scrollTop ?? 0 }
+    // Most pushes leave the order as it is, and to measure all cards lays out the page once more.
+    return grid.current && before.order !== order ? boxesOf(grid.current) : null
   }
 
   override componentDidUpdate(before: SteadyListProps, _: unknown, boxes: Boxes | null): void {
     if (before.list !== this.props.list) this.restore()
     const { current } = this.props.grid
     if (!boxes || !current) return
-    this.seen = null
-    this.slide(current, boxes)
+    // A card still on its way starts again from where it is seen.
+    for (const move of this.moves) move.cancel()
+    this.moves = slide(current, boxes)
   }
 
   override render(): ReactNode {
     return this.props.children
-  }
-
-  private followGrown(): void {
-    const grid = this.props.grid.current
-    const before = this.seen
-    if (!grid || !before) return
-    this.seen = null
-    // Scrolled or made wider meanwhile, nothing is looked for at its old place.
-    const scrollTop = grid.parentElement?.scrollTop
-    if (scrollTop === before.scrollTop && grid.clientWidth === before.width)
-      this.slide(grid, before)
-  }
-
-  private slide(grid: HTMLElement, before: Boxes): void {
-    // A card still on its way starts again from where it is seen.
-    for (const move of this.moves) move.cancel()
-    this.moves = slide(grid, before)
   }
 
   /** A notice over the list takes a line of its own in narrow windows, and leaves it again. */
@@ -159,7 +123,6 @@ function boxesOf(grid: HTMLElement): Boxes {
   return {
     top: topOf(grid),
     scrollTop: grid.parentElement?.scrollTop ?? 0,
-    width: grid.clientWidth,
     items: new Map(listItems(grid).map(item => [item, item.getBoundingClientRect()])),
   }
 }

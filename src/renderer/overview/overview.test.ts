@@ -240,7 +240,6 @@ async function showHeld(...names: string[]): Promise<void> {
 
 test.each([
   ['a new card', ids('new', 'a', 'b', 'c')],
-  ['what one above them says', [{ sessionId: 'a', activity: 'Thinking' }, ...ids('b', 'c')]],
   ['a notice over the list', null],
 ])('cards that make room for %s start from where they were', async (_, pushed) => {
   await showHeld('a', 'b', 'c')
