@@ -5,6 +5,7 @@ import { Draft } from './chat/composer/draft'
 import { makePrefetch } from './history/make-prefetch'
 import { usePrefetchIntent } from './history/use-prefetch-intent'
 import { Links } from './links/Links'
+import { useRest } from './motion/use-rest'
 import { Navigation } from './navigation/navigation'
 import { NavigationContext } from './navigation/use-navigation'
 import { useSinglePress } from './navigation/use-single-press'
@@ -38,6 +39,7 @@ export function WindowRoot({ children }: { children: ReactNode }) {
       prefetch.drop()
     }
   }, [store, prefetch, navigation, notify])
+  useRest()
   useWindowKeys(store, navigation)
   useSinglePress(store)
   usePrefetchIntent(id => {

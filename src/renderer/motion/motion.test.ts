@@ -42,6 +42,22 @@ test('seconds, silence and a pressed "Interrupt" belong to one session', async (
   expect(await strip.textContent()).toBe('Thinking3sInterrupt')
 })
 
+test('what moves all day rests while another application is in front', async () => {
+  const page = await gallery.show('overview/busy', { motion: true })
+  const moving = () =>
+    page.evaluate(() => document.getAnimations().filter(one => one.playState === 'running').length)
+  const turn = (to: 'focus' | 'blur') =>
+    page.evaluate(event => {
+      document.hasFocus = () => event === 'focus'
+      window.dispatchEvent(new Event(event))
+    }, to)
+  await expect.poll(moving).toBeGreaterThan(4)
+  await turn('blur')
+  expect(await moving()).toBe(0)
+  await turn('focus')
+  expect(await moving()).toBeGreaterThan(4)
+})
+
 test('toasts make room for newer ones and leave by themselves', async () => {
   const page = await gallery.show('try/toasts', { clock: true })
   const shown = () => page.locator('[data-toast]').allTextContents()
