@@ -76,6 +76,8 @@ export class FakeQuorl {
   }
 
   push<Name extends PushName>(name: Name, ...args: Args<Name>): void {
+    // Who asks later hears the same.
+    if (name === 'onCards') this.answer({ listSessions: args[0] as Args<'onCards'>[0] })
     for (const listener of [...(this.listeners.get(name) ?? [])]) listener(...structuredClone(args))
   }
 

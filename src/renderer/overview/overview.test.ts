@@ -354,4 +354,11 @@ test('in a quiet window the sessions still grow older', async () => {
   await page.evaluate(cards => window.fake.answer({ listSessions: cards }), older)
   await page.clock.runFor(60_000)
   await card('a').getByText('4m').waitFor()
+  // Hours later, the list appears again.
+  await card('a').click()
+  await page.locator('.session-page').waitFor()
+  const old = [makeCard({ sessionId: 'a', elapsedMin: 180 })]
+  await page.evaluate(cards => window.fake.answer({ listSessions: cards }), old)
+  await press('Meta+[')
+  await card('a').getByText('3h').waitFor()
 })

@@ -5,7 +5,8 @@ const MINUTE_MS = 60_000
 
 /**
  * Keeps it true how long ago each session moved. Cards are pushed only when something happens: after a
- * quiet night all of them would still stand at the minute of the last event.
+ * quiet night, or hours inside one session, all of them would still stand at the minute of the last
+ * event.
  */
 export function useAges(): void {
   const dispatch = useDispatch()
@@ -21,6 +22,8 @@ export function useAges(): void {
         () => {},
       )
     }
+    // At the start the list is on its way.
+    if (getState().cards) read()
     const timer = setInterval(read, MINUTE_MS)
     return () => clearInterval(timer)
   }, [dispatch, getState])
