@@ -6,6 +6,7 @@ import { type AppConfig, NO_LEGACY_BEDROCK } from '../shared/shell/config'
 import { openAccountBook } from './accounts/open-account-book'
 import { AttachmentStore } from './attachments/attachment-store'
 import { openBrowserBook } from './browser/open-browser-book'
+import { spawnEnv } from './driver/spawn-env'
 import type { Frame, FrameWindow } from './frame/port'
 import { createOriginReader } from './git/origin-reader'
 import { WorktreeManager } from './git/worktree-manager'
@@ -31,6 +32,8 @@ import { installSounds, soundAssetDir } from './shell/sounds'
 import { startStep } from './shell/start-step'
 import { toasts } from './shell/toast-bus'
 import { createUpdateClient, UpdateRunner } from './shell/update-runner'
+import { createClaudeRunner } from './side-runs/claude-runner'
+import { DigestEngine } from './side-runs/digest-engine'
 import { ledgersWritten } from './stores/json-file'
 import { RepoKeyStore } from './stores/repo-key-store'
 import { openWorktimeBook } from './worktime/open-worktime-book'
@@ -193,7 +196,8 @@ async function openSessions(ground: Ground, people: Accounts, { sleep, clamshell
     await formerRules.load()
     await instructions.migrate(formerRules.entries())
   })
-  // Place of: the side runs' engine, and the screenshots of pull requests.
+  const engine = new DigestEngine(createClaudeRunner({ env: () => spawnEnv() }))
+  // Place of: the screenshots of pull requests.
   const hub = openOrchestrator({
     stateDir,
     config,
@@ -204,6 +208,7 @@ async function openSessions(ground: Ground, people: Accounts, { sleep, clamshell
     github,
     browsers,
     instructions,
+    engine,
     setAwake(awake) {
       sleep.set(awake)
       clamshell.set(awake)

@@ -39,11 +39,9 @@ export const neutralHandlers = {
   // Autopilot
   setConcierge: nothing,
 
-  // Explainers and pages
+  // Explainers
   openBrief: () => null,
   askBrief: nothing,
-  listCatchups: () => [],
-  getCatchup: () => null,
 
   // GitHub viewer
   githubView: () => ({ ok: false, reason: t.github.notFound, notFound: true }),

@@ -5,7 +5,7 @@ import type { FeatureBooks } from './feature-books'
 const nothing = () => {}
 const none = () => null
 
-export function absentBooks(): FeatureBooks {
+export function absentBooks(): Omit<FeatureBooks, 'digest' | 'catchups'> {
   return {
     teams: {
       team: null,
@@ -16,6 +16,7 @@ export function absentBooks(): FeatureBooks {
       noteActivity: nothing,
       noteEvent: nothing,
       noteHumanSend: nothing,
+      noteSpecMade: nothing,
       limitResumeOf: none,
       ledgerRows: () => [],
       beforeSend: () => ({ preface: null, firstForManager: false }),
@@ -46,7 +47,12 @@ export function absentBooks(): FeatureBooks {
       onTurnEnded: nothing,
       forget: nothing,
     },
-    concierge: { noteEvent: nothing, onTurnEnded: nothing, forget: nothing },
+    concierge: {
+      noteEvent: nothing,
+      noteSpecMade: nothing,
+      onTurnEnded: nothing,
+      forget: nothing,
+    },
     router: {
       userOnlySkills: async () => new Set(),
       ask: async () => '',
@@ -61,12 +67,6 @@ export function absentBooks(): FeatureBooks {
     },
     remote: { reconcile: nothing, release: none },
     overlap: { of: none, onTurnEnded: nothing, forget: nothing },
-    digest: {
-      runCardSummary: nothing,
-      abortCatchup: nothing,
-      discard: nothing,
-      specTextOf: async () => null,
-    },
     briefs: { start: nothing, cardOf: none, drop: nothing },
     compose: { onTurnStarted: nothing, holdTurn: none, forget: nothing },
     inFlightOf: async () => null,

@@ -4,6 +4,7 @@ import type { SlashCommand } from '../../shared/session/events'
 import type { ModelChoice } from '../../shared/session/models'
 import type { SessionRecord } from '../../shared/session/record'
 import type { DesktopNotice } from '../../shared/shell/notification'
+import type { Theme } from '../../shared/shell/theme'
 import type { TrashRetention } from '../../shared/trash'
 import type { AccountBook } from '../accounts/account-book'
 import type { BrowserBook } from '../browser/browser-book'
@@ -15,6 +16,8 @@ import type { GithubBook } from '../github/github-book'
 import type { RepoInstructionsBook } from '../instructions/repo-instructions-book'
 import type { EventLog } from '../session/event-log'
 import type { TerminalHooks } from '../session/session-terminal'
+import type { DigestEngine } from '../side-runs/digest-engine'
+import type { JobQueue } from '../side-runs/job-queue'
 import type { GroupStore } from '../stores/group-store'
 import type { RepoKeyStore } from '../stores/repo-key-store'
 import type { RepoSetupStore } from '../stores/repo-setup-store'
@@ -43,10 +46,19 @@ export interface OrchestratorDeps {
   instructions?: RepoInstructionsBook
   /** Composes the process's environment at each spawn, not when it is called. */
   createDriver(options: SpawnOptions): ClaudeDriver
+  /** Runs `claude` beside the sessions, for one answer. */
+  engine: DigestEngine
+  /** Card summaries wait in one, spec pages in the other. */
+  queue: JobQueue
+  catchupQueue: JobQueue
   createTerminal(hooks: TerminalHooks): ShellTerminal
 
   /** As it is now, at each call. */
   trashRetention(): TrashRetention
+  /** In which a page is painted. */
+  theme(): Theme
+  /** Whether summaries and spec pages are written. */
+  aiDigest: boolean
   slashCommands: Record<string, SlashCommand[]>
   persistSlashCommands(repoPath: string, commands: SlashCommand[]): unknown
   defaultModel: string | null

@@ -1,6 +1,7 @@
 import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
+import type { DigestUpdate } from '../digest/digest-pipeline'
 import type { EventListener } from '../session/driver-events'
 import type { LifecycleSteps } from '../session/lifecycle-book'
 import type { TurnListener, TurnSteps } from '../session/turn-book'
@@ -109,17 +110,11 @@ function afterTurn(hub: Orchestrator): TurnListener {
       deps.keepShots?.(record).catch(error => console.warn('Could not keep screenshots', error))
       context.learn(session)
       if (driver) deps.accounts.refreshUsage(record.accountId ?? DEFAULT_ACCOUNT_ID, driver)
-      features.digest.runCardSummary(session, hub.accountEnvOf(session))
+      features.digest.runCardSummary(record.id, session.snapshot, {
+        env: hub.accountEnvOf(session),
+      })
     },
   }
-}
-
-/** What a card summary says of its own progress and result. */
-export interface DigestUpdate {
-  statusLine?: string
-  checklist?: CardData['checklist']
-  formatting: boolean
-  summarizing?: boolean
 }
 
 /** A line that says why the session stopped or didn't start stays, whatever the summary says. */

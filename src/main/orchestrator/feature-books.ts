@@ -1,10 +1,13 @@
 import type { BriefMark } from '../../shared/brief'
+import type { CatchupEntry } from '../../shared/catchup'
 import type { Overlap } from '../../shared/concierge/overlap'
 import type { ConciergePlan } from '../../shared/concierge/workflow'
 import type { SessionEvent } from '../../shared/session/events'
 import type { LedgerRow } from '../../shared/team/ledger'
 import type { MemoView } from '../../shared/team/memo'
 import type { WorkBoardView } from '../../shared/team/work-board'
+import type { CatchupBook } from '../digest/catchup-book'
+import type { DigestPipeline } from '../digest/digest-pipeline'
 import type { TeamEnv, Variables } from '../driver/types'
 import type { SessionRuntime } from '../session/runtime'
 import type { TurnHolder, TurnListener, TurnStarter } from '../session/turn-book'
@@ -23,6 +26,8 @@ export interface TeamHub extends TurnStarter {
   noteActivity(session: SessionRuntime): void
   noteEvent(session: SessionRuntime, event: SessionEvent): void
   noteHumanSend(session: SessionRuntime, text: string): void
+  /** A spec page is there, at this path within the session's worktree. */
+  noteSpecMade(sessionId: string, path: string): void
   limitResumeOf(sessionId: string): number | null
   ledgerRows(groupId: string): LedgerRow[]
   beforeSend(session: SessionRuntime, human: boolean): TeamSend
@@ -90,6 +95,8 @@ export interface ConciergeRunBook extends TurnListener {
 /** What comes before an automatic run: the choice of skills, and the agreement on a spec. */
 export interface ConciergeBook extends TurnListener {
   noteEvent(session: SessionRuntime, event: SessionEvent): void
+  /** The session's snapshot knows of the page already. */
+  noteSpecMade(sessionId: string, page: CatchupEntry): void
   forget(sessionId: string): void
 }
 
@@ -128,15 +135,6 @@ export interface OverlapBook extends TurnListener {
   forget(sessionId: string): void
 }
 
-/** Card summaries and pages, written by side runs. */
-export interface DigestPipeline {
-  runCardSummary(session: SessionRuntime, env: Variables | undefined): void
-  abortCatchup(sessionId: string): void
-  discard(sessionId: string): void
-  /** The text of the session's newest spec page. */
-  specTextOf(session: SessionRuntime): Promise<string | null>
-}
-
 /** Explains the questions that sessions ask. */
 export interface BriefBook {
   /** Returns at once and tells its own failures. */
@@ -162,6 +160,7 @@ export interface FeatureBooks {
   remote: RemoteBook
   overlap: OverlapBook
   digest: DigestPipeline
+  catchups: CatchupBook
   briefs: BriefBook
   compose: ComposeBook
   /** The turn that runs now, written out for a branch of the session; null when none runs. */

@@ -32,8 +32,8 @@ test('features hear of a turn in their order, and the last one that holds takes 
     overlap: { ...overlap, ...ends('overlap') },
     rebuild: { ...rebuild, ...ends('rebuild') },
     workStatus: { ...workStatus, ...ends('workStatus') },
-    digest: { ...digest, runCardSummary: () => heard.push('summary') },
   })
+  vi.spyOn(digest, 'runCardSummary').mockImplementation(() => void heard.push('summary'))
   const refreshUsage = vi.spyOn(hub.deps.accounts, 'refreshUsage')
   const session = await launch()
   await ask(session.record.id, 'Hello')

@@ -6,7 +6,7 @@ import type { Orchestrator } from './orchestrator'
 export function sessionHandlers(hub: Orchestrator) {
   const { launching, resuming, sending, removal, views, settings, repoSetup } = hub
   const { registry, groups, trash, pending, handoffs, subs, terminals, shells } = hub
-  const { permissions, parallel, models, slashCommands } = hub
+  const { permissions, parallel, models, slashCommands, features } = hub
   return {
     listSessions: () => registry.list(),
     launch: (repoPath, options) => {
@@ -61,6 +61,9 @@ export function sessionHandlers(hub: Orchestrator) {
     getCommits: id => views.commits(id),
     getCommitDiff: (id, sha) => views.commitDiff(id, sha),
     getCarryout: id => views.carryout(id),
+
+    listCatchups: id => features.catchups.list(id),
+    getCatchup: (id, file) => features.catchups.get(id, file),
 
     createGroup: (name, ids) => groups.createGroup(name, ids),
     joinGroup: (id, groupId) => groups.joinGroup(id, groupId),

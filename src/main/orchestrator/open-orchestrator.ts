@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { paintedTheme } from '../../shared/shell/theme'
 import { createDirenv } from '../driver/direnv'
 import { createProcessSpawner } from '../driver/process-spawner'
 import { SessionDriver } from '../driver/session-driver'
@@ -9,6 +10,7 @@ import { EventLog } from '../session/event-log'
 import { createPtySpawner } from '../session/pty-spawner'
 import { SessionTerminal } from '../session/session-terminal'
 import type { OpenConfig } from '../shell/config'
+import { JobQueue } from '../side-runs/job-queue'
 import { GroupStore } from '../stores/group-store'
 import { RepoKeyStore } from '../stores/repo-key-store'
 import { RepoSetupStore } from '../stores/repo-setup-store'
@@ -28,12 +30,13 @@ export type OpenOrchestrator = Pick<
   | 'github'
   | 'browsers'
   | 'instructions'
+  | 'engine'
 > & { stateDir: string; config: OpenConfig }
 
 /** The hub on the files of the state folder and the installed programs. Call its `init` next. */
 export function openOrchestrator({ stateDir, config, ...deps }: OpenOrchestrator): Orchestrator {
   const at = (name: string) => join(stateDir, name)
-  const { slashCommands, defaultModel, models } = config.current()
+  const { slashCommands, defaultModel, models, aiDigest } = config.current()
   return new Orchestrator({
     ...deps,
     store: new SessionStore(at('sessions.json')),
@@ -48,6 +51,13 @@ export function openOrchestrator({ stateDir, config, ...deps }: OpenOrchestrator
     createDriver: options =>
       new SessionDriver(createProcessSpawner('claude', () => spawnEnv(options))),
     createTerminal: hooks => new SessionTerminal({ ...hooks, spawn: createPtySpawner() }),
+    queue: new JobQueue(2, 1),
+    catchupQueue: new JobQueue(1, 1),
+    aiDigest,
+    theme() {
+      const { theme, nextUi } = config.current()
+      return paintedTheme(theme, nextUi)
+    },
     trashRetention: () => config.current().trashRetention,
     slashCommands,
     defaultModel,

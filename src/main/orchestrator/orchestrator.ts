@@ -285,6 +285,7 @@ export class Orchestrator {
     features.ciWatch.dispose()
     features.teams.dispose()
     this.trash.dispose()
+    this.ending.push(features.digest.close())
     for (const session of registry.all()) {
       const { id } = session.record
       session.driver?.stop()
@@ -292,7 +293,6 @@ export class Orchestrator {
       features.briefs.drop(id)
       terminals.drop(session)
       this.ending.push(shells.drop(session))
-      features.digest.abortCatchup(id)
       session.handoff?.abort(t.session.handoff.failure.quit)
       this.ending.push(repoSetup.stop(id))
     }

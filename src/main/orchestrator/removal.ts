@@ -159,10 +159,10 @@ export class Removal {
     features.workStatus.forget(id)
     terminals.drop(session, t.session.terminalClosedByRemoval)
     const commands = shells.drop(session)
-    features.digest.abortCatchup(id)
+    const page = features.digest.abortCatchup(id)
     session.handoff?.abort(t.session.handoff.failure.removed)
     handoffs.cancel(id)
-    await Promise.all([start, setup, commands, processes.gone(session)])
+    await Promise.all([start, setup, commands, page, processes.gone(session)])
   }
 
   /**

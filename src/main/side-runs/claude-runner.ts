@@ -1,7 +1,6 @@
 import { asRecord, asText, parseJson } from '../../shared/read'
-import { isLimitText } from '../../shared/session/usage-limit-text'
 import type { Variables } from '../driver/types'
-import { PassingFailure } from './job-queue'
+import { runFailure } from './job-queue'
 import { createEmptyFolder, type SideEnd, startSideProcess } from './side-process'
 
 /** Nobody reads the cache of a single answer an hour later. */
@@ -84,8 +83,7 @@ export function createClaudeRunner({
     const because = reason && `: ${reason}`
     if (late) throw new Error(`claude -p timed out (${timeoutMs}ms)${because}`)
     if (end.code === 0 && !end.promptUnread) return output
-    const message = `claude -p failed (${end.code ?? end.signal})${because}`
-    throw isLimitText(reason) ? new Error(message) : new PassingFailure(message)
+    throw runFailure(`claude -p failed (${end.code ?? end.signal})${because}`)
   }
 }
 

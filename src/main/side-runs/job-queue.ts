@@ -1,5 +1,12 @@
+import { isLimitText } from '../../shared/session/usage-limit-text'
+
 /** A failure that another try may mend. */
 export class PassingFailure extends Error {}
+
+/** Why a run gave no answer. Nothing mends a spent usage limit but time. */
+export function runFailure(message: string): Error {
+  return isLimitText(message) ? new Error(message) : new PassingFailure(message)
+}
 
 /** Lets a few jobs run at a time, in the order in which they came. */
 export class JobQueue {

@@ -19,6 +19,10 @@ const known = modules.flatMap(({ PROMPTS }) => PROMPTS)
  * @param {string} prompt
  */
 export function knownAnswer(prompt) {
-  const found = known.find(({ lines }) => lines.some(line => prompt.includes(line)))
+  // A prompt may quote a conversation in which others stand: its own line comes first.
+  const [found] = known
+    .flatMap(({ lines, answer }) => lines.map(line => ({ at: prompt.indexOf(line), answer })))
+    .filter(({ at }) => at >= 0)
+    .sort((a, b) => a.at - b.at)
   return found?.answer(prompt, /[ぁ-んァ-ヶ]/.test(prompt))
 }

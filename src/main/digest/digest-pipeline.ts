@@ -1,0 +1,215 @@
+import type { CatchupEntry } from '../../shared/catchup'
+import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
+import type { CardData } from '../../shared/session/card'
+import type { Theme } from '../../shared/shell/theme'
+import type { Variables } from '../driver/types'
+import { toasts } from '../shell/toast-bus'
+import type { DigestEngine } from '../side-runs/digest-engine'
+import type { JobQueue } from '../side-runs/job-queue'
+import { summarize } from './card-summary'
+import { pageName, savePage } from './page-files'
+import { headingOf, renderCatchupHtml } from './page-html'
+import type { SessionMaterial } from './prompts'
+import { NotShaped, type PageOrder, writePage } from './write-page'
+
+/** What a card shows of a session's summary and its spec page. */
+export interface DigestUpdate {
+  statusLine?: string
+  checklist?: CardData['checklist']
+  /** A page is being written now. */
+  formatting: boolean
+  summarizing?: boolean
+}
+
+export type CatchupFailure = 'noBody' | 'aiDisabled' | 'noHeading' | 'aiFailed'
+
+export interface PipelineDeps {
+  engine: DigestEngine
+  queue: JobQueue
+  catchupQueue: JobQueue
+  /** Off: the user wants neither summaries nor pages. */
+  aiDigest: boolean
+  theme(): Theme
+  now(): Date
+  onUpdate(sessionId: string, update: DigestUpdate): void
+  onCatchup(sessionId: string, entry: CatchupEntry): void
+  /** Its reason has been told already, but for the first two. */
+  onCatchupFailed(sessionId: string, why: CatchupFailure): void
+}
+
+interface PageJob {
+  stop: AbortController
+  ended: Promise<void>
+}
+
+/**
+ * Card summaries and spec pages. Of each kind only a session's newest run counts: the one before is
+ * called off and says nothing more.
+ */
+export class DigestPipeline {
+  private readonly summaries = new Map<string, AbortController>()
+  private readonly pages = new Map<string, PageJob>()
+  private readonly ending = new Set<Promise<void>>()
+  /** Failures of summaries since the last one that succeeded: a spent limit fails them all. */
+  private readonly told = new Set<string>()
+  private closed = false
+
+  constructor(private readonly deps: PipelineDeps) {}
+
+  /** Nobody waits for it, and it tells its own failures. */
+  runCardSummary(
+    sessionId: string,
+    material: SessionMaterial,
+    { env }: { env: Variables | undefined },
+  ): void {
+    if (this.closed) return
+    if (!this.deps.aiDigest) {
+      this.tell(sessionId, { statusLine: '' })
+      return
+    }
+    this.summaries.get(sessionId)?.abort()
+    const run = new AbortController()
+    this.summaries.set(sessionId, run)
+    this.tell(sessionId, { statusLine: t.digest.formatting, summarizing: true })
+    void this.track(this.summary(sessionId, material, env, run))
+  }
+
+  private async summary(
+    sessionId: string,
+    material: SessionMaterial,
+    env: Variables | undefined,
+    run: AbortController,
+  ): Promise<void> {
+    const { engine, queue } = this.deps
+    const { signal } = run
+    let update: Partial<DigestUpdate>
+    try {
+      const checklist = await queue.run(() => summarize(engine, material, { env, signal }), signal)
+      this.told.clear()
+      update = { statusLine: '', checklist }
+    } catch (error) {
+      if (signal.aborted) return
+      const text = t.digest.summaryFailed(messageOf(error))
+      if (!this.told.has(text)) toasts.show(text, error)
+      this.told.add(text)
+      update = { statusLine: t.digest.formattingFailed }
+    }
+    if (signal.aborted) return
+    this.summaries.delete(sessionId)
+    this.tell(sessionId, { ...update, summarizing: false })
+  }
+
+  /**
+   * Has a spec page written from what `collect` gathers. Settles once it is there or isn't coming,
+   * which it tells itself, and never rejects.
+   */
+  async makePage(sessionId: string, collect: () => Promise<PageOrder>): Promise<void> {
+    if (this.closed) return
+    if (!this.deps.aiDigest) return this.deps.onCatchupFailed(sessionId, 'aiDisabled')
+    void this.abortCatchup(sessionId)
+    const stop = new AbortController()
+    const job: PageJob = { stop, ended: Promise.resolve() }
+    this.pages.set(sessionId, job)
+    this.tell(sessionId, {})
+    job.ended = this.track(this.page(sessionId, collect, stop.signal))
+    await job.ended
+  }
+
+  private async page(
+    sessionId: string,
+    collect: () => Promise<PageOrder>,
+    signal: AbortSignal,
+  ): Promise<void> {
+    const made = await this.made(collect, signal)
+    if (signal.aborted) return
+    this.pages.delete(sessionId)
+    this.tell(sessionId, {})
+    if (typeof made === 'string') this.deps.onCatchupFailed(sessionId, made)
+    else this.deps.onCatchup(sessionId, made)
+  }
+
+  /** The saved page, or why there is none. Nobody asks for the answer of an aborted run. */
+  private async made(
+    collect: () => Promise<PageOrder>,
+    signal: AbortSignal,
+  ): Promise<CatchupEntry | CatchupFailure> {
+    const { engine, catchupQueue, theme, now } = this.deps
+    const tell = (text: string, cause: unknown) => {
+      if (!signal.aborted) toasts.show(text, cause)
+    }
+    let order: PageOrder
+    try {
+      order = await collect()
+    } catch (error) {
+      tell(t.digest.materialFailed(messageOf(error)), error)
+      return 'noBody'
+    }
+    if (order.material === '') return 'noBody'
+
+    let body: string
+    try {
+      body = await catchupQueue.run(() => writePage(engine, order, signal), signal)
+      signal.throwIfAborted()
+    } catch (error) {
+      if (error instanceof NotShaped) {
+        tell(t.digest.notShaped, error.message)
+        return 'noHeading'
+      }
+      tell(t.digest.catchupFailed(messageOf(error)), error)
+      return 'aiFailed'
+    }
+
+    const file = pageName(now())
+    const title = headingOf(body) || t.digest.defaultTitle
+    try {
+      await savePage(order.worktreePath, file, renderCatchupHtml(title, body, theme()))
+    } catch (error) {
+      // Undelivered: the session would be told to read a page that isn't there.
+      tell(t.digest.saveFailed(messageOf(error)), error)
+      return 'aiFailed'
+    }
+    return { file, kind: 'spec', title, intent: t.prompt.specIntent }
+  }
+
+  /**
+   * Calls the session's page off without a word. Settles when nothing of it works in the worktree
+   * any more.
+   */
+  async abortCatchup(sessionId: string): Promise<void> {
+    const job = this.pages.get(sessionId)
+    if (!job) return
+    this.pages.delete(sessionId)
+    job.stop.abort()
+    this.tell(sessionId, {})
+    await job.ended
+  }
+
+  /** The session is gone: nothing more is told of it. */
+  discard(sessionId: string): void {
+    this.summaries.get(sessionId)?.abort()
+    this.summaries.delete(sessionId)
+    void this.abortCatchup(sessionId)
+  }
+
+  /** The application ends. Settles when no run is left. */
+  async close(): Promise<void> {
+    this.closed = true
+    for (const run of this.summaries.values()) run.abort()
+    for (const { stop } of this.pages.values()) stop.abort()
+    await Promise.all(this.ending)
+  }
+
+  private tell(sessionId: string, update: Partial<DigestUpdate>): void {
+    if (this.closed) return
+    this.deps.onUpdate(sessionId, { ...update, formatting: this.pages.has(sessionId) })
+  }
+
+  private track(work: Promise<void>): Promise<void> {
+    const run = work
+      .catch(error => console.error('A summary or a page broke off', error))
+      .finally(() => this.ending.delete(run))
+    this.ending.add(run)
+    return run
+  }
+}
