@@ -7,6 +7,7 @@ import { History } from '../../shared/session/history'
 import { toScreenEvents, unpackScreenHistory } from '../../shared/session/screen-history'
 import { isMissing } from '../stores/json-file'
 import { HISTORY_FILE, readHistoryCopy, writeHistoryCopy } from './history-copy'
+import { readLogEnd, readPart } from './log-end'
 import { endOfLines, parseLines } from './log-lines'
 import {
   bodyOf,
@@ -115,6 +116,13 @@ export class EventLog {
       const written = await writeHistoryCopy(this.historyPath, this.filePath, end.bytes, history)
       this.copied = { bytes: end.bytes, size: written }
     }).catch(error => console.warn(`Could not copy the history of ${this.filePath}`, error))
+  }
+
+  /** The newest events, as many as it takes for them to be enough. Holds nobody's words up. */
+  async latest(isEnough: (events: SessionEvent[]) => boolean): Promise<SessionEvent[]> {
+    // What was appended before is in the file then.
+    await this.enqueue(async () => {})
+    return readLogEnd(this.filePath, isEnough)
   }
 
   /** The history as the window gets it: one JSON list, an event's number being its place. */
@@ -262,12 +270,7 @@ export class EventLog {
 
 async function measure(file: FileHandle, size: number): Promise<LogEnd> {
   if (size === 0) return { bytes: 0, events: 0, torn: false }
-  const bytes = Buffer.allocUnsafe(size)
-  for (let done = 0; done < size; ) {
-    const { bytesRead } = await file.read(bytes, done, size - done, done)
-    if (bytesRead === 0) throw new Error('the log became shorter while it was read')
-    done += bytesRead
-  }
+  const bytes = await readPart(file, 0, size)
   return endOf(bytes, parseLines(bytes).length)
 }
 

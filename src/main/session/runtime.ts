@@ -190,6 +190,11 @@ export class SessionRuntime {
     return events.map((event, seq) => ({ seq, event }))
   }
 
+  /** The newest events, as many as it takes for them to be enough: a history can be very long. */
+  latestEvents(isEnough: (events: SessionEvent[]) => boolean): Promise<SessionEvent[]> {
+    return this.log.latest(isEnough)
+  }
+
   screenEvents(): Promise<RecordedEvent[]> {
     return this.reading(this.log.replayForScreen())
   }
