@@ -39,10 +39,6 @@ export const neutralHandlers = {
   // Autopilot
   setConcierge: nothing,
 
-  // Explainers
-  openBrief: () => null,
-  askBrief: nothing,
-
   // GitHub viewer
   githubView: () => ({ ok: false, reason: t.github.notFound, notFound: true }),
   githubFiles: () => refuse(t.github.notFound),

@@ -5,7 +5,9 @@ import type { FeatureBooks } from './feature-books'
 const nothing = () => {}
 const none = () => null
 
-export function absentBooks(): Omit<FeatureBooks, 'digest' | 'catchups'> {
+type Built = 'digest' | 'catchups' | 'briefs' | 'inFlightOf'
+
+export function absentBooks(): Omit<FeatureBooks, Built> {
   return {
     teams: {
       team: null,
@@ -67,8 +69,6 @@ export function absentBooks(): Omit<FeatureBooks, 'digest' | 'catchups'> {
     },
     remote: { reconcile: nothing, release: none },
     overlap: { of: none, onTurnEnded: nothing, forget: nothing },
-    briefs: { start: nothing, cardOf: none, drop: nothing },
     compose: { onTurnStarted: nothing, holdTurn: none, forget: nothing },
-    inFlightOf: async () => null,
   }
 }

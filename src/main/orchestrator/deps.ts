@@ -16,6 +16,7 @@ import type { GithubBook } from '../github/github-book'
 import type { RepoInstructionsBook } from '../instructions/repo-instructions-book'
 import type { EventLog } from '../session/event-log'
 import type { TerminalHooks } from '../session/session-terminal'
+import type { BriefSpawner } from '../side-runs/brief-spawner'
 import type { DigestEngine } from '../side-runs/digest-engine'
 import type { JobQueue } from '../side-runs/job-queue'
 import type { GroupStore } from '../stores/group-store'
@@ -52,6 +53,8 @@ export interface OrchestratorDeps {
   queue: JobQueue
   catchupQueue: JobQueue
   createTerminal(hooks: TerminalHooks): ShellTerminal
+  /** For explainers. */
+  briefSpawn: BriefSpawner
 
   /** As it is now, at each call. */
   trashRetention(): TrashRetention

@@ -22,10 +22,9 @@ export function eventListeners({ features }: Orchestrator): EventListener[] {
       onRecorded: (session, event) => features.rebuild.noteEvent(session, event),
     },
     {
-      onPermissionRequest: (session, { requestId }) => {
-        const asks = session.pendingQuestionsFor(requestId).length > 0
-        if (asks) features.briefs.start(session, requestId)
-      },
+      // Nobody waits for it. What isn't a question has nothing to explain.
+      onPermissionRequest: (session, { requestId }) =>
+        void features.briefs.start(session, requestId),
     },
     {
       onActivity: session => features.teams.noteActivity(session),

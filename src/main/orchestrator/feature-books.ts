@@ -1,4 +1,3 @@
-import type { BriefMark } from '../../shared/brief'
 import type { CatchupEntry } from '../../shared/catchup'
 import type { Overlap } from '../../shared/concierge/overlap'
 import type { ConciergePlan } from '../../shared/concierge/workflow'
@@ -6,6 +5,7 @@ import type { SessionEvent } from '../../shared/session/events'
 import type { LedgerRow } from '../../shared/team/ledger'
 import type { MemoView } from '../../shared/team/memo'
 import type { WorkBoardView } from '../../shared/team/work-board'
+import type { BriefBook } from '../briefs/brief-book'
 import type { CatchupBook } from '../digest/catchup-book'
 import type { DigestPipeline } from '../digest/digest-pipeline'
 import type { TeamEnv, Variables } from '../driver/types'
@@ -133,14 +133,6 @@ export interface RemoteBook {
 export interface OverlapBook extends TurnListener {
   of(sessionId: string): Overlap | null
   forget(sessionId: string): void
-}
-
-/** Explains the questions that sessions ask. */
-export interface BriefBook {
-  /** Returns at once and tells its own failures. */
-  start(session: SessionRuntime, requestId: string): void
-  cardOf(session: SessionRuntime): BriefMark | null
-  drop(sessionId: string): void
 }
 
 /** Texts written in the user's name. */

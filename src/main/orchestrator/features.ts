@@ -1,7 +1,9 @@
 import { specPathOf } from '../../shared/catchup'
 import { t } from '../../shared/i18n'
+import { BriefBook } from '../briefs/brief-book'
 import { CatchupBook } from '../digest/catchup-book'
 import { DigestPipeline } from '../digest/digest-pipeline'
+import { inFlightOf } from '../session/in-flight'
 import { toasts } from '../shell/toast-bus'
 import { absentBooks } from './absent-books'
 import { applyDigestUpdate } from './events'
@@ -18,6 +20,8 @@ export function buildFeatures(hub: Orchestrator): FeatureBooks {
     ...absentBooks(),
     digest,
     catchups: buildCatchups(hub, digest),
+    briefs: buildBriefs(hub),
+    inFlightOf,
   }
 }
 
@@ -54,5 +58,16 @@ function buildCatchups(hub: Orchestrator, pipeline: DigestPipeline): CatchupBook
     diff: (repoPath, worktreePath, base) => worktrees.diff(repoPath, worktreePath, base),
     modelFor: session => hub.models.catchupModelFor(session),
     envFor: session => hub.accountEnvOf(session),
+  })
+}
+
+function buildBriefs(hub: Orchestrator): BriefBook {
+  const { briefSpawn, push } = hub.deps
+  return new BriefBook({
+    spawn: briefSpawn,
+    push,
+    publish: () => hub.registry.publish(),
+    mayStart: session => hub.processes.mayStart(session),
+    envOf: session => hub.accountEnvOf(session),
   })
 }

@@ -48,6 +48,11 @@ export function sessionHandlers(hub: Orchestrator) {
     getPending: id => pending.list(id),
     addPending: (id, text) => pending.add(id, text),
     removePending: (id, noteId) => pending.remove(id, noteId),
+    openBrief: (id, requestId) => {
+      const session = registry.get(id)
+      return session ? features.briefs.start(session, requestId) : null
+    },
+    askBrief: (id, requestId, index, text) => features.briefs.ask(id, requestId, index, text),
     runPending: id => pending.run(id),
     startHandoff: (id, text) => handoffs.start(id, text),
     openSub: (id, options) => subs.open(id, options),

@@ -10,6 +10,7 @@ import { EventLog } from '../session/event-log'
 import { createPtySpawner } from '../session/pty-spawner'
 import { SessionTerminal } from '../session/session-terminal'
 import type { OpenConfig } from '../shell/config'
+import { createBriefSpawner } from '../side-runs/brief-spawner'
 import { JobQueue } from '../side-runs/job-queue'
 import { GroupStore } from '../stores/group-store'
 import { RepoKeyStore } from '../stores/repo-key-store'
@@ -58,6 +59,7 @@ export function openOrchestrator({ stateDir, config, ...deps }: OpenOrchestrator
       const { theme, nextUi } = config.current()
       return paintedTheme(theme, nextUi)
     },
+    briefSpawn: createBriefSpawner({ appEnv: () => spawnEnv() }),
     trashRetention: () => config.current().trashRetention,
     slashCommands,
     defaultModel,

@@ -68,6 +68,8 @@ function Conversation({ card, controls, items }: PaneProps) {
           onRespondPermission={actions.respondPermission}
           onAnswerQuestions={actions.answerQuestions}
           onAnswerMailSend={actions.answerMailSend}
+          onOpenBrief={actions.openBrief}
+          questionBrief={card.brief}
           loadToolResult={actions.loadToolResult}
           findable
           reveal={reveal}

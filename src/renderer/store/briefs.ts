@@ -15,9 +15,12 @@ export const noBriefs: BriefsView = { briefs: {}, briefOpen: null }
 /** The explainers of a session's questions, and their drawer. */
 export const briefChanges = {
   brief(state: AppState, { id, view }: { id: string; view: BriefView }): AppState {
-    return updateSession(state, id, ({ briefs }) => ({
-      briefs: { ...briefs, [view.requestId]: view },
-    }))
+    const add = ({ briefs }: BriefsView) => ({ briefs: { ...briefs, [view.requestId]: view } })
+    const memo = state.viewMemos[id]
+    // Its drawer may be open again when the user comes back, and nobody would tell it the end.
+    return memo
+      ? { ...state, viewMemos: { ...state.viewMemos, [id]: { ...memo, ...add(memo) } } }
+      : updateSession(state, id, add)
   },
 
   /** Nobody could be asked. Without a view the drawer would stay empty, and offer no way on. */

@@ -148,6 +148,16 @@ describe('a session’s view', () => {
     expect([...view()!.rowMemory]).toEqual([['7:other', { 0: 'Only if' }]])
   })
 
+  test('an explainer that is finished while its session is out of sight is there at the return', () => {
+    const brief = { requestId: 'q', state: 'making' } as BriefView
+    const ready = { ...brief, state: 'ready' } as const
+    dispatch({ type: 'track', id: A }, { type: 'brief', id: A, view: brief })
+    dispatch({ type: 'untrack', id: A, remember: true }, { type: 'brief', id: A, view: ready })
+    dispatch({ type: 'track', id: A }, { type: 'brief', id: B, view: brief })
+    expect(view()?.briefs).toEqual({ q: ready })
+    expect(state().viewMemos).toEqual({})
+  })
+
   test('nothing is remembered of a session that is gone', () => {
     dispatch({ type: 'track', id: A }, { type: 'untrack', id: A, remember: true })
     dispatch({ type: 'cards', cards: cards(B) })
