@@ -1,3 +1,5 @@
+import { FitAddon } from '@xterm/addon-fit'
+import { Terminal } from '@xterm/xterm'
 import { t } from '../../../src/shared/i18n'
 import type { TerminalView } from '../../../src/shared/session/terminal'
 import type { Scenes } from '../scene'
@@ -32,6 +34,38 @@ const WORK = [
   prompt(''),
 ].join('\r\n')
 
+/** As much as the main process keeps: the output of a long build. */
+const LOG = Array.from({ length: 4000 }, (_, n) => {
+  const file = `src/cart/part-${n}/total.test.ts`
+  return `${paint('32', '✓')} ${file} ${paint('2', `(${n % 50} tests)`)} ${paint('33', `${n} ms`)}`
+})
+const FULL = `${LOG.join('\r\n').slice(-262_100)}\r\n${prompt('the last line')}`
+
+declare global {
+  interface Window {
+    /** Of the scene "full": the same text in a terminal and nothing else. */
+    openBare(): void
+    closeBare(): void
+  }
+}
+
+function openBare(): void {
+  const place = document.createElement('div')
+  place.id = 'bare'
+  Object.assign(place.style, { position: 'fixed', inset: '60px 20px 180px 60px' })
+  document.body.append(place)
+  const fit = new FitAddon()
+  const terminal = new Terminal({ scrollback: 3000, fontSize: 12 })
+  terminal.loadAddon(fit)
+  terminal.open(place)
+  fit.fit()
+  terminal.write(FULL)
+  window.closeBare = () => {
+    terminal.dispose()
+    place.remove()
+  }
+}
+
 /** The main process sends what it has kept before it answers. */
 function shell(kept: string, view: () => TerminalView) {
   return session(
@@ -47,7 +81,16 @@ function shell(kept: string, view: () => TerminalView) {
   )
 }
 
+const full = shell(FULL, () => ({ state: 'running', notice: null }))
+
 export const scenes: Scenes = {
+  full: {
+    ...full,
+    draw(fake) {
+      window.openBare = openBare
+      return full.draw(fake)
+    },
+  },
   running: shell(WORK, () => ({ state: 'running', notice: null })),
   exited: shell(`${prompt('exit')}\r\n`, () => ({
     state: 'exited',

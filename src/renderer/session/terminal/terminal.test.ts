@@ -113,6 +113,13 @@ test('a half-written note doesn’t go on in the shell when the session has star
   await expect.poll(inShell).toBe(true)
 })
 
+test('another session that a notification opens gets no shell', async () => {
+  await show('running')
+  await page.evaluate(() => window.fake.push('onOpenSession', 'other'))
+  await page.locator('[data-pane="chat"]').waitFor()
+  expect((await calls('openTerminal')).map(([id]) => id)).toEqual(['shown'])
+})
+
 test('the window keeps its keys and its links', async () => {
   await show('running')
   await print('\u001b]8;;https://example.com/log\u0007the log\u001b]8;;\u0007', true)
