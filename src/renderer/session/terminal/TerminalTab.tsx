@@ -1,5 +1,7 @@
 import { lazy, Suspense, useState } from 'react'
+import { t } from '../../../shared/i18n'
 import type { CardData } from '../../../shared/session/card'
+import { Boundary } from '../../boundary/Boundary'
 
 /** The terminal is large, and many sessions never need one. */
 const TerminalPane = lazy(async () => ({ default: (await import('./TerminalPane')).TerminalPane }))
@@ -10,8 +12,13 @@ export function TerminalTab({ card }: { card: CardData }) {
   const [drawn, setDrawn] = useState({ starting, from: document.activeElement })
   if (drawn.starting !== starting) setDrawn({ starting, from: null })
   return (
-    <Suspense>
-      <TerminalPane key={String(starting)} sessionId={card.sessionId} chosenFrom={drawn.from} />
-    </Suspense>
+    <Boundary
+      of={starting}
+      instead={reason => <p className="empty">{t.session.terminal.openFailed(reason)}</p>}
+    >
+      <Suspense>
+        <TerminalPane key={String(starting)} sessionId={card.sessionId} chosenFrom={drawn.from} />
+      </Suspense>
+    </Boundary>
   )
 }
