@@ -2,6 +2,7 @@ import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
   test: {
+    globalSetup: 'test/temporary-folder.ts',
     include: ['src/**/*.test.{ts,tsx}', 'tools/**/*.test.ts'],
     // Many tests run real processes and measure time: a crowded machine would fail them for nothing.
     maxWorkers: '50%',

@@ -34,8 +34,9 @@ describe('hostile text ends soon', () => {
     ['quotes and braces', '{"'.repeat(N)],
     ['escaped quotes', `{${'\\" \n'.repeat(N)}}`],
   ])('%s', (_, text) => {
-    const started = performance.now()
+    const before = process.cpuUsage()
     expect(parseJsonObject(text, () => null)).toBeNull()
-    expect(performance.now() - started).toBeLessThan(5_000)
+    // What the others on a busy machine take doesn't count.
+    expect(process.cpuUsage(before).user / 1000).toBeLessThan(5_000)
   })
 })

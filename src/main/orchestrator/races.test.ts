@@ -93,9 +93,14 @@ test.each(Array.from({ length: RACES }, (_, index) => index + 1))(
       trash.sessionIds().filter(id => registry.has(id)),
       story,
     ).toEqual([])
-    const trees = git(world.repo, 'worktree', 'list', '--porcelain').match(/(?<=^worktree ).+/gm)!
+    const trees = () =>
+      git(world.repo, 'worktree', 'list', '--porcelain')
+        .match(/(?<=^worktree ).+/gm)!
+        .slice(1)
     const places = registry.all().flatMap(({ record }) => record.worktreePath ?? [])
-    expect(trees.slice(1).sort(), story).toEqual(places.map(path => realpathSync(path)).sort())
+    // A start that was overtaken by the removal of its session takes its worktree away by itself.
+    await until(() => trees().length <= places.length).catch(() => {})
+    expect(trees().sort(), story).toEqual(places.map(path => realpathSync(path)).sort())
     for (const [id, sha] of works) {
       const branches = git(world.repo, 'branch', '--contains', sha, '--format=%(refname)')
       expect(branches, `${id}: ${story}`).not.toBe('')
