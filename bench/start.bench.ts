@@ -15,7 +15,7 @@ const RESTED = 40
 
 export const rows: BenchRow[] = [
   {
-    name: `a start with ${SESSIONS} sessions of 1 MB that none came before, until the page shows them, less an empty one, against reading and JSON.parse of their logs`,
+    name: `a start with ${SESSIONS} sessions of 1 MB and no copies yet, until the page shows them, less an empty one, against reading and JSON.parse of their logs`,
     aim: 1.6,
     async prepare() {
       const { at, start, dispose } = await starts()
