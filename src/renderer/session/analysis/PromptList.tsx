@@ -9,6 +9,9 @@ import { mostOf } from './Share'
 /** More than fill the window. */
 const PROMPTS_FIRST = 50
 
+/** Of most rows in pixels, until they have come into sight. */
+const ROW_HEIGHT = 69
+
 interface PromptListProps {
   prompts: Prompt[]
   /** One for each prompt. */
@@ -51,7 +54,7 @@ export function PromptList({ prompts, turns }: PromptListProps) {
 const PromptSlice = memo(
   function PromptSlice({ prompts, turns }: PromptListProps) {
     return (
-      <ol>
+      <ol style={{ containIntrinsicSize: `auto ${prompts.length * ROW_HEIGHT}px` }}>
         {prompts.map(({ n, text }, index) => (
           <PromptRow key={n} n={n} text={text} turn={turns[index]} />
         ))}
