@@ -127,7 +127,7 @@ test('a removal cut off by a crash leaves the session the branch that it had mov
   expect(existsSync(`${worktreePath}/done.txt`)).toBe(true)
 })
 
-test('a locked worktree keeps its session in the list, and its seat in the team', async () => {
+test('a locked worktree keeps its session where it is in the list, and its seat in the team', async () => {
   const world = testWorld()
   const { hub, launch } = await world.open()
   const team = await hub.groups.createTeam('Team')
@@ -136,9 +136,11 @@ test('a locked worktree keeps its session in the list, and its seat in the team'
   const session = await launch({ groupId, asManager: true })
   const { id, worktreePath } = session.record
   git(world.repo, 'worktree', 'lock', worktreePath!)
+  const { updatedAt } = session.record
   const refused = await hub.removal.trashSession(id)
   expect(refused).toEqual({ removed: false, reason: expect.stringContaining('locked') })
   expect(session.disposed).toBe(false)
+  expect(session.record.updatedAt).toBe(updatedAt)
   expect(session.card).toMatchObject({
     state: 'exited',
     removing: false,

@@ -66,7 +66,8 @@ export class SessionTransitions {
     }
     if (next === record.state) return
     record.state = next
-    record.updatedAt = new Date().toISOString()
+    // A removal is no news: the card would jump to the top, and take the focus along.
+    if (!session.disposed) record.updatedAt = new Date().toISOString()
     card.state = next
     void this.registry.save(record)
     // It comes to rest, or waits for the user.
