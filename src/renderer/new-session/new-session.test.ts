@@ -67,6 +67,17 @@ test('the repository on the screen is meant, not one whose name contains its nam
   expect((await launched())[1]).toEqual(['/copy/acme/mobile-app', {}])
 })
 
+test('a repository that the search missed is chosen like any other once it has sessions', async () => {
+  await page.evaluate(() => {
+    window.fake.answer({ listRepos: { entries: [], notice: 'Stopped' } })
+  })
+  await page.getByRole('tab', { name: 'acme/mobile-app' }).click()
+  await openDialog()
+  await press('Meta+Enter')
+  await dialog().waitFor({ state: 'detached' })
+  expect(await launched()).toEqual([['/home/sample/code/acme/mobile-app', {}]])
+})
+
 test('everything by keyboard: only what was chosen is sent', async () => {
   await choose('shop')
   expect(await focused()).toBe('Repository')

@@ -1,7 +1,8 @@
-import { type Ref, useEffect, useState } from 'react'
+import { type Ref, useEffect, useMemo, useState } from 'react'
 import { t } from '../../shared/i18n'
-import type { RepoEntry, RepoList } from '../../shared/repos'
+import { type RepoEntry, type RepoList, repoLabel } from '../../shared/repos'
 import { messageOf } from '../../shared/result'
+import { useStore } from '../store/use-store'
 import { filterRepos } from './match-query'
 import { PickField } from './PickField'
 
@@ -15,9 +16,13 @@ export interface RepoFieldProps {
   inputRef?: Ref<HTMLInputElement>
 }
 
-/** Chooses a repository: one that was found on this Mac, or any by its absolute path. */
+/**
+ * Chooses a repository: one that was found on this Mac or has sessions, or any by its absolute path.
+ */
 export function RepoField({ value, onChange, initialOpen = true, ...rest }: RepoFieldProps) {
   const [list, setList] = useState<RepoList | null>(null)
+  const cards = useStore(state => state.cards)
+  const entries = useMemo(() => list && withOwn(list.entries, cards ?? []), [list, cards])
   const texts = t.overview.picker
 
   useEffect(() => {
@@ -34,12 +39,12 @@ export function RepoField({ value, onChange, initialOpen = true, ...rest }: Repo
       value={value?.label}
       placeholder={texts.repoPlaceholder}
       initialOpen={initialOpen}
-      candidates={query => repoRows(list?.entries ?? [], query)}
+      candidates={query => repoRows(entries ?? [], query)}
       keyOf={repo => repo.path}
       labelOf={repo => repo.label}
       selectedKey={value?.path ?? null}
       onPick={onChange}
-      loading={list === null}
+      loading={entries === null}
       loadingText={texts.repoLoading}
       note={
         list?.notice && (
@@ -48,9 +53,16 @@ export function RepoField({ value, onChange, initialOpen = true, ...rest }: Repo
           </p>
         )
       }
-      emptyText={query => (list?.entries.length === 0 ? texts.repoNone : texts.repoNoMatch(query))}
+      emptyText={query => (entries?.length === 0 ? texts.repoNone : texts.repoNoMatch(query))}
     />
   )
+}
+
+/** The search may have missed a repository whose sessions are on the screen. */
+function withOwn(found: RepoEntry[], cards: { repoPath: string }[]): RepoEntry[] {
+  const paths = new Set(found.map(({ path }) => path))
+  const missed = new Set(cards.map(card => card.repoPath).filter(path => !paths.has(path)))
+  return [...found, ...Array.from(missed, path => ({ label: repoLabel(path), path }))]
 }
 
 /** A repository beyond the reach of the search is a row like any other, once its path is typed. */

@@ -42,7 +42,7 @@ export const session: Dictionary['session'] = {
     'Could not write one entry to the conversation record. This line will not be kept in the history',
   attachmentFailed: reason => `Could not save a copy of the pasted image (${reason})`,
   reposTruncated:
-    'Stopped scanning partway because the search area was large. If what you want is missing, start from the path field below',
+    'Stopped scanning partway because the search area was large. If what you want is missing, type its absolute path above',
   teamUnavailable:
     'Could not open the channel for looking at other sessions. Sessions cannot ask each other',
   direnv: {
