@@ -149,6 +149,19 @@ test('an interrupted turn leaves the next one its button, though a server runs o
   expect(await calls('interrupt')).toHaveLength(2)
 })
 
+test('who can’t see the screen hears that a turn has ended', async () => {
+  await show('idle')
+  await change({ state: 'running' })
+  const region = await page
+    .locator('.activity-row [role=status]', { hasText: 'Thinking' })
+    .elementHandle()
+  await change({ state: 'waiting_input' })
+  // Only what changes inside a region that stays is spoken.
+  await expect
+    .poll(() => region?.evaluate(one => one.isConnected && one.textContent))
+    .toBe('Waiting for input')
+})
+
 test('a turn that says nothing for long stands still, until it goes on', async () => {
   page = await gallery.show('session/running', { clock: true })
   const stalled = page.locator('.session-page.stalled')

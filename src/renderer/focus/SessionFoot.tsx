@@ -12,6 +12,7 @@ import { Composer, type ComposerHandle } from '../chat/composer/Composer'
 import { letGo } from '../keys/hands-free'
 import { ActivityStrip } from '../motion/ActivityStrip'
 import { Beat, Halo, Spinner } from '../motion/marks'
+import { stateLabel } from '../overview/card-face'
 import { PendingList } from '../pending/PendingList'
 import { PanelAt } from '../session/model/PanelAt'
 import type { SessionActions } from '../session/session-actions'
@@ -77,6 +78,7 @@ function ActivityRow({ card, controls, activity, stalled, onInterrupt }: FootPro
         stalled={stalled}
         since={oldestBackgroundStartedAt(card)}
         onCancel={stoppable ? onInterrupt : undefined}
+        rest={stateLabel(card)}
       />
       {!controls.isPending && (
         <span className="activity-facts">

@@ -14,15 +14,22 @@ export interface ActivityStripProps {
   onCancel?(): void
   /** Counts from here (epoch ms) instead of from the activity's start. */
   since?: number | null
+  /** How the session stands when nothing goes on: spoken once an activity has ended. */
+  rest?: string
 }
 
 /** What a session does now, always in sight between the conversation and the composer. */
-export function ActivityStrip({ activity, ...props }: ActivityStripProps) {
-  // Ends with the activity, and with it the waiting for an interruption.
-  return activity && <Strip key={props.sessionId} activity={activity} {...props} />
+export function ActivityStrip({ activity, rest, ...props }: ActivityStripProps) {
+  return (
+    // Always there: a region that goes with its activity can't speak of the end.
+    <div className={activity ? 'activity-now' : 'spoken'} role="status" aria-live="polite">
+      {/* Ends with the activity, and with it the waiting for an interruption. */}
+      {activity ? <Strip key={props.sessionId} activity={activity} {...props} /> : rest}
+    </div>
+  )
 }
 
-function Strip(props: ActivityStripProps & { activity: Activity }) {
+function Strip(props: Omit<ActivityStripProps, 'rest'> & { activity: Activity }) {
   const { activity, stalled, onCancel, since } = props
   const [cancelling, setCancelling] = useState(false)
   // What was interrupted is over, though something else may go on in the background: the next turn
@@ -33,11 +40,7 @@ function Strip(props: ActivityStripProps & { activity: Activity }) {
   const detail = limited ? resetTimeText(activity.resetsAt) : elapsedText(seconds)
   const line = activity.kind === 'setup' ? activity.progress?.line : null
   return (
-    <div
-      className={`activity-strip ${stalled || limited ? 'tone-waiting' : 'tone-running'}`}
-      role="status"
-      aria-live="polite"
-    >
+    <div className={`activity-strip ${stalled || limited ? 'tone-waiting' : 'tone-running'}`}>
       {limited ? <Halo /> : ember(activity) ? <EmberDot /> : <Beat />}
       <b className="clip">
         {cancelling ? t.chat.cancelling : stalled ? t.chat.stalled : activityLabel(activity)}

@@ -22,7 +22,7 @@ export function Band({ totals, several, canStart, onNewTeam }: BandProps): React
   const dispatch = useDispatch()
   return (
     <div className="band">
-      <b className="brand">Vantrel</b>
+      <h1 className="brand">Vantrel</h1>
       {totals && <TotalsLine totals={totals} several={several} />}
       <BandNotices />
       <div className="band-buttons">

@@ -1,5 +1,5 @@
 import './folder-card.css'
-import { memo } from 'react'
+import { memo, useId } from 'react'
 import { fmtClock } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
 import { isLimitHeld, latestLimitResume } from '../../shared/session/card-rules'
@@ -42,13 +42,14 @@ function Folder(props: FolderCardProps) {
     canAcceptDrop: id => grouping.accepts(id, target),
     onDropItem: id => grouping.drop(id, target),
   })
+  const id = useId()
   const look = teamLive ? 'folder running' : waiting > 0 ? 'folder attn' : 'folder'
   return (
     <article
       className={over ? `${look} drop-target` : look}
       data-folder={name}
       data-folder-key={key}
-      aria-label={name}
+      aria-labelledby={`${id}name ${id}state`}
       {...pressToOpen(() => onOpen(key))}
       {...handlers}
     >
@@ -58,9 +59,9 @@ function Folder(props: FolderCardProps) {
         <span className="folder-count figures">{cards.length}</span>
       </div>
       <div className="folder-name">
-        <b className="clip" title={name}>
+        <h2 id={`${id}name`} className="clip" title={name}>
           {name}
-        </b>
+        </h2>
         {team && (
           <span className="badge team-badge" data-folder-team="">
             {t.overview.team.badge}
@@ -73,7 +74,7 @@ function Folder(props: FolderCardProps) {
         )}
         <Icon name="right" />
       </div>
-      <div className="folder-state figures">
+      <div id={`${id}state`} className="folder-state figures">
         <FolderState folder={folder} />
         <LimitHeld folder={folder} />
         <span className="muted">{elapsedSince(elapsedMin)}</span>

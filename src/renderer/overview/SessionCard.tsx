@@ -1,5 +1,5 @@
 import './session-card.css'
-import { memo } from 'react'
+import { memo, useId } from 'react'
 import { summaryText } from '../../shared/attachments'
 import { t } from '../../shared/i18n'
 import { toPlainText } from '../../shared/plain-text'
@@ -59,19 +59,20 @@ export const SessionCard = memo(function SessionCard(props: SessionCardProps) {
   const heading = sessionHeading(card.title, card.firstRequest)
   const className = [cardClass(card), lead && 'lead', grabbed && 'dragging', over && 'drop-target']
   const aside = asideWork(card)
+  const id = useId()
 
   return (
     <article
       className={className.filter(Boolean).join(' ')}
       data-session-id={sessionId}
-      aria-label={heading || repo}
+      aria-labelledby={`${id}name ${id}state`}
       {...pressToOpen(() => open(sessionId))}
       {...handlers}
     >
       <TopLineOf line={topLine(card)} />
       <header className="card-top">
-        <StateLine card={card} />
-        <Heading card={card} heading={heading} showRepo={showRepo} />
+        <StateLine card={card} id={`${id}state`} />
+        <Heading id={`${id}name`} card={card} heading={heading} showRepo={showRepo} />
         <div className="card-end">
           <span className={card.unseenTurns > 0 ? 'badge unseen' : 'badge unseen none'}>
             {t.overview.unseen(card.unseenTurns)}
@@ -82,6 +83,7 @@ export const SessionCard = memo(function SessionCard(props: SessionCardProps) {
               className="btn quiet small"
               data-group="leave"
               title={t.overview.leaveGroup}
+              aria-label={t.overview.leaveGroup}
               draggable={false}
               onClick={() => {
                 window.quorl.leaveGroup(sessionId).catch(() => {})
@@ -160,12 +162,13 @@ export const SessionCard = memo(function SessionCard(props: SessionCardProps) {
   )
 })
 
-function StateLine({ card }: { card: CardData }) {
+function StateLine({ card, id }: { card: CardData; id: string }) {
   const { backgroundTasks, autopilot, concierge, overlap } = card
   const word = `${stateLabel(card)} · ${elapsedSince(card.elapsedMin)}`
   return (
     <div className="card-state">
       <span
+        id={id}
         className="card-word figures"
         style={{ color: `var(${stateColor(card)})` }}
         data-card-limit-held={isLimitHeld(card) ? '' : undefined}
@@ -205,24 +208,24 @@ function StateMark({ card }: { card: CardData }) {
 }
 
 /** Without a heading the repository takes its place. */
-function Heading(props: { card: CardData; heading: string; showRepo: boolean }) {
-  const { card, heading, showRepo } = props
+function Heading(props: { id: string; card: CardData; heading: string; showRepo: boolean }) {
+  const { id, card, heading, showRepo } = props
   const strong = isWaiting(card) || isAtWork(card) || isLive(card)
   const className = strong ? 'card-heading strong' : 'card-heading'
   if (heading === '') {
     return (
       <div className={className}>
-        <b className="mono clip" title={card.repo}>
+        <h2 id={id} className="mono clip" title={card.repo}>
           {card.repo}
-        </b>
+        </h2>
       </div>
     )
   }
   return (
     <div className={className}>
-      <b className="clip" title={heading}>
+      <h2 id={id} className="clip" title={heading}>
         {heading}
-      </b>
+      </h2>
       {card.teamRole === 'manager' && (
         <span className="badge team-badge" data-card-manager="">
           {t.overview.team.manager}

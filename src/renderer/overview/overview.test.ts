@@ -46,6 +46,19 @@ test('the arrows walk over the cards, Tab over the repositories', async () => {
   await page.locator('.session-page').waitFor()
 })
 
+test('who can’t see the cards hears what they are called, and how they stand', async () => {
+  await show(
+    { sessionId: 'a', title: 'Prices', state: 'running', elapsedMin: 3 },
+    { sessionId: 'b', title: 'Search', state: 'waiting_permission', elapsedMin: 9, ...GROUP },
+  )
+  await page.getByRole('article', { name: 'Prices Running · 3m' }).waitFor()
+  await page.getByRole('article', { name: 'Group Needs you 1 9m' }).waitFor()
+  expect(await page.getByRole('heading', { level: 2 }).allTextContents()).toEqual([
+    'Prices',
+    'Group',
+  ])
+})
+
 test('neither key acts behind a drawer, nor while Japanese text is being written', async () => {
   await show(...ids('a', 'b'), { sessionId: 'm', ...MOBILE })
   await card('a').focus()

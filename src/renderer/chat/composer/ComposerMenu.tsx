@@ -21,6 +21,7 @@ export function SlashMenu(props: MenuProps<ComposerCommand> & { candidates: Comp
   return (
     <MenuFrame
       {...menu}
+      label={t.chat.slashMenu}
       rows={candidates}
       foot={t.chat.slashFoot(candidates.length)}
       handle={{ 'data-slash-menu': '' }}
@@ -57,6 +58,7 @@ export function ArgMenu(
   return (
     <MenuFrame
       {...menu}
+      label={t.chat.argMenu}
       rows={choices}
       foot={t.chat.argFoot(choices.length)}
       handle={{ 'data-arg-menu': '' }}
@@ -78,6 +80,7 @@ export function ArgMenu(
 type Handle = { [name: `data-${string}`]: string | undefined }
 
 interface MenuFrameProps<Row> extends MenuProps<Row> {
+  label: string
   rows: Row[]
   foot: string
   handle: Handle
@@ -87,12 +90,20 @@ interface MenuFrameProps<Row> extends MenuProps<Row> {
 }
 
 function MenuFrame<Row>(props: MenuFrameProps<Row>) {
-  const { id, rows, activeIndex, foot, handle, rowHandle, keyOf, draw, onPick, onHover } = props
+  const { id, label, rows, activeIndex, foot, onPick, onHover } = props
+  const { handle, rowHandle, keyOf, draw } = props
   const list = useActiveInView(activeIndex)
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keeps the focus in the box
     <div className="composer-menu float" onMouseDown={event => event.preventDefault()} {...handle}>
-      <div className="composer-menu-list" ref={list} id={id} role="listbox" tabIndex={-1}>
+      <div
+        className="composer-menu-list"
+        ref={list}
+        id={id}
+        role="listbox"
+        aria-label={label}
+        tabIndex={-1}
+      >
         {rows.map((row, index) => (
           <button
             key={keyOf(row)}

@@ -14,10 +14,10 @@ export function InstructionRow({ item, number }: { item: ChatItemOf<'user'>; num
   const kind = body.length <= HEADING_MAX ? 'instruction-text' : 'instruction-text long'
   return (
     <section className="instruction" data-chat="user">
-      <p className="instruction-caption" data-find-skip="">
+      <h2 className="instruction-caption" data-find-skip="">
         {t.chat.you} <span className="figures">{twoDigits(number)}</span>
         {item.via === 'remote' && <span>{t.chat.viaRemote}</span>}
-      </p>
+      </h2>
       {body !== '' && <LongText id={item.id} text={body} className={kind} />}
       {paths.length > 0 && (
         <div data-find-skip="">

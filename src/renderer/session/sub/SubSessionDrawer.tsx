@@ -126,6 +126,7 @@ function Branch({ card, controls }: OverlayProps) {
           activity={its.activity}
           stalled={its.stalled}
           onCancel={running ? actions.interruptSub : undefined}
+          rest={ended ? undefined : t.overview.state.waiting_input}
         />
         {(ended || error !== null) && (
           <p className="sub-band" role="status">
