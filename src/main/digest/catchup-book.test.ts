@@ -50,6 +50,21 @@ test('a spec page is written into the worktree, and everybody finds it there', a
   }
   expect(await catchups.get('nobody', page!.file)).toBeNull()
   expect(await catchups.list('nobody')).toEqual([])
+
+  // Long paragraphs are sent back once; an answer without a title changes nothing.
+  const rewrite = { text: t.catchup.retryHead[1] }
+  world.its.claude({
+    sideRuns: [
+      { if: SPEC, text: `<h1>At length</h1><svg></svg><p>${'Tea. '.repeat(50)}</p>` },
+      { if: rewrite, times: 1, text: '<h1>In short</h1>' },
+      { if: rewrite, text: 'I can’t.' },
+    ],
+  })
+  await catchups.generateSpec(id)
+  await catchups.generateSpec(id)
+  const titles = (await catchups.list(id)).map(page => page.title)
+  expect(titles).toEqual(['At length', 'In short', title])
+  expect(git(worktreePath!, 'status', '--porcelain')).toBe('')
 })
 
 test('a session that goes takes its page and its summary along, half-written', async () => {
