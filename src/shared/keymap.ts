@@ -140,9 +140,18 @@ const SHIFTED: Record<string, string> = { '[': '{', ']': '}' }
 export function matchBinding(press: KeyPress, layer: Layer): Binding | null {
   // What is typed into the terminal with Ctrl belongs to the shell.
   if (press.ctrlKey || press.altKey) return null
-  const typed = (press.shiftKey && SHIFTED[press.key]) || press.key
-  const key = typed.length === 1 ? typed.toLowerCase() : typed
+  const key = keyOf(press)
   return (
     bindingsFor(layer).find(row => row.bare !== press.metaKey && row.keys.includes(key)) ?? null
   )
+}
+
+/** Which of its binding's keys was pressed. */
+export function keyPlace(binding: Binding, press: Pick<KeyPress, 'key' | 'shiftKey'>): number {
+  return binding.keys.indexOf(keyOf(press))
+}
+
+function keyOf({ key, shiftKey }: Pick<KeyPress, 'key' | 'shiftKey'>): string {
+  const typed = (shiftKey && SHIFTED[key]) || key
+  return typed.length === 1 ? typed.toLowerCase() : typed
 }

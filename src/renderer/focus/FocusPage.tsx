@@ -1,29 +1,22 @@
 import './focus.css'
-import { type RefObject, useEffect, useRef } from 'react'
+import type { RefObject } from 'react'
 import { flushSync } from 'react-dom'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
-import { isAsked, topLine } from '../../shared/session/card-rules'
-import { TABS } from '../../shared/session/tabs'
+import { topLine } from '../../shared/session/card-rules'
 import type { ComposerHandle } from '../chat/composer/Composer'
-import { focusQuestion } from '../chat/rows/focus-question'
 import { ConciergeSwitch } from '../concierge/ConciergeSwitch'
 import { Icon } from '../icons/Icon'
-import { handsFree } from '../keys/hands-free'
 import { useLinkOpening } from '../links/Links'
 import { Spinner, TopLineOf } from '../motion/marks'
-import { useStalled } from '../motion/use-elapsed'
 import { useNavigation } from '../navigation/use-navigation'
 import { PendingSwitch } from '../pending/PendingSwitch'
-import { useConversation } from '../session/conversation'
 import { PanelAt } from '../session/model/PanelAt'
 import { SessionOverlays } from '../session/SessionOverlays'
 import { SessionTabBody } from '../session/SessionTabBody'
-import { hasComposer, shownActivity } from '../session/screen-rules'
 import { useSessionView, useShownCard } from '../session/use-focused'
-import { usePageDrop } from '../session/use-page-drop'
-import { type SessionControls, useSessionControls } from '../session/use-session-controls'
-import { useSessionKeys } from '../session/use-session-keys'
+import type { SessionControls } from '../session/use-session-controls'
+import { useSessionPage } from '../session/use-session-page'
 import { useDispatch } from '../store/use-store'
 import { SessionFoot } from './SessionFoot'
 import { TabRail } from './TabRail'
@@ -36,55 +29,14 @@ export function FocusPage() {
 }
 
 function Page({ card }: { card: CardData }) {
-  const id = card.sessionId
-  const controls = useSessionControls(card)
-  const { actions, isPending, selectTab } = controls
-  const { items, activity: told } = useConversation(id)
-  const eventCount = useSessionView(id, view => view.events.length)
-  const changeCount = useSessionView(id, view => view.diff?.length ?? 0)
-  const activity = shownActivity(card, told)
-  const stalled = useStalled(id, activity, eventCount)
+  const page = useSessionPage(card)
+  const { controls, activity, stalled, composer, interrupt } = page
+  const changeCount = useSessionView(card.sessionId, view => view.diff?.length ?? 0)
   const linkOpening = useLinkOpening()
   const dispatch = useDispatch()
 
-  const composer = useRef<ComposerHandle>(null)
-  const remove = useRef<{ ask(): void }>(null)
-  const speaks = hasComposer(card)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: again for each session
-  useEffect(() => {
-    if (speaks) composer.current?.invite()
-  }, [id, speaks])
-  const beside = useSessionView(id, view => view.subOpen || view.briefOpen !== null)
-  useEffect(() => {
-    // What was written beside the conversation goes on in it.
-    if (!beside) composer.current?.invite()
-  }, [beside])
-  const asked = isAsked(card)
-  useEffect(() => {
-    // Its card may have been drawn while the hands were still in the composer.
-    if (asked && handsFree()) focusQuestion()
-  }, [asked])
-  const open = speaks && !controls.composerBusy
-  const { dropping, handlers } = usePageDrop(open, files => composer.current?.attachFiles(files))
-  /** Whoever stops a turn has something to say. */
-  const interrupt = () => {
-    actions.interrupt()
-    composer.current?.invite()
-  }
-  useSessionKeys({
-    selectTab(place) {
-      const tab = TABS[place]
-      if (!isPending && tab) selectTab(tab)
-    },
-    interrupt() {
-      if (card.state === 'running') interrupt()
-    },
-    focusComposer: () => composer.current?.focus(),
-    remove: () => remove.current?.ask(),
-  })
-
   return (
-    <main className={stalled ? 'session-page stalled' : 'session-page'} {...handlers}>
+    <main className={stalled ? 'session-page stalled' : 'session-page'} {...page.dropHandlers}>
       <SessionHead card={card} controls={controls} composer={composer} />
       <div className="session-line">
         <TopLineOf line={topLine(card)} />
@@ -94,14 +46,14 @@ function Page({ card }: { card: CardData }) {
           card={card}
           tab={controls.tab}
           changeCount={changeCount}
-          onSelect={selectTab}
+          onSelect={controls.selectTab}
           onHandoff={controls.handoff.open}
           onReaccount={() => dispatch({ type: 'dialog', dialog: 'reaccount' })}
-          actions={actions}
-          removeRef={remove}
+          actions={controls.actions}
+          removeRef={page.remove}
         />
         <section className="session-body">
-          <SessionTabBody card={card} controls={controls} items={items} />
+          <SessionTabBody card={card} controls={controls} items={page.items} />
           {linkOpening && (
             <p className="session-veil" role="status" data-link-opening="">
               <Spinner /> {t.focus.openingBrowser}
@@ -117,7 +69,7 @@ function Page({ card }: { card: CardData }) {
         onInterrupt={interrupt}
         composer={composer}
       />
-      {dropping && (
+      {page.dropping && (
         <div className="session-dropzone" data-attach="dropzone" aria-hidden="true">
           {t.focus.dropHere}
         </div>

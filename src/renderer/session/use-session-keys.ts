@@ -1,6 +1,8 @@
 import { useEffect, useEffectEvent } from 'react'
-import { type Command, matchBinding } from '../../shared/keymap'
+import { type Command, keyPlace, matchBinding } from '../../shared/keymap'
 import { isTaken } from '../keys/is-taken'
+import { layerOf } from '../navigation/layer'
+import { useGetState } from '../store/use-store'
 
 /** The keys of one session's screen. `place`: which of the command's keys it was. */
 export function useSessionKeys(
@@ -8,14 +10,15 @@ export function useSessionKeys(
     [Name in Command]?: (place: number) => void
   },
 ): void {
+  const getState = useGetState()
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     if (isTaken(event)) return
-    const binding = matchBinding(event, 'focus')
+    const binding = matchBinding(event, layerOf(getState()))
     const run = binding?.owner === 'window' ? commands[binding.command] : undefined
     if (!binding || !run) return
     // ⌘⌫ would also delete the line it is pressed in.
     event.preventDefault()
-    run(binding.keys.indexOf(event.key))
+    run(keyPlace(binding, event))
   })
   useEffect(() => {
     window.addEventListener('keydown', onKey)

@@ -7,6 +7,24 @@ import { t } from '../i18n'
 export const TABS = ['chat', 'analysis', 'changes', 'parallel', 'terminal'] as const
 export type TabKey = (typeof TABS)[number]
 
+/**
+ * Their order in the new layout, which has no digits for them: what is read first, then where one
+ * acts, then what is counted.
+ */
+export const INSIDE_TABS: readonly TabKey[] = [
+  'chat',
+  'changes',
+  'terminal',
+  'analysis',
+  'parallel',
+]
+
+/** The tab beside one, by that order; behind the last one comes the first. */
+export function stepTab(tab: TabKey, by: 1 | -1): TabKey {
+  const place = (INSIDE_TABS.indexOf(tab) + by) % INSIDE_TABS.length
+  return INSIDE_TABS.at(place) ?? tab
+}
+
 export function tabLabel(key: TabKey): string {
   return t.focus.tabs[key]
 }

@@ -1,0 +1,98 @@
+import { type RefObject, useEffect, useRef } from 'react'
+import type { CardData } from '../../shared/session/card'
+import { isAsked } from '../../shared/session/card-rules'
+import { stepTab, TABS } from '../../shared/session/tabs'
+import type { ComposerHandle } from '../chat/composer/Composer'
+import { focusQuestion } from '../chat/rows/focus-question'
+import { handsFree } from '../keys/hands-free'
+import { useStalled } from '../motion/use-elapsed'
+import { useStore } from '../store/use-store'
+import { useConversation } from './conversation'
+import { hasComposer, shownActivity } from './screen-rules'
+import { useSessionView } from './use-focused'
+import { usePageDrop } from './use-page-drop'
+import { useSessionControls } from './use-session-controls'
+import { useSessionKeys } from './use-session-keys'
+
+export type SessionPage = ReturnType<typeof useSessionPage>
+
+/** What the page of a session does besides drawing. Both layouts call it once and draw the rest. */
+export function useSessionPage(card: CardData) {
+  const id = card.sessionId
+  const controls = useSessionControls(card)
+  const { actions, isPending, selectTab, tab } = controls
+  const { items, activity: told } = useConversation(id)
+  const eventCount = useSessionView(id, view => view.events.length)
+  const activity = shownActivity(card, told)
+  const stalled = useStalled(id, activity, eventCount)
+
+  const composer = useRef<ComposerHandle>(null)
+  /** Of what asks before the session is removed. */
+  const remove = useRef<{ ask(): void }>(null)
+  useHands(card, composer)
+
+  const open = hasComposer(card) && !controls.composerBusy
+  const { dropping, handlers } = usePageDrop(open, files => composer.current?.attachFiles(files))
+
+  /** Whoever stops a turn has something to say. */
+  const interrupt = () => {
+    actions.interrupt()
+    composer.current?.invite()
+  }
+  useSessionKeys({
+    selectTab(place) {
+      const chosen = TABS[place]
+      if (!isPending && chosen) selectTab(chosen)
+    },
+    stepTab(place) {
+      if (!isPending) selectTab(stepTab(tab, place === 0 ? -1 : 1))
+    },
+    interrupt() {
+      if (card.state === 'running') interrupt()
+    },
+    focusComposer: () => composer.current?.focus(),
+    remove: () => remove.current?.ask(),
+  })
+
+  return {
+    controls,
+    items,
+    activity,
+    stalled,
+    composer,
+    remove,
+    interrupt,
+    /** Files are held over the page. */
+    dropping,
+    /** For the outermost element of the page. */
+    dropHandlers: handlers,
+  }
+}
+
+/** Who gets the hands while the user has them nowhere else. */
+function useHands(card: CardData, composer: RefObject<ComposerHandle | null>): void {
+  const { sessionId: id } = card
+  const nextUi = useStore(state => state.nextUi)
+  // In the new layout the arrows walk to the next session, but not out of a box that has the hands.
+  const reads = nextUi && card.state !== 'pending' && card.firstRequest !== null
+  const speaks = hasComposer(card)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each session
+  useEffect(() => {
+    if (speaks && !reads) composer.current?.invite()
+  }, [id, speaks])
+
+  const beside = useSessionView(id, view => view.subOpen || view.briefOpen !== null)
+  const before = useRef({ id, beside })
+  useEffect(() => {
+    const closed = before.current.id === id && before.current.beside && !beside
+    before.current = { id, beside }
+    // What was written beside the conversation goes on in it.
+    if (closed) composer.current?.invite()
+  }, [id, beside, composer])
+
+  const asked = isAsked(card)
+  useEffect(() => {
+    // Its card may have been drawn while the hands were still in the composer.
+    if (asked && handsFree()) focusQuestion()
+  }, [asked])
+}
