@@ -4,6 +4,7 @@ import { Cheatsheet } from './keys/Cheatsheet'
 import { layerOf } from './navigation/layer'
 import { useReturnFocus } from './navigation/use-return-focus'
 import { OverviewPage } from './overview/OverviewPage'
+import { NextApp } from './rooms/NextApp'
 import { shownCard } from './store/shown-card'
 import { useDispatch, useStore } from './store/use-store'
 import { WindowRoot } from './WindowRoot'
@@ -19,8 +20,10 @@ export function App() {
 }
 
 function Screen() {
+  const nextUi = useStore(state => state.nextUi)
   const inFocus = useStore(state => shownCard(state) !== null)
   useReturnFocus(inFocus)
+  if (nextUi) return <NextApp />
   return inFocus ? <FocusPage /> : <OverviewPage />
 }
 

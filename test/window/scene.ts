@@ -7,6 +7,8 @@ import type { Answers, FakeQuorl } from './fake-quorl'
 export interface Scene {
   /** What the main process answers, where it isn't what an untouched application would. */
   answers?: Answers
+  /** The only layout that has it; most scenes are drawn in both. */
+  layout?: 'old' | 'next'
   draw(fake: FakeQuorl): ReactNode
 }
 

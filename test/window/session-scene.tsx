@@ -1,6 +1,8 @@
 import { useEffect } from 'react'
+import { isNextUi } from '../../src/renderer/appearance/appearance'
 import { FocusPage } from '../../src/renderer/focus/FocusPage'
 import { useNavigation } from '../../src/renderer/navigation/use-navigation'
+import { NextApp } from '../../src/renderer/rooms/NextApp'
 import { useMainDraft } from '../../src/renderer/session/main-draft'
 import { WindowRoot } from '../../src/renderer/WindowRoot'
 import type { CardData } from '../../src/shared/session/card'
@@ -41,7 +43,7 @@ export function sessionScene(
     draw: () => (
       <WindowRoot>
         <Opened id={shown.sessionId} {...opening} />
-        <FocusPage />
+        {isNextUi(document.documentElement) ? <NextApp /> : <FocusPage />}
       </WindowRoot>
     ),
   }

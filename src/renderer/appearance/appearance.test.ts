@@ -6,11 +6,11 @@ import { adoptTheme, currentTheme } from './appearance'
 const gallery = openGallery()
 const failing = () => Promise.reject(new Error('gone'))
 
-async function painted(theme: unknown, nextUi: unknown, hasNextUi?: boolean) {
+async function painted(theme: unknown, nextUi: unknown) {
   const root = { dataset: {} } as HTMLElement
   const answer = (value: unknown) => async () => (value === 'fails' ? failing() : value)
   const api = { getTheme: answer(theme), getNextUi: answer(nextUi) } as unknown as QuorlApi
-  await adoptTheme(api, root, hasNextUi)
+  await adoptTheme(api, root)
   return { ...root.dataset, current: currentTheme(root) }
 }
 
@@ -18,14 +18,9 @@ test('the page is painted with what its layout can draw', async () => {
   expect(await painted('paper', false)).toEqual({ theme: 'vantrel', current: 'vantrel' })
   expect(await painted('classic', 'fails')).toEqual({ theme: 'classic', current: 'classic' })
   expect(await painted('mauve', false)).toEqual({ theme: 'vantrel', current: 'vantrel' })
-  expect(await painted('classic', true, true)).toEqual({
-    ui: 'next',
-    theme: 'paper',
-    current: 'paper',
-  })
-  expect(await painted('fails', true, true)).toEqual({ ui: 'next', current: 'vantrel' })
-  // The new screens aren't there yet.
-  expect(await painted('black', true)).toEqual({ theme: 'vantrel', current: 'vantrel' })
+  expect(await painted('classic', true)).toEqual({ ui: 'next', theme: 'paper', current: 'paper' })
+  expect(await painted('black', true)).toEqual({ ui: 'next', theme: 'black', current: 'black' })
+  expect(await painted('fails', true)).toEqual({ ui: 'next', current: 'vantrel' })
 })
 
 test('a switch of the layout that was not stored goes back instead of reloading', async () => {

@@ -1,9 +1,6 @@
 import type { QuorlApi } from '../../shared/api-spec'
 import { paintedTheme, type Theme, toTheme } from '../../shared/shell/theme'
 
-/** The new layout isn't part of the window yet. Until it is, a stored switch counts as off. */
-const HAS_NEXT_UI = false
-
 // The marks on the page's root element are all that the styles go by.
 
 export function isNextUi(root: HTMLElement): boolean {
@@ -27,13 +24,12 @@ export function currentTheme(root: HTMLElement): Theme {
 export async function adoptTheme(
   api: Pick<QuorlApi, 'getTheme' | 'getNextUi'>,
   root: HTMLElement,
-  hasNextUi = HAS_NEXT_UI,
 ): Promise<void> {
   const [theme, nextUi] = await Promise.all([
     api.getTheme().catch(() => null),
     api.getNextUi().catch(() => false),
   ])
   // First, because the layout decides which themes it can draw.
-  applyUi(root, hasNextUi && nextUi === true)
+  applyUi(root, nextUi === true)
   if (theme) applyTheme(root, toTheme(theme))
 }

@@ -1,11 +1,17 @@
 import { useState } from 'react'
+import { THEMES } from '../../../src/shared/shell/theme'
+import type { Scene } from '../scene'
 
-const LOOKS = ['en,vantrel', 'ja,vantrel', 'en,classic', 'ja,classic']
+export interface FoundScene extends Pick<Scene, 'layout'> {
+  name: string
+}
+
+const LOOKS = THEMES.flatMap(theme => [`en,${theme}`, `ja,${theme}`])
 const WIDTHS = ['940px', '1280px', '100%']
 
 /** Every scene by name, one of them shown in the chosen language, theme and width. */
-export function Index({ scenes }: { scenes: string[] }) {
-  const [scene, setScene] = useState(location.hash.slice(1) || scenes[0] || '')
+export function Index({ scenes }: { scenes: FoundScene[] }) {
+  const [scene, setScene] = useState(location.hash.slice(1) || scenes[0]?.name || '')
   const [look, setLook] = useState(LOOKS[0]!)
   const [width, setWidth] = useState(WIDTHS[1]!)
   const [locale, theme] = look.split(',')
@@ -22,11 +28,12 @@ export function Index({ scenes }: { scenes: string[] }) {
             <option key={option}>{option}</option>
           ))}
         </select>
-        {scenes.map(name => (
+        {scenes.map(({ name, layout }) => (
           <a
             key={name}
             className="menu-item"
             href={`#${name}`}
+            data-layout={layout}
             aria-current={name === scene || undefined}
             onClick={() => setScene(name)}
           >

@@ -1,13 +1,13 @@
 import '../../../src/renderer/styles/index.css'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { applyTheme } from '../../../src/renderer/appearance/appearance'
+import { applyTheme, applyUi } from '../../../src/renderer/appearance/appearance'
 import { ToastProvider } from '../../../src/renderer/toast/Toasts'
 import { isLocale, setLocale } from '../../../src/shared/i18n'
-import { toTheme } from '../../../src/shared/shell/theme'
+import { NEXT_THEMES, toTheme } from '../../../src/shared/shell/theme'
 import { FakeQuorl } from '../fake-quorl'
 import type { Scenes } from '../scene'
-import { Index } from './Index'
+import { type FoundScene, Index } from './Index'
 
 declare global {
   interface Window {
@@ -22,12 +22,14 @@ const root = createRoot(document.getElementById('root')!)
 const path = wanted.get('scene')
 
 if (path === null) {
-  const names: string[] = []
+  const found: FoundScene[] = []
   for (const [file, load] of Object.entries(files)) {
-    for (const name of Object.keys((await load()).scenes)) names.push(`${fileName(file)}/${name}`)
+    for (const [name, { layout }] of Object.entries((await load()).scenes)) {
+      found.push({ name: `${fileName(file)}/${name}`, layout })
+    }
   }
   applyTheme(document.documentElement, 'vantrel')
-  flushSync(() => root.render(<Index scenes={names} />))
+  flushSync(() => root.render(<Index scenes={found} />))
 } else {
   const asked = wanted.get('locale')
   const locale = isLocale(asked) ? asked : 'en'
@@ -36,6 +38,8 @@ if (path === null) {
   Object.assign(window, { fake, quorl: fake.api })
   setLocale(locale)
   document.documentElement.lang = locale
+  // A theme brings its layout along.
+  applyUi(document.documentElement, NEXT_THEMES.includes(theme))
   applyTheme(document.documentElement, theme)
 
   // Only now: whatever the scene's modules read of the page stands.

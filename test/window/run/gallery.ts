@@ -64,10 +64,12 @@ export class Gallery {
     return this.page
   }
 
-  async sceneNames(): Promise<string[]> {
+  async scenes(): Promise<{ name: string; layout?: string }[]> {
     await this.page.goto(this.address)
     await this.page.waitForSelector('html[data-drawn]', { state: 'attached' })
-    return this.page.locator('nav a').allTextContents()
+    return this.page
+      .locator('nav a')
+      .evaluateAll(links => links.map(link => ({ name: link.text, layout: link.dataset.layout })))
   }
 
   async close(): Promise<void> {

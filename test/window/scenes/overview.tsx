@@ -38,6 +38,7 @@ export const scenes: Scenes = {
     draw: () => <App />,
   },
   band: {
+    layout: 'old',
     answers: {
       listSessions: sampleCards,
       getAccounts: { accounts: accounts(), defaultId: 'default', loggingIn: null },

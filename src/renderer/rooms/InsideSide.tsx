@@ -1,0 +1,65 @@
+import { memo, useEffect, useMemo, useRef } from 'react'
+import { t } from '../../shared/i18n'
+import { placeOf, rowTitle, toInsideRows } from '../../shared/rooms/session-room'
+import type { CardData } from '../../shared/session/card'
+import { useNavigation } from '../navigation/use-navigation'
+import { useStore } from '../store/use-store'
+import { SideItem } from './SideItem'
+import { useRowKeys } from './use-row-keys'
+
+/** The left column beside an open session: all the others, by their marks and titles. */
+export function InsideSide() {
+  const cards = useStore(state => state.cards)
+  const shownId = useStore(state => state.focusedId)
+  const openedId = useStore(state => state.openedId)
+  const { open, peek } = useNavigation()
+  const list = useRef<HTMLFieldSetElement>(null)
+  const rows = useMemo(() => toInsideRows(cards ?? []), [cards])
+  useRowKeys({
+    list,
+    selector: '[data-row="session"]',
+    layer: 'inside',
+    onOpen: open,
+    onPeek: peek,
+  })
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another session is shown
+  useEffect(() => {
+    list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
+  }, [shownId])
+
+  return (
+    <fieldset className="side-list" ref={list} aria-label={t.nextSessions.insideLabel}>
+      {rows.map(({ card }) => (
+        <InsideRow
+          key={card.sessionId}
+          card={card}
+          on={card.sessionId === shownId}
+          opened={card.sessionId === openedId}
+          onOpen={open}
+        />
+      ))}
+    </fieldset>
+  )
+}
+
+interface InsideRowProps {
+  card: CardData
+  on: boolean
+  opened: boolean
+  onOpen(id: string): void
+}
+
+const InsideRow = memo(function InsideRow({ card, on, opened, onOpen }: InsideRowProps) {
+  return (
+    <SideItem
+      row="session"
+      sessionId={card.sessionId}
+      mark={placeOf(card).mark}
+      label={rowTitle(card)}
+      on={on}
+      opened={opened}
+      onClick={() => onOpen(card.sessionId)}
+    />
+  )
+})

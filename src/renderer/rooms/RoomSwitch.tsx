@@ -1,0 +1,40 @@
+import './room-switch.css'
+import { useMemo } from 'react'
+import { t } from '../../shared/i18n'
+import { ROOMS, type Room, roomHasYourTurn, roomOf } from '../../shared/rooms/rooms'
+import { useNavigation } from '../navigation/use-navigation'
+import { useStore } from '../store/use-store'
+
+/** Changes between the rooms, and tells from the other one that something waits there. */
+export function RoomSwitch() {
+  const room = useStore(state => state.room)
+  const cards = useStore(state => state.cards)
+  const { switchRoom } = useNavigation()
+  const { hasTeams, waits } = useMemo(() => {
+    const all = cards ?? []
+    return {
+      hasTeams: all.some(card => roomOf(card) === 'team'),
+      waits: (of: Room) => roomHasYourTurn(all, of),
+    }
+  }, [cards])
+  if (!hasTeams) return null
+  return (
+    <fieldset className="tabs room-switch" aria-label={t.nextShell.rooms.switchLabel}>
+      {ROOMS.map(name => (
+        <button
+          key={name}
+          type="button"
+          className="tab"
+          data-room={name}
+          aria-pressed={name === room}
+          onClick={() => switchRoom(name)}
+        >
+          {t.nextShell.rooms[name]}
+          {name !== room && waits(name) && (
+            <i role="img" aria-label={t.nextShell.rooms.yourTurn} data-room-dot="" />
+          )}
+        </button>
+      ))}
+    </fieldset>
+  )
+}
