@@ -69,7 +69,9 @@ export class Gallery {
     await this.page.waitForSelector('html[data-drawn]', { state: 'attached' })
     return this.page
       .locator('nav a')
-      .evaluateAll(links => links.map(link => ({ name: link.text, layout: link.dataset.layout })))
+      .evaluateAll(links =>
+        links.map(link => ({ name: link.textContent, layout: link.dataset.layout })),
+      )
   }
 
   async close(): Promise<void> {
