@@ -5,9 +5,9 @@ import type { CardData } from '../../shared/session/card'
 import { latestLimitResume } from '../../shared/session/card-rules'
 import { latestPendingReset, stoppedWhy } from '../../shared/session/stop-reason'
 import type { ClamshellStatus } from '../../shared/shell/clamshell'
+import { ResumeStoppedModal } from '../notices/ResumeStoppedModal'
 import { useNotices } from '../notices/use-notices'
 import { useResetTick } from '../usage/use-reset-tick'
-import { ResumeStoppedModal } from './ResumeStoppedModal'
 import { UpdateNotice } from './UpdateNotice'
 
 /** What there is to say about the application as a whole, whatever the list is filtered by. */

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { t } from '../../shared/i18n'
+import { GroupNameModal } from '../groups/GroupNameModal'
 import { Icon } from '../icons/Icon'
 import type { OverviewFolder } from '../store/overview-rows'
 import { useDispatch } from '../store/use-store'
-import { GroupNameModal } from './GroupNameModal'
 import { GroupTrashButton } from './GroupTrashButton'
 
 /** Stands over an open group, in place of the repository tabs. */

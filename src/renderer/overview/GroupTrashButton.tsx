@@ -1,6 +1,6 @@
 import { t } from '../../shared/i18n'
+import { type TrashedGroup, useGroupTrash } from '../groups/use-group-trash'
 import { Icon } from '../icons/Icon'
-import { type TrashedGroup, useGroupTrash } from './use-group-trash'
 
 export function GroupTrashButton(group: TrashedGroup) {
   const { open, dialog } = useGroupTrash(group)

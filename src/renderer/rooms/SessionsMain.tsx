@@ -3,6 +3,7 @@ import { useMemo, useRef } from 'react'
 import { t } from '../../shared/i18n'
 import { BINDINGS } from '../../shared/keymap'
 import { toRoomSections } from '../../shared/rooms/session-room'
+import { useAges } from '../bridge/use-ages'
 import { useNavigation } from '../navigation/use-navigation'
 import { useDispatch, useStore } from '../store/use-store'
 import { SessionRow } from './SessionRow'
@@ -18,6 +19,7 @@ export function SessionsMain() {
   const { open } = useNavigation()
   const list = useRef<HTMLElement>(null)
   const sections = useMemo(() => toRoomSections(cards ?? [], filter), [cards, filter])
+  useAges()
   const [picked, setPicked] = useRowKeys({
     list,
     selector: '[data-row="session"]',
