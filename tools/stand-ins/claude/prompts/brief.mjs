@@ -1,3 +1,6 @@
+/** What an assistant adds to the name of the choice that it would take. */
+const MARK = /\s*[(（](?:recommended|推奨)[)）]\s*$/i
+
 /** @type {import('../prompts.mjs').KnownPrompt[]} */
 export const PROMPTS = [
   {
@@ -5,8 +8,20 @@ export const PROMPTS = [
     answer(prompt, ja) {
       // The card stands last in the materials, as JSON.
       const questions = JSON.parse(/^\[\n[\s\S]*?^\]$/m.exec(prompt)?.[0] ?? '[]')
-      const text = ja ? JA : EN
-      return { history: text.history, questions: questions.map(text.question) }
+      const { history, reason, option, ...same } = ja ? JA : EN
+      return {
+        history,
+        questions: questions.map(({ question, options }) => {
+          const marked = options.findIndex(({ label }) => MARK.test(label))
+          const best = Math.max(marked, 0)
+          const explain = ({ label }, at) => ({
+            label,
+            ...option(label.replace(MARK, ''), at === best),
+            recommended: at === best,
+          })
+          return { ...same, options: options.map(explain), reason: reason(question) }
+        }),
+      }
     },
   },
   {
@@ -24,20 +39,16 @@ const EN = {
     '- The page already greets its guests\n- What is left can be done in more than one way',
     'Both ways are about as much work, so the AI asks before it goes on.',
   ].join('\n\n'),
-  question: ({ question, options }) => ({
-    terms: [{ term: 'Page', meaning: 'what guests see when they open the address' }],
-    options: options.map(({ label }, at) => ({
-      label,
-      effect: `If you pick "${label}", the AI changes one file and shows you the page. Guests see it with their next visit. The work takes a few minutes.`,
-      pros: ['It is quick to do.', 'Nothing else has to change.'],
-      cons: [at === 0 ? 'It takes some room on small screens.' : 'Some guests may miss it.'],
-      fit: at === 0 ? 'Pages that most guests see once.' : 'Pages whose guests come back.',
-      recommended: at === 0,
-    })),
-    reason: `It answers "${question}" for most guests, and is the easiest to take back.`,
-    reversible: true,
-    reversibleNote: 'Moving to another choice means changing the same file again.',
+  terms: [{ term: 'Page', meaning: 'what guests see when they open the address' }],
+  option: (name, best) => ({
+    effect: `If you pick "${name}", the AI changes one file and shows you the page. Guests see it with their next visit. The work takes a few minutes.`,
+    pros: ['It is quick to do.', 'Nothing else has to change.'],
+    cons: [best ? 'It takes some room on small screens.' : 'Some guests may miss it.'],
+    fit: best ? 'Pages that most guests see once.' : 'Pages whose guests come back.',
   }),
+  reason: question => `It answers "${question}" for most guests, and is the easiest to take back.`,
+  reversible: true,
+  reversibleNote: 'Moving to another choice means changing the same file again.',
 }
 
 const JA = {
@@ -46,18 +57,14 @@ const JA = {
     '- ページはもう客にあいさつします\n- 残りは、やり方がいくつかあります',
     'どれも手間は同じくらいなので、進める前に訊いています。',
   ].join('\n\n'),
-  question: ({ question, options }) => ({
-    terms: [{ term: 'ページ', meaning: 'アドレスを開いた客が見る画面' }],
-    options: options.map(({ label }, at) => ({
-      label,
-      effect: `「${label}」を選ぶと、AI がファイルを一つ直してページを見せます。客には次に開いたときから見えます。作業は数分です。`,
-      pros: ['すぐにできる。', 'ほかを変えなくてよい。'],
-      cons: [at === 0 ? '小さい画面では場所を取る。' : '気づかない客もいる。'],
-      fit: at === 0 ? '一度だけ見る客が多いページ。' : '何度も来る客が多いページ。',
-      recommended: at === 0,
-    })),
-    reason: `「${question}」に多くの客の目で答えられ、いちばん戻しやすいからです。`,
-    reversible: true,
-    reversibleNote: '別の案に移るには、同じファイルをもう一度直します。',
+  terms: [{ term: 'ページ', meaning: 'アドレスを開いた客が見る画面' }],
+  option: (name, best) => ({
+    effect: `「${name}」を選ぶと、AI がファイルを一つ直してページを見せます。客には次に開いたときから見えます。作業は数分です。`,
+    pros: ['すぐにできる。', 'ほかを変えなくてよい。'],
+    cons: [best ? '小さい画面では場所を取る。' : '気づかない客もいる。'],
+    fit: best ? '一度だけ見る客が多いページ。' : '何度も来る客が多いページ。',
   }),
+  reason: question => `「${question}」に多くの客の目で答えられ、いちばん戻しやすいからです。`,
+  reversible: true,
+  reversibleNote: '別の案に移るには、同じファイルをもう一度直します。',
 }
