@@ -8,7 +8,7 @@ export const PROMPTS = [
     answer(prompt, ja) {
       // The card stands last in the materials, as JSON.
       const questions = JSON.parse(/^\[\n[\s\S]*?^\]$/m.exec(prompt)?.[0] ?? '[]')
-      const { history, reason, option, ...same } = ja ? JA : EN
+      const { history, terms, option, reason, ...later } = ja ? JA : EN
       return {
         history,
         questions: questions.map(({ question, options }) => {
@@ -19,7 +19,7 @@ export const PROMPTS = [
             ...option(label.replace(MARK, ''), at === best),
             recommended: at === best,
           })
-          return { ...same, options: options.map(explain), reason: reason(question) }
+          return { terms, options: options.map(explain), reason: reason(question), ...later }
         }),
       }
     },
