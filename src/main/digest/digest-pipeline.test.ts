@@ -107,12 +107,16 @@ test('a spent limit is told once, until a summary succeeds again', async () => {
   expect(said()).toEqual([text])
   // Nor was any of them tried again.
   expect(runs).toHaveLength(5)
-  digest.runCardSummary('a', MATERIAL, { env: {} })
-  ;(await next(5)).answer(steps())
-  await vi.waitFor(() => expect(told).toHaveLength(12))
-  digest.runCardSummary('a', MATERIAL, { env: {} })
-  ;(await next(6)).fail(limit)
-  await vi.waitFor(() => expect(said()).toEqual([text, text]))
+  // One under another account says nothing about this one.
+  for (const [at, account] of ['second', undefined].entries()) {
+    digest.runCardSummary('a', MATERIAL, { env: { CLAUDE_CONFIG_DIR: account } })
+    ;(await next(5 + 2 * at)).answer(steps())
+    await vi.waitFor(() => expect(told).toHaveLength(12 + 4 * at))
+    digest.runCardSummary('b', MATERIAL, { env: {} })
+    ;(await next(6 + 2 * at)).fail(limit)
+    await vi.waitFor(() => expect(told).toHaveLength(14 + 4 * at))
+    expect(said()).toHaveLength(1 + at)
+  }
 })
 
 test('a page is saved and told, and its mark outlasts a summary that ends meanwhile', async () => {

@@ -51,8 +51,11 @@ export class DigestPipeline {
   private readonly summaries = new Map<string, AbortController>()
   private readonly pages = new Map<string, PageJob>()
   private readonly ending = new Set<Promise<void>>()
-  /** Failures of summaries since the last one that succeeded: a spent limit fails them all. */
-  private readonly told = new Set<string>()
+  /**
+   * For each account, how its summaries failed since the last one that succeeded: a spent limit fails
+   * them all, while those of another account go on.
+   */
+  private readonly told = new Map<string, Set<string>>()
   private closed = false
 
   constructor(private readonly deps: PipelineDeps) {}
@@ -83,16 +86,15 @@ export class DigestPipeline {
   ): Promise<void> {
     const { engine, queue } = this.deps
     const { signal } = run
+    const account = JSON.stringify(env ?? {})
     let update: Partial<DigestUpdate>
     try {
       const checklist = await queue.run(() => summarize(engine, material, { env, signal }), signal)
-      this.told.clear()
+      this.told.delete(account)
       update = { statusLine: '', checklist }
     } catch (error) {
       if (signal.aborted) return
-      const text = t.digest.summaryFailed(messageOf(error))
-      if (!this.told.has(text)) toasts.show(text, error)
-      this.told.add(text)
+      this.tellOnce(account, t.digest.summaryFailed(messageOf(error)), error)
       update = { statusLine: t.digest.formattingFailed }
     }
     if (signal.aborted) return
@@ -198,6 +200,12 @@ export class DigestPipeline {
     for (const run of this.summaries.values()) run.abort()
     for (const { stop } of this.pages.values()) stop.abort()
     await Promise.all(this.ending)
+  }
+
+  private tellOnce(account: string, text: string, cause: unknown): void {
+    const told = this.told.get(account) ?? new Set()
+    if (!told.has(text)) toasts.show(text, cause)
+    this.told.set(account, told.add(text))
   }
 
   private tell(sessionId: string, update: Partial<DigestUpdate>): void {

@@ -119,7 +119,8 @@ function afterTurn(hub: Orchestrator): TurnListener {
 /** A line that says why the session stopped or didn't start stays, whatever the summary says. */
 export function applyDigestUpdate(card: CardData, update: DigestUpdate): void {
   const { statusLine, ...rest } = update
-  const own = ['', t.digest.formatting, t.digest.formattingFailed]
-  if (statusLine !== undefined && own.includes(card.statusLine)) card.statusLine = statusLine
+  const digestStatusLines = [t.digest.formatting, t.digest.formattingFailed]
+  const isOwn = card.statusLine === '' || digestStatusLines.includes(card.statusLine)
+  if (statusLine !== undefined && isOwn) card.statusLine = statusLine
   Object.assign(card, rest)
 }

@@ -1,10 +1,10 @@
 import { t } from '../../shared/i18n'
 import { parseJsonObject } from '../../shared/json-in-text'
 import { asRecord, asText, parseJson } from '../../shared/read'
-import { WORK_STATUS_SCHEMA } from '../../shared/team/work-status'
 import type { Variables } from '../driver/types'
 import type { ClaudeRunner, OneShotRun } from './claude-runner'
 import { SIDE_AI } from './side-ai'
+import { WORK_STATUS_SCHEMA } from './work-status-schema'
 
 /** Who pays, and who may call it off. */
 interface Terms {
@@ -66,7 +66,7 @@ export class DigestEngine {
     const run = { ...SIDE_AI.organizeInstructions, ...terms }
     // There the names of models are the user's own.
     if (terms.env?.CLAUDE_CODE_USE_BEDROCK) return this.ask(prompt, run)
-    const fallback = defaultModel?.includes('opus') ? 'sonnet' : defaultModel
+    const fallback = /opus/i.test(defaultModel ?? '') ? 'sonnet' : defaultModel
     return this.ask(prompt, { ...run, model: 'opus', fallback })
   }
 

@@ -1,5 +1,5 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
-import { mkdirSync, mkdtempSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { t } from '../../shared/i18n'
@@ -83,6 +83,11 @@ export function startSideProcess(
   return { kill: () => killGroup(child) }
 }
 
+const emptyFolders: string[] = []
+process.on('exit', () => {
+  for (const path of emptyFolders) rmSync(path, { recursive: true, force: true })
+})
+
 /**
  * An empty folder for `claude` to run in, so that it reads nobody's files. Ask before each start: the
  * system clears old temporary folders, and a start in a folder that is gone fails. The path stays,
@@ -91,8 +96,11 @@ export function startSideProcess(
 export function createEmptyFolder(): () => string {
   let path: string | null = null
   return () => {
-    if (path === null) path = mkdtempSync(join(tmpdir(), 'vantrel-side-'))
-    else mkdirSync(path, { recursive: true, mode: 0o700 })
+    if (path !== null) mkdirSync(path, { recursive: true, mode: 0o700 })
+    else {
+      path = mkdtempSync(join(tmpdir(), 'vantrel-side-'))
+      emptyFolders.push(path)
+    }
     return path
   }
 }
