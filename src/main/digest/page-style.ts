@@ -194,7 +194,8 @@ td.m-no { color: var(--muted); }
 .fig { margin: 20px 0 24px; padding: 20px; overflow-x: auto; border-radius: 12px; background: var(--sunk); }
 .fig > :first-child { margin-top: 0; }
 figcaption { margin-top: 14px; color: var(--muted); font-size: 13px; line-height: 1.55; }
-svg { display: block; width: 100%; min-width: 480px; max-height: 520px; overflow: visible; font-family: inherit; }
+svg { display: block; width: 100%; max-height: 520px; overflow: visible; font-family: inherit; }
+.fig svg { min-width: 480px; }
 svg text:not([fill], [fill] *, [style]) { fill: var(--text); }
 svg :is(rect, circle, ellipse, polygon):not([fill], [fill] *, [style]) { fill: var(--surface); }
 
