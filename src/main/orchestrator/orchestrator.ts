@@ -104,7 +104,7 @@ export class Orchestrator {
     this.resuming = new Resuming(this)
     this.sending = new Sending(this)
     this.removal = new Removal(this)
-    this.views = new SessionViews({ registry, worktrees, gh })
+    this.views = new SessionViews({ registry, worktrees, gh, trashed: id => this.trash.events(id) })
     this.prLookups = new PrLookups(this)
 
     this.models = new ModelBook(registry, {
@@ -191,7 +191,7 @@ export class Orchestrator {
       store: deps.trash,
       sessionStore: deps.store,
       worktrees: deps.worktrees,
-      readLog: id => deps.logFor(id).replay(),
+      logFor: id => deps.logFor(id),
       historyOf: async id => {
         const log = deps.logFor(id)
         const history = await log.history()

@@ -155,7 +155,7 @@ test('the window reads the changes of the worktree, never those of the main clon
   expect(await views.carryout(id)).toMatchObject({ uncommitted: 0, commits: 1, unpushed: 1 })
 })
 
-test('the last result of a tool is the one that is shown', async () => {
+test('the last result of a tool is the one that is shown, also in the trash', async () => {
   const world = testWorld()
   const { hub, launch } = await world.open()
   const session = await launch({ pending: true })
@@ -165,4 +165,6 @@ test('the last result of a tool is the one that is shown', async () => {
   session.recordEvent({ ...result, content: 'whole' })
   expect(await hub.views.toolResult(id, 'x')).toBe('whole')
   expect(await hub.views.toolResult(id, 'y')).toBeNull()
+  await hub.removal.trashSession(id)
+  expect(await hub.views.toolResult(id, 'x')).toBe('whole')
 })

@@ -2,7 +2,7 @@ import type { Carryout, CommitList, DiffText } from '../../shared/changes'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import type { ChatItem } from '../../shared/session/chat-item'
-import type { RecordedEvent } from '../../shared/session/events'
+import type { RecordedEvent, SessionEvent } from '../../shared/session/events'
 import type { SessionRecord } from '../../shared/session/record'
 import { toChatItems } from '../../shared/session/transcript'
 import type { WorktreeManager } from '../git/worktree-manager'
@@ -13,6 +13,8 @@ interface ViewDeps {
   registry: SessionRegistry
   worktrees: WorktreeManager
   gh: Pick<GhClient, 'listAllPrs'>
+  /** The history of a session in the trash. */
+  trashed(sessionId: string): Promise<SessionEvent[]>
 }
 
 /** What the window reads of a session: its history and its changes. */
@@ -37,10 +39,13 @@ export class SessionViews {
     return this.deps.registry.get(sessionId)?.screenPacked() ?? new TextEncoder().encode('[]')
   }
 
-  /** The last one of that id, which is the one that the conversation shows. */
+  /** The last one of that id, which is the one that the conversation shows; also of one in the trash. */
   async toolResult(sessionId: string, toolUseId: string): Promise<string | null> {
-    const events = await this.historyEvents(sessionId)
-    for (const { event } of events.reverse()) {
+    const { registry, trashed } = this.deps
+    const events = registry.has(sessionId)
+      ? (await this.historyEvents(sessionId)).map(({ event }) => event)
+      : await trashed(sessionId)
+    for (const event of events.reverse()) {
       if (event.kind === 'tool_result' && event.toolUseId === toolUseId) return event.content
     }
     return null

@@ -146,7 +146,8 @@ export class EventLog {
       throw new Error(t.trash.logOutsideRoot)
     }
     await this.enqueue(async () => {
-      await rm(folder, { recursive: true, force: true })
+      // A copy for the screen may just be written into it.
+      await rm(folder, { recursive: true, force: true, maxRetries: 3 })
       this.removed = true
     })
   }

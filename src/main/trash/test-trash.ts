@@ -1,4 +1,4 @@
-import { readFile, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { normalizeRecord, type SessionRecord } from '../../shared/session/record'
 import type { TrashRetention } from '../../shared/trash'
@@ -59,10 +59,7 @@ export async function openTrash(
       store,
       sessionStore,
       worktrees,
-      readLog: async id => {
-        const text = await readFile(join(logOf(id), 'events.jsonl'), 'utf8').catch(() => '')
-        return text.split('\n').flatMap(line => (line === '' ? [] : JSON.parse(line)))
-      },
+      logFor: id => new EventLog(join(logOf(id), 'events.jsonl')),
       historyOf: id => new EventLog(join(logOf(id), 'events.jsonl')).history(),
       discardLog: id => {
         step('discardLog')

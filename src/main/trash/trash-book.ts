@@ -20,6 +20,7 @@ import {
   trashRowId,
 } from '../../shared/trash'
 import type { WorktreeManager } from '../git/worktree-manager'
+import type { EventLog } from '../session/event-log'
 import { toasts } from '../shell/toast-bus'
 import type { SessionStore } from '../stores/session-store'
 import type { TrashStore } from '../stores/trash-store'
@@ -49,7 +50,7 @@ export interface TrashDeps<Runtime> {
   /** The ledger of the live sessions: a session must stand in one of the two at any time. */
   sessionStore: Pick<SessionStore, 'upsert' | 'remove'>
   worktrees: Pick<WorktreeManager, 'restore' | 'deleteBranch' | 'clearRestored' | 'dropSubmodules'>
-  readLog(id: string): Promise<SessionEvent[]>
+  logFor(id: string): Pick<EventLog, 'replay' | 'replayForScreen'>
   /** Spares the reading of a long log. */
   historyOf(id: string): Promise<History>
   /** Deletes the conversation and the session's memos. */
@@ -124,8 +125,16 @@ export class TrashBook<Runtime extends TrashRuntime> {
   /** Live sessions are read elsewhere, so only what is in the trash answers here. */
   async conversation(id: string): Promise<ChatItem[]> {
     if (!this.deps.store.get(id)) return []
-    const events = await this.deps.readLog(id).catch(() => [])
-    return readOnlyChat(toChatItems(events))
+    const recorded = await this.deps
+      .logFor(id)
+      .replayForScreen()
+      .catch(() => [])
+    return readOnlyChat(toChatItems(recorded.map(({ event }) => event)))
+  }
+
+  /** The whole history, of which a conversation shows long results cut. */
+  async events(id: string): Promise<SessionEvent[]> {
+    return this.deps.store.get(id) ? this.deps.logFor(id).replay() : []
   }
 
   /**

@@ -12,12 +12,15 @@ interface AppDrawerProps {
   title: string
   closeLabel: string
   className?: string
+  /** Stands in the place of the title. */
+  heading?: ReactNode
   /** What stands under the head, the scrolling part included. */
   children?: ReactNode
 }
 
 /** The frame of a drawer that lies over any screen and belongs to no session. */
-export function AppDrawer({ name, title, closeLabel, className, children }: AppDrawerProps) {
+export function AppDrawer(props: AppDrawerProps) {
+  const { name, title, closeLabel, className, heading, children } = props
   const dispatch = useDispatch()
   const close = () => dispatch({ type: 'drawer', drawer: null })
   const closeButton = useRef<HTMLButtonElement>(null)
@@ -40,7 +43,7 @@ export function AppDrawer({ name, title, closeLabel, className, children }: AppD
       {...{ [handle]: 'drawer' }}
     >
       <header className="drawer-head">
-        <h2>{title}</h2>
+        {heading ?? <h2>{title}</h2>}
         <button
           type="button"
           className="btn quiet icon"

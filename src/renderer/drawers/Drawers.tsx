@@ -1,10 +1,12 @@
 import type { ComponentType } from 'react'
 import type { Drawer } from '../store/drawers'
 import { useStore } from '../store/use-store'
+import { TrashDrawer } from '../trash/TrashDrawer'
 import { WorktimeDrawer } from '../worktime/WorktimeDrawer'
 
 /** What can stand at the right, over any screen. What opens a drawer is drawn once it is here. */
 export const DRAWERS: Partial<Record<Drawer['name'], ComponentType>> = {
+  trash: TrashDrawer,
   worktime: WorktimeDrawer,
 }
 
