@@ -77,6 +77,28 @@ test('a pushed branch goes through a pull request into main', () => {
   expect(JSON.parse(gh('api', 'repos/{owner}/{repo}/issues/1').out).state).toBe('closed')
 })
 
+test('a push starts the checks again, and only the newest commit can be merged', () => {
+  const shop = { git: origin, ci: [{ name: 'test', conclusion: ['FAILURE', 'SUCCESS'] }] }
+  const lost = { if: { text: 'merge_method' }, times: 1, done: true, stderr: 'no answer' }
+  its.github({ repositories: { 'acme/shop': shop }, failures: [lost] })
+  commit('work', 'b.txt')
+  gh('pr', 'create', '--title', 'B', '--body', '')
+  const view = () =>
+    JSON.parse(gh('pr', 'view', '1', '--json', 'state,headRefOid,statusCheckRollup').out)
+  const first = view()
+  expect(first.statusCheckRollup).toMatchObject([{ name: 'test', conclusion: 'FAILURE' }])
+  commit('work', 'c.txt')
+  const second = view()
+  expect(second.statusCheckRollup).toMatchObject([{ name: 'test', conclusion: 'SUCCESS' }])
+  const merge = (sha: string) =>
+    gh(
+      ...['api', '-X', 'PUT', 'repos/acme/shop/pulls/1/merge'],
+      ...['-f', 'merge_method=merge', '-f', `sha=${sha}`],
+    )
+  expect(merge(second.headRefOid)).toMatchObject({ status: 1, out: '', err: 'no answer' })
+  expect(view().state).toBe('MERGED')
+})
+
 test('GraphQL answers exactly what a document selects, and reviews are written through it', () => {
   commit('work', 'b.txt')
   gh('pr', 'create', '--title', 'B', '--body', '')

@@ -85,11 +85,15 @@ export function git(args, folder = '.') {
   }
 }
 
-/** The commit of a pull request's head: as written in the file, else where its branch is now. */
-export const headOf = (repo, pr) =>
-  pr.headRefOid ??
-  (repo.git && git(['rev-parse', '--verify', '-q', `refs/heads/${pr.headRefName}`], repo.git)) ??
-  ''
+/**
+ * The commit of a pull request's head: as written in the file, else where its branch is now. The
+ * branch of a fork isn't here, only what GitHub keeps of it.
+ */
+export const headOf = (repo, pr) => {
+  if (pr.headRefOid) return pr.headRefOid
+  const ref = pr.isCrossRepository ? `refs/pull/${pr.number}/head` : `refs/heads/${pr.headRefName}`
+  return (repo.git && git(['rev-parse', '--verify', '-q', ref], repo.git)) ?? ''
+}
 
 /** @param {any} repo @param {any} pr */
 export function mergeable(repo, pr) {
@@ -107,10 +111,42 @@ export const baseCommit = (repo, pr) => pr.baseRefOid ?? `refs/heads/${baseOf(re
 export const webUrl = (repo, kind, number) => `https://${HOST}/${repo.name}/${kind}/${number}`
 
 /** The checks as they stand now: one with `settlesAt` (epoch ms) runs until then. */
-export const checksOf = pr =>
-  (pr.checks ?? []).map(check =>
-    check.settlesAt > Date.now() ? { ...check, status: 'IN_PROGRESS', conclusion: '' } : check,
+export function checksOf(repo, pr) {
+  return (checkedAnew(repo, pr) ?? pr.checks ?? []).map(({ settlesAt, ...check }) =>
+    settlesAt > Date.now() ? { ...check, status: 'IN_PROGRESS', conclusion: '' } : check,
   )
+}
+
+/** A push starts the repository's checks again; whoever looks first notices it. */
+function checkedAnew(repo, pr) {
+  const isOver = (pr.state ?? 'OPEN') !== 'OPEN'
+  if (!pr.checked || isOver || headOf(repo, pr) === pr.checked.commit) return null
+  return changeHub(state => {
+    const there = repository(state, repo.name)
+    const same = pullRequest(there, pr.number)
+    startChecks(there, same)
+    return same.checks
+  })
+}
+
+/** Starts the checks of `ci` for the newest commit. GitHub starts none for one that conflicts. */
+export function startChecks(repo, pr) {
+  if (!repo.ci) return
+  const pushes = (pr.checked?.pushes ?? 0) + 1
+  pr.checked = { commit: headOf(repo, pr), pushes }
+  pr.checks = mergeable(repo, pr) === 'CONFLICTING' ? [] : repo.ci.map(check => run(check, pushes))
+}
+
+/** One conclusion for each push, when there are several; the last one stays. */
+function run({ after = 0, conclusion = 'SUCCESS', ...check }, pushes) {
+  const conclusions = [conclusion].flat()
+  return {
+    status: 'COMPLETED',
+    ...check,
+    conclusion: conclusions[pushes - 1] ?? conclusions.at(-1),
+    settlesAt: Date.now() + after,
+  }
+}
 
 /** @param {any} repo @param {string | number} number */
 export function pullRequest(repo, number) {

@@ -10,6 +10,7 @@ import {
   pullRequest,
   refuse,
   repository,
+  startChecks,
   viewer,
   webUrl,
 } from './hub.mjs'
@@ -45,6 +46,16 @@ export const COMMANDS = {
       })
       return webUrl(repo, 'issues', number)
     }),
+  'issue edit': (flags, [which]) =>
+    changeHub(state => {
+      const repo = repository(state, currentRepo())
+      const number = Number(which?.split('/').at(-1))
+      const issue = repo.issues.find(one => one.number === number)
+      if (!issue) refuse(`GraphQL: Could not resolve to an issue with the number of ${number}.`)
+      viewer(state)
+      for (const name of ['title', 'body']) if (name in flags) issue[name] = flags[name]
+      return webUrl(repo, 'issues', number)
+    }),
   'pr create': flags =>
     changeHub(state => {
       const repo = repository(state, currentRepo())
@@ -53,7 +64,7 @@ export const COMMANDS = {
         refuse(`the branch ${head} has not been pushed`)
       }
       const open = repo.pullRequests.find(
-        pr => pr.headRefName === head && (pr.state ?? 'OPEN') === 'OPEN',
+        pr => pr.headRefName === head && !pr.isCrossRepository && (pr.state ?? 'OPEN') === 'OPEN',
       )
       if (open)
         refuse(
@@ -61,7 +72,7 @@ export const COMMANDS = {
         )
       const number = nextNumber(repo)
       const body = flags.body ?? ''
-      repo.pullRequests.push({
+      const pr = {
         number,
         title: flags.title ?? head,
         body,
@@ -74,13 +85,9 @@ export const COMMANDS = {
         closes: [...body.matchAll(/\b(?:closes|fixes|resolves) #(\d+)/gi)].map(one =>
           Number(one[1]),
         ),
-        checks: (repo.ci ?? []).map(({ after = 0, ...check }) => ({
-          status: 'COMPLETED',
-          conclusion: 'SUCCESS',
-          ...check,
-          settlesAt: Date.now() + after,
-        })),
-      })
+      }
+      repo.pullRequests.push(pr)
+      startChecks(repo, pr)
       return webUrl(repo, 'pull', number)
     }),
   'pr list': flags => {
@@ -108,8 +115,8 @@ export const COMMANDS = {
   },
   'pr checks': (_, [which]) => {
     const state = hub()
-    const pr = chosen(repository(state, currentRepo()), which)
-    const rows = checksOf(pr).map(
+    const repo = repository(state, currentRepo())
+    const rows = checksOf(repo, chosen(repo, which)).map(
       one => `${one.name ?? one.context}\t${one.conclusion || 'pending'}`,
     )
     return rows.join('\n') || refuse('no checks reported')
@@ -154,7 +161,7 @@ function describe(repo, pr) {
     })),
     latestReviews: opinions(pr).map(one => ({ author: person(one.author), state: one.state })),
     reviewRequests: (pr.reviewRequests ?? []).map(person),
-    statusCheckRollup: checksOf(pr).map(({ settlesAt: _, ...check }) => ({
+    statusCheckRollup: checksOf(repo, pr).map(check => ({
       __typename: check.context ? 'StatusContext' : 'CheckRun',
       ...check,
     })),

@@ -23,10 +23,17 @@ const SHORT = {
   d: 'draft',
 }
 
+let mute = false
+
 try {
   const rule = pickRule('STANDIN_GITHUB', 'failures', hub().failures, { text: args.join(' ') })
   if (rule) {
     const { sleep } = await import('../lib/pace.mjs')
+    // What was asked has happened, and only the answer is lost.
+    if (rule.done) {
+      mute = true
+      await run()
+    }
     await sleep(rule.wait ?? 0)
     if (rule.stdout) process.stdout.write(rule.stdout)
     if (rule.stderr) refuse(rule.stderr)
@@ -125,6 +132,6 @@ function pick(value, filter) {
 }
 
 function print(value) {
-  if (value === undefined || value === '') return
+  if (mute || value === undefined || value === '') return
   process.stdout.write(`${typeof value === 'string' ? value : JSON.stringify(value)}\n`)
 }

@@ -7,6 +7,7 @@ import {
   defaultBranch,
   git,
   headOf,
+  hub,
   mergeable,
   refuse,
   repository,
@@ -29,13 +30,20 @@ const connection =
 export const actor = login =>
   login ? { login, __typename: login.endsWith('[bot]') ? 'Bot' : 'User' } : null
 
+/** Who wrote it, as GitHub sees them: the sample's people belong to its repositories. */
+const writer = item => ({
+  author: actor(item.author),
+  authorAssociation: item.authorAssociation ?? 'MEMBER',
+  viewerDidAuthor: () => item.author === viewer(hub()),
+})
+
 const commentNode = (comment, review) => ({
   __typename: 'PullRequestReviewComment',
   id: comment.id ?? 'comment',
   databaseId: comment.databaseId ?? 0,
   body: comment.body ?? '',
   createdAt: comment.createdAt ?? '',
-  author: actor(comment.author),
+  ...writer(comment),
   pullRequestReview: review ?? null,
 })
 
@@ -46,7 +54,7 @@ const reviewNode = review => ({
   body: review.body ?? '',
   state: review.state ?? 'COMMENTED',
   createdAt: review.createdAt ?? '',
-  author: actor(review.author),
+  ...writer(review),
   commit: review.commit ? { oid: review.commit } : null,
 })
 
@@ -117,7 +125,7 @@ export function pullRequestNode(repo, pr) {
     []
   const sum = column =>
     numbers().reduce((total, row) => total + (Number(row.split('\t')[column]) || 0), 0)
-  const checks = checksOf(pr)
+  const checks = checksOf(repo, pr)
   const contexts = checks.map(check => ({
     __typename: check.context ? 'StatusContext' : 'CheckRun',
     name: null,
@@ -260,6 +268,18 @@ export const mutationRoot = {
         { COMMENT: 'COMMENTED', APPROVE: 'APPROVED' }[input.event] ?? 'CHANGES_REQUESTED'
       review.body = input.body ?? review.body
       return { pullRequestReview: reviewNode(review) }
+    }),
+  resolveReviewThread: ({ input }) =>
+    changeHub(state => {
+      for (const pr of allPullRequests(state)) {
+        const thread = pr.threads?.find(one => one.id === input.threadId)
+        if (!thread) continue
+        thread.isResolved = true
+        return { thread: threadNode(pr, thread) }
+      }
+      return refuse(
+        `GraphQL: Could not resolve to a node with the global id of '${input.threadId}'`,
+      )
     }),
   deletePullRequestReview: ({ input }) =>
     changeHub(state => {

@@ -118,7 +118,7 @@ function files(state, name, [number], { query }) {
 }
 
 /** Really merges, in the bare repository behind the clones, when there is one. */
-function merge(_, name, [number], { merge_method: method = 'merge' }) {
+function merge(_, name, [number], { merge_method: method = 'merge', sha: expected }) {
   return changeHub(state => {
     const repo = repository(state, name)
     const pr = repo.pullRequests.find(one => one.number === Number(number))
@@ -128,6 +128,9 @@ function merge(_, name, [number], { merge_method: method = 'merge' }) {
       refuse('gh: Pull Request is not mergeable (HTTP 405)')
     }
     const head = headOf(repo, pr)
+    if (expected !== undefined && expected !== head) {
+      refuse('gh: Head branch was modified. Review and try the merge again. (HTTP 409)')
+    }
     let sha = head
     if (repo.git && head) {
       const base = `refs/heads/${baseOf(repo, pr)}`
