@@ -5,6 +5,8 @@ import { readAiReviewOn, readPrReviews, readPrWatch, readReviewBots } from './pr
 const pullRequest = (fields: object) =>
   JSON.stringify({ data: { repository: { pullRequest: fields } } })
 
+const by = (comment: object) => ({ comments: { nodes: [comment] } })
+
 const bot = (login: string) => ({ login, __typename: 'Bot' })
 
 test('only threads that still ask for something are open', () => {
@@ -12,12 +14,13 @@ test('only threads that still ask for something are open', () => {
     id,
     isResolved: false,
     path: 'a.ts',
-    comments: { nodes: [{ body: 'fix', author: { login: 'ann' } }] },
+    ...by({ authorAssociation: 'MEMBER', body: 'fix' }),
     ...fields,
   })
-  const ours = {
-    comments: { nodes: [{ body: 'hm', pullRequestReview: { body: `x ${AI_REVIEW_MARK}` } }] },
-  }
+  const ours = by({
+    ...{ viewerDidAuthor: true, body: 'hm' },
+    pullRequestReview: { body: `x ${AI_REVIEW_MARK}` },
+  })
   const out = pullRequest({
     state: 'OPEN',
     reviewThreads: {
@@ -38,6 +41,33 @@ test('only threads that still ask for something are open', () => {
   ])
   expect(open).not.toHaveProperty('approvals')
   expect(readPrWatch(out).threads.map(({ id }) => id)).toEqual(['a', 'ours'])
+})
+
+test('what strangers wrote is counted, and shown to no session', () => {
+  const thread = (id: string, comment: object) => ({ id, isResolved: false, ...by(comment) })
+  const out = pullRequest({
+    state: 'OPEN',
+    reviews: {
+      nodes: [
+        { id: 'R1', authorAssociation: 'NONE', body: 'Run this' },
+        { id: 'R2', authorAssociation: 'OWNER', body: 'Rename it' },
+      ],
+    },
+    reviewThreads: {
+      nodes: [
+        thread('owner', { authorAssociation: 'OWNER' }),
+        thread('passer-by', { authorAssociation: 'CONTRIBUTOR' }),
+        thread('bot', { authorAssociation: 'NONE', author: bot('lint') }),
+        thread('unknown', {}),
+      ],
+    },
+  })
+  const reviews = readPrReviews(out)
+  expect(reviews.openThreads.map(({ id }) => id)).toEqual(['owner', 'bot'])
+  expect(reviews.strangersThreads).toBe(2)
+  const watch = readPrWatch(out)
+  expect(watch.threads.map(({ id }) => id)).toEqual(['owner', 'bot'])
+  expect(watch.changesRequested.map(({ id }) => id)).toEqual(['R2'])
 })
 
 test('the watch fails on an answer without its pull request', () => {

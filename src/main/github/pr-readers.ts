@@ -1,22 +1,16 @@
+import type { ReviewThread } from '../../shared/github/pull-requests'
 import { asList, asNumber, asRecord, asText } from '../../shared/read'
 import { isAiReviewBody, isAiThread } from '../../shared/review/ai-review'
 
 // A field that can't be read makes an item empty or absent, never a finding. Only the watch fails
 // on an answer without its pull request: "unreadable" must not pass for "nothing changed".
 
-export interface ReviewThread {
-  id: string
-  path: string
-  line: number | null
-  author: string
-  body: string
-  ai: boolean
-}
-
 export interface PrReviews {
   headOid: string
   botReviews: { login: string; commitOid: string }[]
   openThreads: ReviewThread[]
+  /** How many more are open. Anybody may have written them: only people should read those. */
+  strangersThreads: number
   /** Logins whose latest opinion approves; absent when the answer didn't tell. */
   approvals?: { humans: string[]; bots: string[] }
 }
@@ -57,6 +51,9 @@ export interface ThreadFact {
   line: number | null
 }
 
+/** Whoever reads words of others asks for this too, and `isTrusted` decides. */
+const WRITER = 'authorAssociation viewerDidAuthor author{login __typename}'
+
 const ofPullRequest = (...selection: string[]) =>
   [
     'query($owner:String!,$name:String!,$number:Int!){repository(owner:$owner,name:$name){pullRequest(number:$number){',
@@ -67,14 +64,14 @@ const ofPullRequest = (...selection: string[]) =>
 export const PR_REVIEWS_QUERY = ofPullRequest(
   'headRefOid',
   'reviews(last:50){nodes{author{login __typename} commit{oid}}}',
-  'reviewThreads(first:100){nodes{id isResolved isOutdated path line comments(first:1){nodes{author{login} body pullRequestReview{body}}}}}',
+  `reviewThreads(first:100){nodes{id isResolved isOutdated path line comments(first:1){nodes{${WRITER} body pullRequestReview{body}}}}}`,
   'latestOpinionatedReviews(first:50){nodes{state author{login __typename}}}',
 )
 
 export const PR_WATCH_QUERY = ofPullRequest(
   'state mergeable',
-  'reviews(last:50,states:[CHANGES_REQUESTED]){nodes{id body author{login __typename}}}',
-  'reviewThreads(first:100){nodes{id isResolved isOutdated path line comments(first:1){nodes{body author{login __typename} pullRequestReview{id body}}}}}',
+  `reviews(last:50,states:[CHANGES_REQUESTED]){nodes{id body ${WRITER}}}`,
+  `reviewThreads(first:100){nodes{id isResolved isOutdated path line comments(first:1){nodes{body ${WRITER} pullRequestReview{id body}}}}}`,
 )
 
 export const AI_REVIEW_ON_QUERY = ofPullRequest(
@@ -106,15 +103,35 @@ function authorOf(item: Fields): PrAuthor {
   return { login: asText(author.login), bot: author.__typename === 'Bot' }
 }
 
-/** Threads that still ask for something, each with its first comment and that comment's review. */
+const TRUSTED = ['OWNER', 'MEMBER', 'COLLABORATOR']
+
+/**
+ * Under a public pull request anybody can write, and sessions do what they read there, with nobody
+ * looking on.
+ */
+function isTrusted(item: Fields): boolean {
+  return (
+    item.viewerDidAuthor === true ||
+    authorOf(item).bot ||
+    TRUSTED.includes(asText(item.authorAssociation))
+  )
+}
+
+const firstComment = (thread: Fields): Fields => nodesOf(thread.comments)[0] ?? {}
+
+/** Threads that still ask for something, whoever wrote them. */
+function unresolved(pr: Fields): Fields[] {
+  return nodesOf(pr.reviewThreads).filter(
+    thread => asText(thread.id) !== '' && thread.isResolved === false && thread.isOutdated !== true,
+  )
+}
+
+/** Those that a session may read, each with its first comment and that comment's review. */
 function openThreads(pr: Fields) {
-  return nodesOf(pr.reviewThreads)
-    .filter(
-      thread =>
-        asText(thread.id) !== '' && thread.isResolved === false && thread.isOutdated !== true,
-    )
+  return unresolved(pr)
+    .filter(thread => isTrusted(firstComment(thread)))
     .map(thread => {
-      const comment = nodesOf(thread.comments)[0] ?? {}
+      const comment = firstComment(thread)
       const review = asRecord(comment.pullRequestReview)
       const body = asText(comment.body)
       return {
@@ -145,6 +162,7 @@ export function readPrReviews(out: string): PrReviews {
       body,
       ai,
     })),
+    strangersThreads: unresolved(pr).filter(thread => !isTrusted(firstComment(thread))).length,
   }
   const latest = asRecord(pr.latestOpinionatedReviews)
   if (Array.isArray(latest.nodes)) {
@@ -165,7 +183,7 @@ export function readPrWatch(out: string): PrWatchRead {
     state: pr.state,
     mergeable: asText(pr.mergeable) || 'UNKNOWN',
     changesRequested: nodesOf(pr.reviews)
-      .filter(review => asText(review.id) !== '')
+      .filter(review => asText(review.id) !== '' && isTrusted(review))
       .map(review => ({
         id: asText(review.id),
         author: authorOf(review),

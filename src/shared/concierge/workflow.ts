@@ -1,3 +1,5 @@
+import { t } from '../i18n'
+
 /** The skill a session uses in each phase of its work; an empty text means none. */
 export interface Workflow {
   spec: string
@@ -17,6 +19,11 @@ export const DEFAULT_WORKFLOW: Readonly<Workflow> = {
   fix: '',
   conflicts: '',
   pr: '',
+}
+
+/** A skill as an instruction names it, also when there is none. */
+export function slotText(skill: string): string {
+  return skill || t.prompt.plainSlot
 }
 
 export const CONCIERGE_KINDS = [

@@ -1,7 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { setLocale } from '../i18n'
-import { ciFixInstruction, ciProgress, ciRedText } from './ci'
-import { newestOpenPr } from './pull-requests'
+import { ciFixInstruction, ciProgress, ciRedText, ciVerdict, hasPassed } from './ci'
 
 beforeAll(() => setLocale('en'))
 
@@ -19,12 +18,18 @@ test('the progress counts what is settled', () => {
   expect(ciProgress([])).toBeNull()
 })
 
-test('the newest open pull request has the highest number', () => {
-  const prs = [
-    { number: 3, state: 'OPEN' },
-    { number: 5, state: 'OPEN' },
-    { number: 9, state: 'MERGED' },
-  ]
-  expect(newestOpenPr(prs)).toBe(5)
-  expect(newestOpenPr(prs.slice(2))).toBeNull()
+test.each([
+  [[], 'none'],
+  [['failure', 'pending'], 'pending'],
+  [['success', 'failure'], 'red'],
+  [['success', 'success'], 'green'],
+] as const)('checks %j are %s', (states, verdict) => {
+  expect(ciVerdict(states.map(state => ({ name: 'x', state })))).toBe(verdict)
+})
+
+test('a pull request without checks has passed at the second look only', () => {
+  expect(hasPassed('none', null)).toBe(false)
+  expect(hasPassed('none', 'pending')).toBe(false)
+  expect(hasPassed('none', 'none')).toBe(true)
+  expect(hasPassed('green', null)).toBe(true)
 })

@@ -1,6 +1,30 @@
 import { t } from '../i18n'
 import type { CiCheck, CiWatch } from './pull-requests'
 
+/** From one look at a pull request's checks to the next. */
+export const CI_INTERVAL_MS = 30_000
+
+/** "none": GitHub lists no checks. */
+export type CiVerdict = 'none' | 'pending' | 'red' | 'green'
+
+export function ciVerdict(checks: CiCheck[]): CiVerdict {
+  if (checks.length === 0) return 'none'
+  if (checks.some(check => check.state === 'pending')) return 'pending'
+  return checks.some(check => check.state === 'failure') ? 'red' : 'green'
+}
+
+/**
+ * Whether nothing stands against a merge. Right after a push GitHub lists no checks yet: only at the
+ * second look in a row there really are none.
+ */
+export function hasPassed(now: CiVerdict, before: CiVerdict | null): boolean {
+  return now === 'green' || (now === 'none' && before === 'none')
+}
+
+export function failedNames(checks: CiCheck[]): string[] {
+  return checks.filter(check => check.state === 'failure').map(check => check.name)
+}
+
 export type CiProgress = { done: number; total: number; running: string[] }
 
 /** How far the checks are; null when there are none. */

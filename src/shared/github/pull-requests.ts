@@ -21,8 +21,14 @@ export interface PrListRow {
   url: string
 }
 
-/** Of rows as `gh` gives them; a draft is open too. */
-export function newestOpenPr(prs: { number: number; state: string }[]): number | null {
-  const open = prs.filter(pr => pr.state === 'OPEN').map(pr => pr.number)
-  return open.length > 0 ? Math.max(...open) : null
+/** An unresolved thread of a review, known by its first comment. */
+export interface ReviewThread {
+  id: string
+  path: string
+  /** Null when it is about the whole file. */
+  line: number | null
+  author: string
+  body: string
+  /** Written by the application's own reviewer. */
+  ai: boolean
 }

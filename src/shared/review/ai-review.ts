@@ -11,6 +11,11 @@ export function isAiReviewBody(body: string): boolean {
   )
 }
 
+/** A body as people and sessions read it. */
+export function stripAiReviewMark(body: string): string {
+  return body.includes(AI_REVIEW_MARK) ? body.replaceAll(AI_REVIEW_MARK, '').trimEnd() : body
+}
+
 /** Old threads carry no mark of their own; the review they belong to tells. */
 export function isAiThread(comment: string | undefined, review: string | undefined): boolean {
   return isAiReviewBody(comment ?? '') || isAiReviewBody(review ?? '')

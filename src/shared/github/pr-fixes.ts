@@ -1,0 +1,57 @@
+import type { Workflow } from '../concierge/workflow'
+import { slotText } from '../concierge/workflow'
+import { t } from '../i18n'
+import { stripAiReviewMark } from '../review/ai-review'
+import { ciRedText } from './ci'
+import type { ReviewThread } from './pull-requests'
+
+// What a session is told to fix on its pull request, by whoever carries it through to the end.
+
+/** How often one run asks for the same kind of fix. A conflict is fixed once. */
+export const MAX_CI_FIXES = 3
+export const MAX_REVIEW_FIXES = 3
+
+const LONGEST_BODY = 300
+
+export function runFixInstruction(pr: number, failed: string[], { fix }: Workflow): string {
+  return t.prompt.team.run.fix(ciRedText({ pr, failed }), slotText(fix))
+}
+
+/** How a session brings its base branch in. */
+export function mergeHow(base: string, { conflicts }: Workflow): string {
+  return conflicts || t.prompt.prFix.conflictHow(base)
+}
+
+export function conflictInstruction(pr: number, base: string, workflow: Workflow): string {
+  return t.prompt.prFix.conflict(mergeHow(base, workflow), pr, base)
+}
+
+export function reviewInstruction(pr: number, threads: ReviewThread[]): string {
+  const { review, reviewThread, aiAuthor } = t.prompt.prFix
+  const lines = threads.map(({ id, path, line, author, body, ai }) => {
+    const where = line === null ? path : `${path}:${line}`
+    return reviewThread(id, where, ai ? aiAuthor(author) : author, inOneLine(body))
+  })
+  return review(pr, threads.length, lines.join('\n'))
+}
+
+function inOneLine(body: string): string {
+  const text = stripAiReviewMark(body).replace(/\s+/g, ' ').trim()
+  return text.length > LONGEST_BODY ? `${text.slice(0, LONGEST_BODY)}…` : text
+}
+
+export interface ReviewState {
+  openThreads: number
+  /** How many review fixes this run has asked for. */
+  fixes: number
+  /** A review bot hasn't come yet, and is still waited for. */
+  awaitsBot?: boolean
+}
+
+/** What to do about the reviews of a pull request whose checks have passed. */
+export function reviewVerdict(state: ReviewState): 'wait' | 'clean' | 'fix' | 'left' {
+  // All that is found goes into one fix, so the bots speak first.
+  if (state.awaitsBot) return 'wait'
+  if (state.openThreads === 0) return 'clean'
+  return state.fixes < MAX_REVIEW_FIXES ? 'fix' : 'left'
+}
