@@ -50,6 +50,14 @@ export class WorkReader extends GitReader {
     return (await this.headBranch(worktreePath)) ?? branchOf(name)
   }
 
+  /** Whether the worktree's branch has the commit. One that git doesn't know isn't there. */
+  async holdsCommit(worktreePath: string, sha: string): Promise<boolean> {
+    if (!SHA.test(sha)) return false
+    const run = await this.run(['merge-base', '--is-ancestor', sha, 'HEAD'], worktreePath)
+    if (run.cut) throw new Error(run.stderr.trim())
+    return run.code === 0
+  }
+
   /** Where the session's own work begins; what it merged in from upstream doesn't count. */
   async diffBase(
     repoPath: string,

@@ -75,6 +75,13 @@ test('a branch keeps its slashes and nothing else', async () => {
   expect(runs[0]).toContain('repos/{owner}/{repo}/git/refs/heads/vantrel/a%20b%231')
 })
 
+test('a branch that is gone already counts as deleted, a failure does not', async () => {
+  const gone = fakeGh([['DELETE', new Error('gh: Reference does not exist (HTTP 422)')]])
+  await expect(gone.client.deleteRemoteBranch('/repo', 'work')).resolves.toBeUndefined()
+  const refused = fakeGh([['DELETE', new Error('gh: Resource protected (HTTP 403)')]])
+  await expect(refused.client.deleteRemoteBranch('/repo', 'work')).rejects.toThrow('protected')
+})
+
 test('a deleted thread does not hide the others, but no mutation with errors passes', async () => {
   const node = { id: 'T2', isResolved: true, isOutdated: false, path: 'a.ts', line: 3 }
   const partial = JSON.stringify({ data: { nodes: [null, node] }, errors: [{ message: 'gone' }] })

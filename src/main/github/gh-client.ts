@@ -3,6 +3,7 @@ import { type PrStage, requiredApprovals, toPrStage } from '../../shared/github/
 import type { CiCheck, PrListRow } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
 import { asList, asRecord, asText, parseJson } from '../../shared/read'
+import { messageOf } from '../../shared/result'
 import { GhError, type GhRunner } from './gh-runner'
 import {
   AI_REVIEW_ON_QUERY,
@@ -26,7 +27,13 @@ import {
 export type GithubEnvResult =
   { ok: true; env?: { GH_TOKEN: string } } | { ok: false; reason: string }
 
-export interface OpenPrRow {
+/** Where a pull request comes from. `SessionPrs` reads from it whose it is. */
+export interface PrOrigin {
+  headOid: string
+  isCrossRepository: boolean
+}
+
+export interface OpenPrRow extends PrOrigin {
   number: number
   isDraft: boolean
   baseRefName: string
@@ -36,6 +43,8 @@ export interface OpenPrRow {
 export interface PrStatus {
   state: string
   mergeable: string
+  /** The commit that the checks are of. */
+  headOid: string
   checks: CiCheck[]
 }
 
@@ -64,8 +73,9 @@ export interface GhClient {
   ): Promise<{ number: number; url: string }>
   prText(repoPath: string, pr: number): Promise<{ title: string; body: string }>
   defaultBranch(repoPath: string): Promise<string | null>
+  /** Open ones, also of strangers whose branch has the same name: `SessionPrs` tells them apart. */
   listPrs(repoPath: string, headBranch: string): Promise<OpenPrRow[]>
-  listAllPrs(repoPath: string, headBranch: string): Promise<PrListRow[]>
+  listAllPrs(repoPath: string, headBranch: string): Promise<(PrListRow & PrOrigin)[]>
   prStage(repoPath: string, pr: number): Promise<PrStage | null>
   prStatus(repoPath: string, pr: number): Promise<PrStatus>
   /** Null for a pull request that doesn't exist. */
@@ -81,11 +91,14 @@ export interface GhClient {
   threadStates(repoPath: string, ids: string[]): Promise<ThreadState[]>
   threadFacts(repoPath: string, ids: string[]): Promise<ThreadFact[]>
   changedFiles(repoPath: string, from: string, to: string): Promise<string[]>
-  mergePr(repoPath: string, pr: number): Promise<void>
+  /** Refused with "HTTP 409" when another commit is the newest by now. */
+  mergePr(repoPath: string, pr: number, headOid: string): Promise<void>
+  /** One that is gone already counts as deleted. */
   deleteRemoteBranch(repoPath: string, branch: string): Promise<void>
 }
 
-// gh lists 30 by default, and the 31st pull request of a branch would look absent.
+// gh lists 30 by default. The 31st pull request of a branch would look absent, and anybody can open
+// thirty from forks.
 const PR_LIMIT = 500
 
 const PR_ID_QUERY =
@@ -195,15 +208,25 @@ export function createGhClient(
     },
 
     async listPrs(repoPath, headBranch) {
-      const fields = 'number,isDraft,baseRefName,state'
-      const rows = await json(repoPath, ['pr', 'list', '--head', headBranch, '--json', fields])
-      return asList(rows) as OpenPrRow[]
+      const rows = await json(repoPath, [
+        ...['pr', 'list', '--head', headBranch, '--limit', `${PR_LIMIT}`],
+        ...['--json', 'number,isDraft,baseRefName,state,headRefOid,isCrossRepository'],
+      ])
+      return asList(rows)
+        .map(asRecord)
+        .map(row => ({
+          number: Number(row.number),
+          isDraft: row.isDraft === true,
+          baseRefName: asText(row.baseRefName),
+          state: asText(row.state),
+          ...originOf(row),
+        }))
     },
 
     async listAllPrs(repoPath, headBranch) {
       const rows = await json(repoPath, [
         ...['pr', 'list', '--head', headBranch, '--state', 'all', '--limit', `${PR_LIMIT}`],
-        ...['--json', 'number,title,state,isDraft,url'],
+        ...['--json', 'number,title,state,isDraft,url,headRefOid,isCrossRepository'],
       ])
       return asList(rows)
         .map(asRecord)
@@ -212,6 +235,7 @@ export function createGhClient(
           title: asText(row.title),
           state: toPrState(row),
           url: asText(row.url),
+          ...originOf(row),
         }))
         .sort((a, b) => b.number - a.number)
     },
@@ -225,11 +249,12 @@ export function createGhClient(
     },
 
     async prStatus(repoPath, pr) {
-      const fields = 'statusCheckRollup,mergeable,state'
+      const fields = 'statusCheckRollup,mergeable,state,headRefOid'
       const view = asRecord(await json(repoPath, ['pr', 'view', `${pr}`, '--json', fields]))
       return {
         state: asText(view.state),
         mergeable: asText(view.mergeable) || 'UNKNOWN',
+        headOid: asText(view.headRefOid),
         checks: asList(view.statusCheckRollup).map(toCheck),
       }
     },
@@ -336,20 +361,32 @@ export function createGhClient(
       return out.split('\n').filter(line => line.trim() !== '')
     },
 
-    async mergePr(repoPath, pr) {
+    async mergePr(repoPath, pr, headOid) {
       const path = `repos/{owner}/{repo}/pulls/${pr}/merge`
-      await gh(repoPath, ['api', '-X', 'PUT', path, '-f', 'merge_method=merge'])
+      const fields = ['-f', 'merge_method=merge', '-f', `sha=${headOid}`]
+      await gh(repoPath, ['api', '-X', 'PUT', path, ...fields])
     },
 
     async deleteRemoteBranch(repoPath, branch) {
       const ref = branch.split('/').map(encodeURIComponent).join('/')
-      await gh(repoPath, ['api', '-X', 'DELETE', `repos/{owner}/{repo}/git/refs/heads/${ref}`])
+      try {
+        await gh(repoPath, ['api', '-X', 'DELETE', `repos/{owner}/{repo}/git/refs/heads/${ref}`])
+      } catch (error) {
+        // Many repositories delete the branch of a merged pull request themselves.
+        if (!/reference does not exist/i.test(messageOf(error))) throw error
+      }
     },
   }
 }
 
 function hasNodes(out: string): boolean {
   return Array.isArray(asRecord(asRecord(parseJson(out)).data).nodes)
+}
+
+function originOf(row: Record<string, unknown>): PrOrigin {
+  // What doesn't say that it's from here may be a stranger's.
+  const isCrossRepository = row.isCrossRepository !== false
+  return { headOid: asText(row.headRefOid), isCrossRepository }
 }
 
 function toPrState(row: Record<string, unknown>): PrListRow['state'] {

@@ -117,10 +117,10 @@ test('who approved is asked of the branch’s newest open pull request', async (
   const { hub, launch } = await world.open()
   const session = await launch({ name: 'one' })
   const { gh } = hub.deps
-  const row = { isDraft: false, baseRefName: 'main' }
+  const row = { isDraft: false, baseRefName: 'main', headOid: '', isCrossRepository: false }
   vi.spyOn(gh, 'listPrs').mockResolvedValue([{ ...row, number: 4, state: 'OPEN' }])
   const reviews = vi.spyOn(gh, 'prReviews').mockResolvedValue({
-    ...{ headOid: '', botReviews: [], openThreads: [] },
+    ...{ headOid: '', botReviews: [], openThreads: [], strangersThreads: 0 },
     approvals: { humans: ['ann'], bots: [] },
   })
   const line = t.prompt.team.approvals(['ann'], [])

@@ -5,6 +5,7 @@ import { accountEnv } from '../accounts/account-env'
 import { forkTools, HANDOFF_TOOLS, SUB_TOOLS, transcriptFor } from '../driver/fork-tools'
 import { ensureSpawnEnv, type SpawnPorts } from '../driver/prepare-env'
 import type { Variables } from '../driver/types'
+import { SessionPrs } from '../github/session-prs'
 import { GroupBook } from '../groups/group-book'
 import { ContextBook } from '../session/context-book'
 import { DriverEvents } from '../session/driver-events'
@@ -74,6 +75,7 @@ export class Orchestrator {
   readonly resuming: Resuming
   readonly sending: Sending
   readonly removal: Removal
+  readonly sessionPrs: SessionPrs
   readonly views: SessionViews
   readonly prLookups: PrLookups
   /** Who gives a session's process its values. */
@@ -104,7 +106,11 @@ export class Orchestrator {
     this.resuming = new Resuming(this)
     this.sending = new Sending(this)
     this.removal = new Removal(this)
-    this.views = new SessionViews({ registry, worktrees, gh, trashed: id => this.trash.events(id) })
+    this.sessionPrs = new SessionPrs({ gh, worktrees })
+    this.views = new SessionViews({
+      ...{ registry, worktrees, sessionPrs: this.sessionPrs },
+      trashed: id => this.trash.events(id),
+    })
     this.prLookups = new PrLookups(this)
 
     this.models = new ModelBook(registry, {

@@ -6,13 +6,13 @@ import type { RecordedEvent, SessionEvent } from '../../shared/session/events'
 import type { SessionRecord } from '../../shared/session/record'
 import { toChatItems } from '../../shared/session/transcript'
 import type { WorktreeManager } from '../git/worktree-manager'
-import type { GhClient } from '../github/gh-client'
+import type { SessionPrs } from '../github/session-prs'
 import type { SessionRegistry } from '../session/registry'
 
 interface ViewDeps {
   registry: SessionRegistry
   worktrees: WorktreeManager
-  gh: Pick<GhClient, 'listAllPrs'>
+  sessionPrs: Pick<SessionPrs, 'all'>
   /** The history of a session in the trash. */
   trashed(sessionId: string): Promise<SessionEvent[]>
 }
@@ -75,12 +75,12 @@ export class SessionViews {
   async carryout(sessionId: string): Promise<Carryout | null> {
     const at = this.worktreeOf(sessionId)
     if (!at) return null
-    const { worktrees, gh } = this.deps
+    const { worktrees, sessionPrs } = this.deps
     const { repoPath, worktreePath, baseBranch, name } = at
     const branch = await worktrees.sessionBranch(worktreePath, name)
     const [work, listed] = await Promise.all([
       worktrees.carryout(repoPath, worktreePath, baseBranch, branch),
-      gh.listAllPrs(repoPath, branch).then(
+      sessionPrs.all(at).then(
         prs => ({ prs, prError: null }),
         error => ({ prs: [], prError: messageOf(error) }),
       ),

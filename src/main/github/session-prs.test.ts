@@ -1,0 +1,45 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { commit, git, makeTestRepo } from '../git/test-repo'
+import { WorktreeManager } from '../git/worktree-manager'
+import { SessionPrs } from './session-prs'
+
+async function ownOf(prs: (head: string) => [number, string, boolean][]): Promise<number[]> {
+  const place = makeTestRepo()
+  onTestFinished(place.dispose)
+  const worktrees = new WorktreeManager(place.root)
+  const { path } = await worktrees.create(place.repo, 'one')
+  const pushed = commit(path, { 'a.txt': 'two\n' })
+  commit(path, { 'a.txt': 'three\n' })
+  const rows = prs(pushed).map(([number, headOid, isCrossRepository]) => ({
+    ...{ number, headOid, isCrossRepository },
+    ...{ isDraft: false, baseRefName: 'main', state: 'OPEN' },
+  }))
+  const gh = { listPrs: async () => rows, listAllPrs: async () => [] }
+  const session = { repoPath: place.repo, worktreePath: path, name: 'one' }
+  expect(git(path, 'branch', '--show-current')).toBe('vantrel/one')
+  const own = await new SessionPrs({ gh, worktrees }).open(session)
+  return own.map(({ number }) => number)
+}
+
+const UNKNOWN = 'c0ffee'.repeat(7).slice(2)
+
+test('a stranger’s pull request from a branch of the same name is nobody’s here', async () => {
+  expect(
+    await ownOf(() => [
+      [9, UNKNOWN, true],
+      [5, UNKNOWN, false],
+      [1, UNKNOWN, true],
+    ]),
+  ).toEqual([5])
+  expect(await ownOf(() => [[9, '--help', true]])).toEqual([])
+})
+
+test('a fork’s is the session’s when it ends in a commit of the session', async () => {
+  expect(
+    await ownOf(head => [
+      [4, UNKNOWN, false],
+      [9, head, true],
+      [6, UNKNOWN, false],
+    ]),
+  ).toEqual([6, 4, 9])
+})

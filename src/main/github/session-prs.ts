@@ -1,0 +1,50 @@
+import type { PrListRow } from '../../shared/github/pull-requests'
+import type { SessionRecord } from '../../shared/session/record'
+import type { WorktreeManager } from '../git/worktree-manager'
+import type { GhClient, OpenPrRow, PrOrigin } from './gh-client'
+
+interface SessionPrsDeps {
+  gh: Pick<GhClient, 'listPrs' | 'listAllPrs'>
+  worktrees: Pick<WorktreeManager, 'sessionBranch' | 'holdsCommit'>
+}
+
+type Place = Pick<SessionRecord, 'repoPath' | 'worktreePath' | 'name'>
+
+/**
+ * The one answer to whose a pull request is: GitHub also lists those of forks whose branch has the
+ * same name. Whatever is watched, fixed or merged for a session is looked up here.
+ *
+ * The session's own comes first, and a failed look rejects: it isn't "no pull request".
+ */
+export class SessionPrs {
+  constructor(private readonly deps: SessionPrsDeps) {}
+
+  /** The open ones, drafts too. */
+  open(session: Place): Promise<OpenPrRow[]> {
+    return this.own(session, (repoPath, branch) => this.deps.gh.listPrs(repoPath, branch))
+  }
+
+  async all(session: Place): Promise<PrListRow[]> {
+    const own = await this.own(session, (repoPath, branch) =>
+      this.deps.gh.listAllPrs(repoPath, branch),
+    )
+    return own.map(({ number, title, state, url }) => ({ number, title, state, url }))
+  }
+
+  private async own<Row extends PrOrigin & { number: number }>(
+    { repoPath, worktreePath, name }: Place,
+    list: (repoPath: string, branch: string) => Promise<Row[]>,
+  ): Promise<Row[]> {
+    if (worktreePath === null) return []
+    const { worktrees } = this.deps
+    const own: Row[] = []
+    for (const pr of await list(repoPath, await worktrees.sessionBranch(worktreePath, name))) {
+      // Who may not write to the repository pushes to a fork of their own. Only theirs ends in a
+      // commit of the session.
+      const isOwn = !pr.isCrossRepository || (await worktrees.holdsCommit(worktreePath, pr.headOid))
+      if (isOwn) own.push(pr)
+    }
+    const fromFork = (pr: Row) => Number(pr.isCrossRepository)
+    return own.sort((a, b) => fromFork(a) - fromFork(b) || b.number - a.number)
+  }
+}
