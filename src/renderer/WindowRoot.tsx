@@ -46,6 +46,8 @@ export function WindowRoot({ children }: { children: ReactNode }) {
     const state = store.getState()
     const card = cardOf(state, id)
     if (!card || state.sessions[id] || card.state === 'pending' || card.removing) return
+    // Looked at in passing: whether to read it is no longer a guess.
+    if (state.focusedId === id) return
     prefetch.prefetch(id)
   })
 

@@ -1,14 +1,21 @@
 import { t } from '../../shared/i18n'
-import type { Layer } from '../../shared/keymap'
+import type { Command, Layer } from '../../shared/keymap'
+import { DRAWERS } from '../drawers/Drawers'
 import { Modal } from '../modal/Modal'
+import { hasTeamRoom } from '../store/rooms'
+import { useStore } from '../store/use-store'
 import { sheetRows } from './sheet-rows'
 
 /** The keys that work on the screen behind it. */
 export function Cheatsheet({ layer, onClose }: { layer: Layer; onClose(): void }) {
+  const rooms = useStore(hasTeamRoom)
+  const idle: Command[] = []
+  if (!rooms) idle.push('switchRoom')
+  if (!DRAWERS.workBoard) idle.push('workBoard')
   return (
     <Modal title={t.keys.cheatsheet} name="cheatsheet" onClose={onClose}>
       <ul className="key-list">
-        {sheetRows(layer).map(({ key, hint, label }) => (
+        {sheetRows(layer, idle).map(({ key, hint, label }) => (
           <li key={key} data-key={key}>
             <kbd>{hint}</kbd>
             <span>{label}</span>

@@ -6,8 +6,8 @@ const APP = 'cheatsheet newSession back submit'
 const NOTES = 'note:Tab note:⇧Tab note:Esc note:⏎'
 
 test('the sheet lists what works on the screen behind it, and nothing twice', () => {
-  const keys = (layer: Parameters<typeof sheetRows>[0]) =>
-    sheetRows(layer)
+  const keys = (...asked: Parameters<typeof sheetRows>) =>
+    sheetRows(...asked)
       .map(row => row.key)
       .join(' ')
   expect(keys('overview')).toBe(`${APP} openRow moveCursor openCursor moveFilter note:Esc`)
@@ -15,6 +15,7 @@ test('the sheet lists what works on the screen behind it, and nothing twice', ()
     `${APP} tab:chat tab:analysis tab:changes tab:parallel tab:terminal moveStation interrupt focusComposer remove findInChat ${NOTES}`,
   )
   expect(keys('rooms')).toBe(`${APP} room:1 room:2 moveRow openPickedRow note:Esc`)
+  expect(keys('rooms', ['switchRoom'])).toBe(`${APP} moveRow openPickedRow note:Esc`)
   expect(keys('inside')).toBe(
     `${APP} moveStation interrupt focusComposer remove findInChat workBoard room:1 room:2 moveRow stepTab pickOption ${NOTES}`,
   )

@@ -9,10 +9,12 @@ export interface SheetRow {
   label: string
 }
 
-/** Only what works on this screen: a key that does nothing here isn't listed. */
-export function sheetRows(layer: Layer): SheetRow[] {
+/** Only what works on this screen. `idle`: commands that have nothing to do at the moment. */
+export function sheetRows(layer: Layer, idle: Command[] = []): SheetRow[] {
   return [
-    ...bindingsFor(layer).flatMap(rowsOf),
+    ...bindingsFor(layer)
+      .filter(({ command }) => !idle.includes(command))
+      .flatMap(rowsOf),
     ...notesFor(layer).map(row => ({ key: `note:${row.hint}`, ...row })),
   ]
 }

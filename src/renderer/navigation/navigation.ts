@@ -14,12 +14,20 @@ interface Deps {
   takeHistory(id: string): Promise<RecordedEvent[]> | null
 }
 
+/**
+ * Whoever looks at sessions in closer succession passes them by. Reading a long conversation takes so
+ * long that the next press would wait for it, so that begins only where the user rests as long.
+ */
+const HURRY_MS = 200
+
 /** Moves the window between the list and its sessions, and keeps the conversations near at hand. */
 export class Navigation {
   /** The most recently seen last. */
   #kept: KeptView[] = []
   /** To be opened as soon as its card is there. */
   #awaited: string | null = null
+  #lastPeek = 0
+  #resting: ReturnType<typeof setTimeout> | undefined
 
   constructor(private readonly deps: Deps) {}
 
@@ -60,7 +68,10 @@ export class Navigation {
   readonly peek = (id: string | null): void => {
     const { openedId } = this.deps.store.getState()
     const target = id ?? openedId
-    if (target !== null) this.#show(target, target !== openedId)
+    if (target === null) return
+    const hurried = Date.now() - this.#lastPeek < HURRY_MS
+    this.#lastPeek = Date.now()
+    this.#show(target, { peek: target !== openedId, hurried })
   }
 
   /**
@@ -87,21 +98,33 @@ export class Navigation {
     if (id) this.open(id)
   }
 
-  #show(id: string, peek = false): CardData | null {
-    const { store, takeHistory } = this.deps
-    const { dispatch } = store
-    const state = store.getState()
-    const card = cardOf(state, id)
+  #show(id: string, { peek = false, hurried = false } = {}): CardData | null {
+    const { store } = this.deps
+    const card = cardOf(store.getState(), id)
     if (!card || card.removing) return null
-    const view = state.sessions[id]
-    if (!view || view.unreadable !== null) {
-      const sha = commitToRefetch(state.viewMemos[id])
-      trackSession(id, dispatch, takeHistory(id))
-      if (sha) loadCommitDiff(id, sha, dispatch)
+    clearTimeout(this.#resting)
+    if (hurried && !store.getState().sessions[id]) {
+      store.dispatch({ type: 'focus', id, peek })
+      this.#resting = setTimeout(() => {
+        if (store.getState().focusedId === id) this.#show(id, { peek })
+      }, HURRY_MS)
+      return card
     }
-    dispatch({ type: 'focus', id, peek })
+    this.#track(id)
+    store.dispatch({ type: 'focus', id, peek })
     this.#remember({ id, peekOnly: peek })
     return card
+  }
+
+  /** Has the session's conversation in the window. */
+  #track(id: string): void {
+    const { store, takeHistory } = this.deps
+    const { sessions, viewMemos } = store.getState()
+    const view = sessions[id]
+    if (view && view.unreadable === null) return
+    const sha = commitToRefetch(viewMemos[id])
+    trackSession(id, store.dispatch, takeHistory(id))
+    if (sha) loadCommitDiff(id, sha, store.dispatch)
   }
 
   #remember(seen: KeptView): void {

@@ -1,10 +1,10 @@
 import './overview.css'
 import { useMemo, useRef, useState } from 'react'
 import { t } from '../../shared/i18n'
-import type { LaunchResult, TeamLaunchOptions } from '../../shared/session/launch'
 import { useRepoAccounts } from '../accounts/use-repo-accounts'
 import { useAges } from '../bridge/use-ages'
 import { Spinner } from '../motion/marks'
+import { type LaunchTeam, launchTeam } from '../new-session/launch-team'
 import { RepoPicker } from '../new-session/RepoPicker'
 import { useDispatch, useStore } from '../store/use-store'
 import { accountOfRepo, nextResetAt, pressedRepoMeters } from '../usage/account-usage'
@@ -22,13 +22,13 @@ import { useVisibleList } from './use-visible-list'
 
 /** What other features do for the list; whatever isn't there yet offers nothing. */
 export interface OverviewPageProps {
-  onLaunchTeam?(repoPath: string, options: TeamLaunchOptions): Promise<LaunchResult>
+  onLaunchTeam?: LaunchTeam
   /** Opens the settings of the account that a repository runs on. */
   onOpenSettings?(repoPath: string): void
 }
 
 /** The list of sessions. */
-export function OverviewPage({ onLaunchTeam, onOpenSettings }: OverviewPageProps) {
+export function OverviewPage({ onLaunchTeam = launchTeam, onOpenSettings }: OverviewPageProps) {
   const cards = useStore(state => state.cards)
   const accounts = useStore(state => state.accounts)
   const picking = useStore(state => state.picking)

@@ -1,5 +1,8 @@
+import type { ReactNode } from 'react'
+import type { Room } from '../../shared/rooms/rooms'
 import { SideFoot } from '../foot/SideFoot'
 import { SessionInside } from '../inside/SessionInside'
+import { type LaunchTeam, launchTeam } from '../new-session/launch-team'
 import { RepoPicker } from '../new-session/RepoPicker'
 import { shownCard } from '../store/shown-card'
 import { useDispatch, useStore } from '../store/use-store'
@@ -8,32 +11,49 @@ import { RoomSwitch } from './RoomSwitch'
 import { SessionsMain } from './SessionsMain'
 import { SessionsSide } from './SessionsSide'
 import { Shell } from './Shell'
+import { TeamHome } from './TeamHome'
+import { TeamSession } from './TeamSession'
+import { TeamSide } from './TeamSide'
 
 /** The window in the new layout. */
-export function NextApp() {
+export function NextApp({ onLaunchTeam = launchTeam }: { onLaunchTeam?: LaunchTeam }) {
+  const room = useStore(state => state.room)
   const inside = useStore(state => shownCard(state) !== null)
   const picking = useStore(state => state.picking)
   const dispatch = useDispatch()
+  const { list, main } = slotsOf(room, inside, onLaunchTeam)
   return (
     <>
       <Shell
+        room={room}
         inside={inside}
         side={
           <>
             <RoomSwitch />
-            {inside ? <InsideSide /> : <SessionsSide />}
+            {list}
             <SideFoot />
           </>
         }
-        main={inside ? <SessionInside /> : <SessionsMain />}
+        main={main}
       />
-      {picking && (
-        <RepoPicker
-          initialQuery=""
-          group={null}
-          onClose={() => dispatch({ type: 'picking', open: false })}
-        />
-      )}
+      {picking && <RepoPicker onClose={() => dispatch({ type: 'picking', open: false })} />}
     </>
   )
+}
+
+/** What stands in the left column, and what in the middle. */
+function slotsOf(
+  room: Room,
+  inside: boolean,
+  onLaunchTeam?: LaunchTeam,
+): { list: ReactNode; main: ReactNode } {
+  if (room === 'team') {
+    return {
+      list: <TeamSide onLaunchTeam={onLaunchTeam} />,
+      main: inside ? <TeamSession /> : <TeamHome onLaunchTeam={onLaunchTeam} />,
+    }
+  }
+  return inside
+    ? { list: <InsideSide />, main: <SessionInside /> }
+    : { list: <SessionsSide />, main: <SessionsMain /> }
 }

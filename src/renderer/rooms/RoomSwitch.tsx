@@ -1,8 +1,9 @@
 import './room-switch.css'
 import { useMemo } from 'react'
 import { t } from '../../shared/i18n'
-import { ROOMS, type Room, roomHasYourTurn, roomOf } from '../../shared/rooms/rooms'
+import { ROOMS, roomHasYourTurn } from '../../shared/rooms/rooms'
 import { useNavigation } from '../navigation/use-navigation'
+import { hasTeamRoom } from '../store/rooms'
 import { useStore } from '../store/use-store'
 
 /** Changes between the rooms, and tells from the other one that something waits there. */
@@ -10,14 +11,9 @@ export function RoomSwitch() {
   const room = useStore(state => state.room)
   const cards = useStore(state => state.cards)
   const { switchRoom } = useNavigation()
-  const { hasTeams, waits } = useMemo(() => {
-    const all = cards ?? []
-    return {
-      hasTeams: all.some(card => roomOf(card) === 'team'),
-      waits: (of: Room) => roomHasYourTurn(all, of),
-    }
-  }, [cards])
-  if (!hasTeams) return null
+  const several = useStore(hasTeamRoom)
+  const waiting = useMemo(() => ROOMS.filter(name => roomHasYourTurn(cards ?? [], name)), [cards])
+  if (!several) return null
   return (
     <fieldset className="tabs room-switch" aria-label={t.nextShell.rooms.switchLabel}>
       {ROOMS.map(name => (
@@ -30,7 +26,7 @@ export function RoomSwitch() {
           onClick={() => switchRoom(name)}
         >
           {t.nextShell.rooms[name]}
-          {name !== room && waits(name) && (
+          {name !== room && waiting.includes(name) && (
             <i role="img" aria-label={t.nextShell.rooms.yourTurn} data-room-dot="" />
           )}
         </button>

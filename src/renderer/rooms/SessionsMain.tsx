@@ -28,7 +28,7 @@ export function SessionsMain() {
   })
   const empty = cards !== null && sections.length === 0
   return (
-    <main className="page room" data-room="sessions" ref={list}>
+    <main className="page room" ref={list}>
       <header className="page-head">
         <h1>{t.nextSessions.title}</h1>
         {filter !== null && (

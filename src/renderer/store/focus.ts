@@ -26,7 +26,8 @@ export const focusChanges = {
     const openedId = peek ? state.openedId : id
     const card = cardOf(state, id)
     const room = card ? roomOf(card) : state.room
-    const next = { ...state, focusedId: id, openedId, room, picking: false, cheatsheet: false }
+    const closed = { picking: false, teaming: false, cheatsheet: false }
+    const next = { ...state, focusedId: id, openedId, room, ...closed }
     const { drawer } = state
     const leaves = drawer?.name === 'trash' || drawer?.name === 'worktime'
     const alone = onlyDrawer(next, leaves ? null : drawer)

@@ -3,7 +3,9 @@ import {
   type Room,
   type RoomMemory,
   rememberRoom,
+  roomOf,
 } from '../../shared/rooms/rooms'
+import { launchTeam } from '../new-session/launch-team'
 import type { AppState } from './app-state'
 import { shownCard } from './shown-card'
 
@@ -13,12 +15,18 @@ export interface RoomsState {
   /** The room of the new layout that is on the screen. */
   room: Room
   roomMemory: RoomMemory
+  /** The user's own order of the teams, by group; null until read, and none can be moved before. */
+  teamOrder: string[] | null
+  /** The dialog for a new team is open. */
+  teaming: boolean
 }
 
 export const noRooms: RoomsState = {
   nextUi: false,
   room: 'sessions',
   roomMemory: EMPTY_ROOM_MEMORY,
+  teamOrder: null,
+  teaming: false,
 }
 
 export const roomChanges = {
@@ -26,11 +34,33 @@ export const roomChanges = {
   room(state: AppState, { room }: { room: Room }): AppState {
     return state.room === room ? state : { ...state, room, focusedId: null }
   },
+
+  teamOrder(state: AppState, { order }: { order: string[] }): AppState {
+    return { ...state, teamOrder: order }
+  },
+
+  teaming(state: AppState, { open }: { open: boolean }): AppState {
+    return state.teaming === open ? state : { ...state, teaming: open }
+  },
 }
 
-/** Each room remembers what was last shown in it. Belongs to every change of the state. */
+export function hasTeam({ cards }: AppState): boolean {
+  return cards?.some(card => roomOf(card) === 'team') === true
+}
+
+/** Without a team there is only one room, unless the other one is where a team is started. */
+export function hasTeamRoom(state: AppState): boolean {
+  return launchTeam !== undefined || hasTeam(state)
+}
+
+/**
+ * Each room remembers what was last shown in it, and nobody stays in a room that is gone. Belongs to
+ * every change of the state.
+ */
 export function settleRoom(state: AppState): AppState {
   const shown = shownCard(state)?.sessionId ?? null
-  const roomMemory = rememberRoom(state.roomMemory, state.room, shown)
-  return roomMemory === state.roomMemory ? state : { ...state, roomMemory }
+  const room = state.room === 'team' && !hasTeamRoom(state) ? 'sessions' : state.room
+  const roomMemory = rememberRoom(state.roomMemory, room, shown)
+  const same = room === state.room && roomMemory === state.roomMemory
+  return same ? state : { ...state, room, roomMemory }
 }

@@ -5,6 +5,7 @@ import { Modal } from '../../../src/renderer/modal/Modal'
 import { ActivityStrip } from '../../../src/renderer/motion/ActivityStrip'
 import { Beat, EmberDot, EmberLine, Halo, Rail, Spinner } from '../../../src/renderer/motion/marks'
 import { ToastHost } from '../../../src/renderer/toast/Toasts'
+import { WindowRoot } from '../../../src/renderer/WindowRoot'
 import { t } from '../../../src/shared/i18n'
 import type { Scenes } from '../scene'
 
@@ -12,7 +13,13 @@ export const scenes: Scenes = {
   controls: { draw: () => <Controls /> },
   marks: { draw: () => <Marks /> },
   dialog: { draw: () => <Dialogs /> },
-  keys: { draw: () => <Cheatsheet layer="focus" onClose={() => {}} /> },
+  keys: {
+    draw: () => (
+      <WindowRoot>
+        <Cheatsheet layer="focus" onClose={() => {}} />
+      </WindowRoot>
+    ),
+  },
   toasts: {
     draw: () => (
       <>

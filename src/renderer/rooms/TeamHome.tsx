@@ -1,0 +1,34 @@
+import './room.css'
+import { t } from '../../shared/i18n'
+import type { LaunchTeam } from '../new-session/launch-team'
+import { hasTeam } from '../store/rooms'
+import { useDispatch, useStore } from '../store/use-store'
+
+/** The team room while no session is open. */
+export function TeamHome({ onLaunchTeam }: { onLaunchTeam?: LaunchTeam }) {
+  const loading = useStore(state => state.cards === null)
+  const some = useStore(hasTeam)
+  const dispatch = useDispatch()
+  return (
+    <main className="page room">
+      <header className="page-head">
+        <h1>{t.nextTeam.title}</h1>
+      </header>
+      {!loading && (
+        <div className="room-word">
+          <p>{some ? t.nextTeam.pick : t.nextTeam.empty}</p>
+          {!some && onLaunchTeam && (
+            <button
+              type="button"
+              className="btn primary"
+              data-team-new=""
+              onClick={() => dispatch({ type: 'teaming', open: true })}
+            >
+              {t.nextTeam.newTeam}
+            </button>
+          )}
+        </div>
+      )}
+    </main>
+  )
+}
