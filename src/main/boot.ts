@@ -13,6 +13,7 @@ import { WorktreeManager } from './git/worktree-manager'
 import { GithubViewerBook } from './github/github-viewer-book'
 import { openGithubBook } from './github/open-github-book'
 import { RepoInstructionsBook } from './instructions/repo-instructions-book'
+import { startTidying } from './instructions/start-tidying'
 import { createPush } from './ipc/push'
 import { registerHandlers } from './ipc/register-handlers'
 import { buildHandlers } from './ipc-handlers'
@@ -179,7 +180,7 @@ function openMac(ground: Ground, { accounts }: Accounts) {
 type Sessions = Awaited<ReturnType<typeof openSessions>>
 
 async function openSessions(ground: Ground, people: Accounts, { sleep, clamshell }: Mac) {
-  const { stateDir, config, push, notifier } = ground
+  const { frame, stateDir, config, push, notifier } = ground
   const { originKeyOf, accounts, github, browsers, cards, worktime } = people
   const at = (name: string) => join(stateDir, name)
   const worktrees = new WorktreeManager(at('worktrees'))
@@ -189,6 +190,8 @@ async function openSessions(ground: Ground, people: Accounts, { sleep, clamshell
     originKeyOf,
     sessions: () => hub.places(),
     warn: text => toasts.show(text),
+    toSession: (id, event) => hub.noteToSession(id, event),
+    labelOf: id => hub.sessionLabel(id),
   })
   // Place of: mail accounts (waited for) and mail, the writing style, the reader of conversations.
   await startStep('repo-rules.json', async () => {
@@ -221,7 +224,12 @@ async function openSessions(ground: Ground, people: Accounts, { sleep, clamshell
   void worktime.compact()
   const records = hub.allRecords()
   if (records) void collectImportSource(stateDir, records).then(past => worktime.importPast(past))
-  // Place of: the tidying of instructions (not waited for).
+  startTidying(instructions, {
+    frame,
+    accounts,
+    engine,
+    defaultModel: () => config.current().defaultModel,
+  })
   return { worktrees, instructions, hub }
 }
 

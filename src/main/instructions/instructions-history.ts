@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { mkdir, rm, stat } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import { t } from '../../shared/i18n'
 import type { InstructionsHistoryEntry } from '../../shared/instructions/repo-instructions'
 import { createGitRunner } from '../git/git-runner'
 
@@ -62,6 +63,48 @@ export async function commitAll(folder: string, message: string): Promise<boolea
   return true
 }
 
+/**
+ * Makes a change as one entry, wholly or not at all: left half done it would apply all the same, and
+ * said again it would stand there twice.
+ */
+export async function commitChange<T>(
+  folder: string,
+  message: string,
+  change: () => Promise<T>,
+): Promise<T> {
+  await commitAll(folder, t.instructions.outside)
+  // From here on: taken back earlier, what somebody wrote by hand would be lost.
+  const before = await newestCommit(folder)
+  try {
+    const done = await change()
+    await commitAll(folder, message)
+    return done
+  } catch (error) {
+    await takeBack(folder, before).catch(failure =>
+      console.error(`Could not take back a change in ${folder}`, failure),
+    )
+    throw error
+  }
+}
+
+/** Null before the first. A failure of git is thrown: taken for that, it would cost the history. */
+async function newestCommit(folder: string): Promise<string | null> {
+  const status = await git(folder, ['status', '--porcelain=v2', '--branch', '--untracked-files=no'])
+  return /^# branch\.oid ([0-9a-f]+)$/m.exec(status)?.[1] ?? null
+}
+
+/** Also the files that are new, and entries made since. Without a commit there was no file. */
+async function takeBack(folder: string, commit: string | null): Promise<void> {
+  await clearLocks(folder)
+  if (commit === null) {
+    await git(folder, ['update-ref', '-d', 'HEAD'])
+    await git(folder, ['read-tree', '--empty'])
+  } else {
+    await git(folder, ['reset', '-q', '--hard', commit])
+  }
+  await git(folder, ['clean', '-fdq'])
+}
+
 const LOCKS = ['index', 'HEAD', 'refs/heads/main', 'config', 'packed-refs']
 /** A commit here takes milliseconds. */
 const LOCK_MS = 3000
@@ -108,10 +151,8 @@ export async function restoreTo(
   message: string,
 ): Promise<RestoreResult> {
   const unknown = { ok: false, reason: 'unknown' } as const
-  if (!isRev(rev) || !hasHistory(folder)) return unknown
-  const verify = ['rev-parse', '--verify', '--quiet', `${rev}^{commit}`]
-  const commit = (await git(folder, verify).catch(() => '')).trim()
-  if (commit === '') return unknown
+  const commit = await commitOf(folder, rev)
+  if (commit === null) return unknown
   // Without a difference there may be no file at all, which `restore` takes for a wrong path.
   if ((await git(folder, ['diff', '--name-only', commit])) !== '') {
     await clearLocks(folder)
@@ -119,6 +160,13 @@ export async function restoreTo(
     await git(folder, ['restore', `--source=${commit}`, '--staged', '--worktree', '--', '.'])
   }
   return { ok: true, changed: await commitAll(folder, message) }
+}
+
+/** The commit behind a version; null when there is no such version. */
+export async function commitOf(folder: string, rev: string): Promise<string | null> {
+  if (!isRev(rev) || !hasHistory(folder)) return null
+  const verify = ['rev-parse', '--verify', '--quiet', `${rev}^{commit}`]
+  return (await git(folder, verify).catch(() => '')).trim() || null
 }
 
 /** Nothing else reaches git as a version: a text could be an option or an expression. */

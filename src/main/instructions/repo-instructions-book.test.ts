@@ -1,7 +1,6 @@
 import {
   existsSync,
   mkdirSync,
-  mkdtempSync,
   readdirSync,
   readFileSync,
   readlinkSync,
@@ -9,63 +8,33 @@ import {
   statSync,
   symlinkSync,
 } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate as next } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { setLocale } from '../../shared/i18n'
 import { write } from '../git/test-repo'
 import { foreign } from './box-copy'
-import { commitAll, historyOf } from './instructions-history'
-import { RepoInstructionsBook } from './repo-instructions-book'
+import { commitAll } from './instructions-history'
+import type { RepoInstructionsBook } from './repo-instructions-book'
 import { appendText, readSource, setRule, writeOrRemove } from './source'
+import { files, type TestInstructions, testInstructions } from './test-instructions'
 
+let its: TestInstructions
 let folder: string
 let source: string
 let book: RepoInstructionsBook
 let warnings: string[]
-let places: { repoPath: string; worktreePath: string | null }[]
 
 beforeEach(() => {
   setLocale('en')
-  folder = mkdtempSync(join(tmpdir(), 'vantrel-instructions-'))
-  source = join(folder, 'repo-instructions/acme/api')
-  mkdirSync(source, { recursive: true })
-  places = [place('api-1'), place('api-2'), place('web-1', '/acme/web')]
-  book = makeBook()
+  its = testInstructions()
+  ;({ folder, source, warnings } = its)
+  book = its.open()
 })
-afterEach(() => rmSync(folder, { recursive: true }))
+afterEach(() => its.dispose())
 
-const boxPath = (box: string, ...path: string[]) => join(folder, 'worktrees', box, ...path)
-const place = (box: string, repoPath = '/acme/api') => {
-  mkdirSync(boxPath(box, 'one'), { recursive: true })
-  return { repoPath, worktreePath: boxPath(box, 'one') }
-}
-
-function makeBook() {
-  warnings = []
-  return new RepoInstructionsBook({
-    dir: join(folder, 'repo-instructions'),
-    worktreesRoot: join(folder, 'worktrees'),
-    originKeyOf: async path => path.slice(1) || null,
-    sessions: () => places,
-    warn: text => warnings.push(text),
-  })
-}
-
+const boxPath = (box: string, ...path: string[]) => its.boxPath(box, ...path)
 const sync = (box = 'api-1') => book.sync('/acme/api', boxPath(box, 'one'))
-
-/** Every file below a folder with its text. */
-function files(path: string): Record<string, string> {
-  if (!existsSync(path)) return {}
-  const found = readdirSync(path, { recursive: true, withFileTypes: true })
-  const names = found.filter(it => it.isFile()).map(it => join(it.parentPath, it.name))
-  return Object.fromEntries(
-    names
-      .filter(name => !name.includes('/.git/'))
-      .map(name => [name.slice(path.length + 1), readFileSync(name, 'utf8')]),
-  )
-}
 
 const MARK = { '.claude/.vantrel-instructions': '' }
 
@@ -233,7 +202,6 @@ describe('the source', () => {
 })
 
 describe('what former versions left', () => {
-  const messages = async () => (await historyOf(source)).map(({ message }) => message)
   const organized = () =>
     JSON.parse(readFileSync(join(folder, 'repo-instructions/.organized.json'), 'utf8'))
 
@@ -248,7 +216,7 @@ describe('what former versions left', () => {
     }
     await book.migrate(legacy)
     await writeOrRemove(join(source, 'CLAUDE.md'), '')
-    await makeBook().migrate(legacy)
+    await its.open().migrate(legacy)
     expect(files(join(folder, 'repo-instructions'))).toEqual({
       '.migrated-repo-rules': '[\n  "acme/api",\n  "acme/web"\n]\n',
       'acme/web/CLAUDE.md': 'Team rules.\n',
@@ -261,7 +229,7 @@ describe('what former versions left', () => {
     await book.migrate({ 'acme/api': 'Rules.' })
     expect(warnings).toEqual([expect.stringContaining('It will retry at the next start')])
     rmSync(join(source, 'CLAUDE.md'), { recursive: true })
-    await makeBook().migrate({ 'acme/api': 'Rules.' })
+    await its.open().migrate({ 'acme/api': 'Rules.' })
     expect(files(source)).toEqual({ 'CLAUDE.md': 'Rules.\n' })
   })
 
@@ -282,15 +250,15 @@ describe('what former versions left', () => {
       'Moved the product premise into the premise rule',
       'Started keeping history',
     ]
-    expect(await messages()).toEqual(log)
+    expect(await its.messages()).toEqual(log)
     expect(organized()).toEqual({ 'acme/.github': 'pending', 'acme/api': 'pending' })
     for (const box of ['api-1', 'api-2']) {
       expect(files(boxPath(box))['.claude/rules/premise.md']).toContain('Calm.')
     }
     expect(files(boxPath('web-1'))).toEqual({})
 
-    await makeBook().upgrade()
-    expect(await messages()).toEqual(log)
+    await its.open().upgrade()
+    expect(await its.messages()).toEqual(log)
     expect(warnings).toEqual([])
   })
 
@@ -303,7 +271,7 @@ describe('what former versions left', () => {
     await commitAll(source, 'before')
     await book.upgrade()
     expect(files(source)).toEqual({ 'rules/premise.md': 'A tool for one.\n' })
-    expect(await messages()).toEqual([
+    expect(await its.messages()).toEqual([
       'Took 0 pending premise proposal(s) into the premise rule',
       'Moved the product premise into the premise rule',
       'before',

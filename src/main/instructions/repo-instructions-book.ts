@@ -4,24 +4,23 @@ import { t } from '../../shared/i18n'
 import {
   type InstructionsHistoryEntry,
   noOriginView,
+  PREMISE_RULE,
   type RepoInstructionsView,
   safeKeyPath,
 } from '../../shared/instructions/repo-instructions'
 import { asList } from '../../shared/read'
-import { messageOf } from '../../shared/result'
+import { messageOf, type Refusal, refuse } from '../../shared/result'
+import type { SessionEvent } from '../../shared/session/events'
+import { shortId } from '../../shared/session/heading'
+import type { CommandReply } from '../../shared/team/command-reply'
 import type { OriginReader } from '../git/origin-reader'
 import { absorbLegacy } from './absorb-legacy'
 import { boxOf, copyToBox, foreign } from './box-copy'
-import { commitAll, diffOf, hasHistory, historyOf } from './instructions-history'
-import {
-  type OrganizeState,
-  type OrganizeStates,
-  readJson,
-  readOrganizeStates,
-  writeJson,
-  writeOrganizeStates,
-} from './organize-states'
-import { appendText, claudeMdOf, readSource, readText } from './source'
+import { commitAll, commitChange, diffOf, hasHistory, historyOf } from './instructions-history'
+import { OrganizeStates, readJson, writeJson } from './organize-states'
+import { type Organize, Organizer } from './organizer'
+import { appendText, claudeMdOf, readRule, readSource, readText } from './source'
+import { READS, WRITES } from './verbs'
 
 export interface RepoInstructionsDeps {
   /** Holds a folder for each origin. */
@@ -32,6 +31,10 @@ export interface RepoInstructionsDeps {
   sessions(): { repoPath: string; worktreePath: string | null }[]
   /** Tells the user. */
   warn(text: string): void
+  /** Records in the session's conversation. */
+  toSession?(sessionId: string, event: SessionEvent): void
+  /** What the session is called; empty when it has no name yet. */
+  labelOf?(sessionId: string): string
 }
 
 /**
@@ -42,7 +45,18 @@ export class RepoInstructionsBook {
   private chain: Promise<unknown> = Promise.resolve()
   private readonly warned = new Set<string>()
 
-  constructor(private readonly deps: RepoInstructionsDeps) {}
+  private readonly organizer: Organizer
+
+  constructor(private readonly deps: RepoInstructionsDeps) {
+    this.organizer = new Organizer({
+      keys: () => this.keys(),
+      sourceOf: key => this.sourceOf(key),
+      states: () => this.organizeStates(),
+      serial: work => this.serial(work),
+      remirror: key => this.remirror(key),
+      warn: deps.warn,
+    })
+  }
 
   // Reading
 
@@ -62,6 +76,67 @@ export class RepoInstructionsBook {
   async diff(repoPath: string, rev: string): Promise<string | null> {
     const folder = await this.dirOf(repoPath)
     return folder === null ? null : diffOf(folder, rev)
+  }
+
+  /** What the product is for; empty without a premise. */
+  async premiseOf(repoPath: string): Promise<string> {
+    const folder = await this.dirOf(repoPath)
+    return (folder && (await readRule(folder, PREMISE_RULE))?.body) ?? ''
+  }
+
+  // The `vantrel` command
+
+  /** Answers one call of a session's. `body` is its standard input. */
+  async command(
+    repoPath: string,
+    verb: string,
+    sub: string,
+    args: string,
+    body: string,
+    sessionId = '',
+  ): Promise<CommandReply> {
+    const { cmd, noOrigin } = t.instructions
+    const key = await this.deps.originKeyOf(repoPath)
+    const folder = this.sourceOf(key)
+    if (key === null || folder === null) return { ok: false, text: noOrigin }
+    const call = { folder, words: args.split(/\s+/).filter(Boolean), body: body.trim() }
+    const read = READS.get(`${verb} ${sub}`)
+    if (read) return read(call)
+    const decide = WRITES.get(`${verb} ${sub}`)
+    if (!decide) return { ok: false, text: `${cmd.unknown(verb, sub)}\n${cmd.usage}` }
+    return this.serial(async () => {
+      const edit = await decide(call)
+      if ('ok' in edit) return edit
+      const log = this.logLine(edit.log, sessionId)
+      const written = await this.write(key, folder, log, () => edit.apply(log))
+      if (!written.ok) return { ok: false, text: written.reason }
+      const { reply, change } = written.done
+      if (change)
+        this.deps.toSession?.(sessionId, { kind: 'instructions_changed', repo: key, change })
+      return { ok: true, text: reply }
+    })
+  }
+
+  /** For work that is in the chain already. */
+  private async write<T>(
+    key: string,
+    folder: string,
+    message: string,
+    change: () => Promise<T>,
+  ): Promise<{ ok: true; done: T } | Refusal> {
+    const written = await commitChange(folder, message, change).then(
+      done => ({ ok: true as const, done }),
+      error => refuse(t.instructions.saveFailed(messageOf(error))),
+    )
+    if (written.ok) await this.remirror(key)
+    return written
+  }
+
+  /** The history says who it was. */
+  private logLine(what: string, sessionId: string): string {
+    if (sessionId === '') return what
+    const label = this.deps.labelOf?.(sessionId)
+    return `${what} — ${label ? `${label} ` : ''}(${shortId(sessionId)})`
   }
 
   // The copies
@@ -149,35 +224,23 @@ export class RepoInstructionsBook {
     const folder = this.sourceOf(key)
     if (folder === null) return
     if (!hasHistory(folder)) {
-      await this.saveOrganizeState(states, key, 'pending')
+      await states.save(key, 'pending')
       await commitAll(folder, t.instructions.log.baseline)
     }
     await absorbLegacy(folder)
     await this.remirror(key)
   }
 
-  private get organizedFile(): string {
-    return join(this.deps.dir, '.organized.json')
+  /**
+   * Has `claude` tidy up what the upgrade found, once for each repository. Nobody waits for it. Once
+   * `ending` is aborted, the rest is left to the next start.
+   */
+  organizeAll(organize: Organize, ending?: AbortSignal): Promise<void> {
+    return this.organizer.organizeAll(organize, ending)
   }
 
   private organizeStates(): Promise<OrganizeStates> {
-    return readOrganizeStates(this.organizedFile)
-  }
-
-  /** Answers whether it was written. The next successful write brings it along otherwise. */
-  private async saveOrganizeState(
-    states: OrganizeStates,
-    key: string,
-    state: OrganizeState,
-  ): Promise<boolean> {
-    states.set(key, state)
-    try {
-      await writeOrganizeStates(this.organizedFile, states)
-      return true
-    } catch (error) {
-      this.deps.warn(t.instructions.organizeStateFailed(messageOf(error)))
-      return false
-    }
+    return OrganizeStates.read(join(this.deps.dir, '.organized.json'), this.deps.warn)
   }
 
   // Folders
@@ -210,6 +273,11 @@ export class RepoInstructionsBook {
     const done = this.chain.then(work)
     this.chain = done.catch(() => {})
     return done
+  }
+
+  /** Settles once nothing is being written. The end of the application waits for it. */
+  async settled(): Promise<void> {
+    await this.chain
   }
 }
 

@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import {
+  FORMER_PREMISE,
   isRuleName,
   PREMISE_RULE,
   parseRuleFile,
@@ -12,9 +13,6 @@ import { isMissing } from '../stores/json-file'
 import { writeWhole } from '../stores/write-whole'
 
 // One folder of instructions: CLAUDE.md, and a file for each rule.
-
-/** Older copies held the premise under this name. */
-const FORMER_PREMISE = 'vantrel-premise'
 
 export interface InstructionsSource {
   claudeMd: string
@@ -63,14 +61,23 @@ export function ruleFile(folder: string, name: string): string {
   return join(folder, 'rules', `${name}.md`)
 }
 
+/** Null when there is no such rule. */
+export async function readRule(folder: string, name: string): Promise<RepoRule | null> {
+  try {
+    return { name, ...parseRuleFile(await readFile(ruleFile(folder, name), 'utf8')) }
+  } catch (error) {
+    if (isMissing(error)) return null
+    throw error
+  }
+}
+
 export type RuleChange = Pick<RepoRule, 'name' | 'paths' | 'body'> & { skipReview?: boolean }
 
 /** A change that doesn't name the review switch leaves it as it is. */
 export async function setRule(folder: string, rule: RuleChange): Promise<{ ok: true }> {
   const { name, body } = rule
   const paths = rule.paths.map(glob => glob.trim()).filter(glob => glob !== '')
-  const skipReview =
-    rule.skipReview ?? parseRuleFile(await readText(ruleFile(folder, name))).skipReview
+  const skipReview = rule.skipReview ?? (await readRule(folder, name))?.skipReview
   await writeRule(folder, { name, paths, body, ...(skipReview && { skipReview }) })
   return { ok: true }
 }
@@ -81,6 +88,10 @@ export async function writeRule(folder: string, { name, ...rule }: RepoRule): Pr
   const file = ruleFile(folder, name)
   await mkdir(dirname(file), { recursive: true })
   await writeWhole(file, renderRuleFile(text), { near: folder })
+}
+
+export async function removeRule(folder: string, name: string): Promise<void> {
+  await rm(ruleFile(folder, name), { force: true })
 }
 
 /**

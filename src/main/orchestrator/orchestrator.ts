@@ -1,5 +1,7 @@
 import { type Account, DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
+import type { SessionEvent } from '../../shared/session/events'
+import { sessionHeading } from '../../shared/session/heading'
 import { isCompleteRecord, type SessionRecord } from '../../shared/session/record'
 import { accountEnv } from '../accounts/account-env'
 import { forkTools, HANDOFF_TOOLS, SUB_TOOLS, transcriptFor } from '../driver/fork-tools'
@@ -348,6 +350,18 @@ export class Orchestrator {
     const { store, trash } = this.deps
     if (!store.loadedIntact || !trash.loadedIntact) return null
     return [...this.registry.all(), ...trash.all()].map(({ record }) => record)
+  }
+
+  /** For books that know a session by its id only: it may have gone meanwhile. */
+  noteToSession(id: string, event: SessionEvent): void {
+    const session = this.registry.get(id)
+    if (session && !session.disposed) session.recordEvent(event)
+  }
+
+  /** Empty for a session that is gone, or has no name yet. */
+  sessionLabel(id: string): string {
+    const session = this.registry.get(id)
+    return session ? sessionHeading(session.card.title, session.card.firstRequest) : ''
   }
 
   /** The repository and worktree of every session. */

@@ -1,6 +1,9 @@
 /** The rule that holds what the product is for. It is always read and never reviewed. */
 export const PREMISE_RULE = 'premise'
 
+/** Older copies held the premise under this name. No rule may take it. */
+export const FORMER_PREMISE = 'vantrel-premise'
+
 export interface RuleText {
   /** Globs from the repository's root; none means that the rule is always read. */
   paths: string[]

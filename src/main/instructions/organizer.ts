@@ -1,0 +1,124 @@
+import { isDeepStrictEqual } from 'node:util'
+import { t } from '../../shared/i18n'
+import {
+  type OrganizedInstructions,
+  readOrganized,
+} from '../../shared/instructions/instructions-organize'
+import { PREMISE_RULE, type RepoRule } from '../../shared/instructions/repo-instructions'
+import { messageOf, type Refusal, refuse } from '../../shared/result'
+import { upgraded } from './absorb-legacy'
+import { commitChange } from './instructions-history'
+import type { OrganizeStates } from './organize-states'
+import {
+  claudeMdOf,
+  type InstructionsSource,
+  readSource,
+  removeRule,
+  writeOrRemove,
+  writeRule,
+} from './source'
+
+/** Lets `claude` answer the prompt, paid by whoever pays for that repository's sessions. */
+export type Organize = (key: string, prompt: string) => Promise<string>
+
+export interface OrganizerDeps {
+  /** Every origin that has a folder. */
+  keys(): Promise<string[]>
+  sourceOf(key: string): string | null
+  states(): Promise<OrganizeStates>
+  /** Runs the work at its turn among all that writes instructions. */
+  serial<T>(work: () => Promise<T>): Promise<T>
+  /** Brings the copies up to date, within such work. */
+  remirror(key: string): Promise<void>
+  /** Tells the user. */
+  warn(text: string): void
+}
+
+/**
+ * Has the instructions that came from a former version tidied up, once. What people asked for since
+ * then is never rewritten: only an origin whose history the upgrade began has a state.
+ */
+export class Organizer {
+  constructor(private readonly deps: OrganizerDeps) {}
+
+  /** Once `ending` is aborted, what isn't done is left to the next start. */
+  async organizeAll(organize: Organize, ending?: AbortSignal): Promise<void> {
+    const { keys, states, warn } = this.deps
+    const known = await states()
+    for (const key of await keys()) {
+      if (!known.isDue(key)) continue
+      try {
+        if (!(await this.organizeOne(organize, key, known, ending))) return
+      } catch (error) {
+        warn(t.instructions.organizeCrashed(messageOf(error)))
+      }
+    }
+  }
+
+  /** False ends the whole pass: it could not be remembered, or the application ends. */
+  private async organizeOne(
+    organize: Organize,
+    key: string,
+    states: OrganizeStates,
+    ending?: AbortSignal,
+  ): Promise<boolean> {
+    const { serial, sourceOf, warn } = this.deps
+    const folder = sourceOf(key)
+    if (folder === null || !upgraded(folder)) return true
+    const before = await serial(() => readSource(folder))
+    const { claudeMd } = before
+    const rules = ordinary(before.rules)
+    if (claudeMd === '' && rules.length === 0) return states.save(key, 'done')
+    if (!(await states.save(key, 'trying'))) return false
+
+    const premise = before.rules.find(({ name }) => name === PREMISE_RULE)?.body ?? ''
+    const prompt = t.prompt.organizeInstructions({ premise, claudeMd, rules })
+    // Sessions start and write while it works: only its own writing waits for its turn.
+    const result = await organize(key, prompt)
+      .then(output => serial(() => this.applyOrganized(key, folder, before, output)))
+      .catch(error => refuse(messageOf(error)))
+    if (!result.ok && ending?.aborted) return false
+    if (result.ok) console.log(t.instructions.organized(key, result.from, result.to))
+    else warn(t.instructions.organizeFailed(key, result.reason))
+    return states.save(key, result.ok ? 'done' : 'failed')
+  }
+
+  private async applyOrganized(
+    key: string,
+    folder: string,
+    before: InstructionsSource,
+    output: string,
+  ): Promise<{ ok: true; from: number; to: number } | Refusal> {
+    const { log, organizeRaced } = t.instructions
+    if (!isDeepStrictEqual(await readSource(folder), before)) return refuse(organizeRaced)
+    const organized = readOrganized(output)
+    if (!organized.ok) return organized
+    await commitChange(folder, log.organized, () => replace(folder, before, organized))
+    await this.deps.remirror(key)
+    return { ok: true, from: lengthOf(before), to: lengthOf(organized) }
+  }
+}
+
+/** Writes first and removes last: cut off in between, the sessions read something twice, not never. */
+async function replace(
+  folder: string,
+  before: InstructionsSource,
+  { claudeMd, rules }: OrganizedInstructions,
+): Promise<void> {
+  const old = ordinary(before.rules)
+  for (const rule of rules) {
+    const former = old.find(({ name }) => name === rule.name)
+    await writeRule(folder, { ...rule, ...(former?.skipReview && { skipReview: true }) })
+  }
+  await writeOrRemove(claudeMdOf(folder), claudeMd)
+  const kept = new Set(rules.map(({ name }) => name))
+  for (const { name } of old) if (!kept.has(name)) await removeRule(folder, name)
+}
+
+function ordinary<Rule extends Pick<RepoRule, 'name'>>(rules: Rule[]): Rule[] {
+  return rules.filter(({ name }) => name !== PREMISE_RULE)
+}
+
+function lengthOf({ claudeMd, rules }: OrganizedInstructions): number {
+  return ordinary(rules).reduce((sum, { body }) => sum + body.length, claudeMd.length)
+}

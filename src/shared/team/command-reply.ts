@@ -1,0 +1,5 @@
+/** What a session reads after it has run the `vantrel` command. A refusal ends it with a failure. */
+export interface CommandReply {
+  ok: boolean
+  text: string
+}
