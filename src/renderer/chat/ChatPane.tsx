@@ -18,7 +18,6 @@ export type { ChatPaneProps, RevealRequest } from './chat-pane-props'
  */
 export function ChatPane(props: ChatPaneProps) {
   const { items, tail, findable = false, reveal = null, questionBrief = null } = props
-  const turn = props.working ? instructionsBefore(items, items.length) : null
   const rows = useVirtualRows(items, pinnedRows(items))
   const find = useChatFind({ enabled: findable, items, rows, reveal })
   const services = useRowServices(props)
@@ -33,7 +32,7 @@ export function ChatPane(props: ChatPaneProps) {
     <RowMemory value={memory}>
       <RowServices value={services}>
         <QuestionBrief value={questionBrief}>
-          <RunningTurn value={turn}>
+          <RunningTurn value={props.working}>
             <FindReveal value={find.hit?.reveal === 'open' ? find.hit.itemId : null}>
               <div className="chat-pane" ref={rows.box}>
                 {find.open && <ChatSearch find={find} />}

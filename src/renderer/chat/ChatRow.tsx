@@ -57,7 +57,7 @@ function drawItem(item: ChatItem, number: number) {
     case 'assistant':
       return <ReplyRow item={item} />
     case 'tool':
-      return <ToolRow item={item} number={number} />
+      return <ToolRow item={item} />
     case 'shell':
       return <ShellRow item={item} />
     case 'permission':

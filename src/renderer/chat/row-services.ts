@@ -19,8 +19,8 @@ export const RowServices = createContext<RowServices>({
   onAnswerQuestions: () => {},
 })
 
-/** The number of the instruction that is being worked on; null while none is. */
-export const RunningTurn = createContext<number | null>(null)
+/** A turn runs. */
+export const RunningTurn = createContext(false)
 
 export const QuestionBrief = createContext<BriefMark | null>(null)
 

@@ -32,6 +32,8 @@ type Row =
       detail: string
       done: boolean
       isError: boolean
+      /** Its turn ended without a result. */
+      lost?: boolean
       /** `detail` is only the head of a result of this length. */
       cut?: { toolUseId: string; length: number }
     }

@@ -39,6 +39,7 @@ export class Transcript {
 
   // Where the rows stand that a later event may change.
   #toolRows = new Map<string, number>()
+  #openCalls = new Set<number>()
   #openRequests = new Map<string, number>()
   #shellRows = new Map<string, number>()
   #mailSendRows = new Map<string, number>()
@@ -80,7 +81,7 @@ export class Transcript {
         this.#append({ kind: 'assistant', text: withoutAgreement(event.text) })
         break
       case 'tool_use':
-        this.#toolRows.set(event.id, this.#append(toolRow(event)))
+        this.#beginTool(event)
         break
       case 'tool_result':
         this.#finishTool(event)
@@ -96,9 +97,11 @@ export class Transcript {
         break
       case 'init':
         this.#organizedRow = -1
+        this.#loseCalls()
         for (const requestId of [...this.#openRequests.keys()]) this.#settle(requestId, 'stale')
         break
       case 'result': {
+        this.#loseCalls()
         const { isError, durationMs, totalCostUsd } = event
         const text = isError ? t.chat.turnAborted : turnCost(durationMs, totalCostUsd)
         this.#append({ kind: 'notice', text })
@@ -211,8 +214,21 @@ export class Transcript {
     this.#rebuildRow = -1
   }
 
+  #beginTool(event: EventOf<'tool_use'>): void {
+    const at = this.#append(toolRow(event))
+    this.#toolRows.set(event.id, at)
+    this.#openCalls.add(at)
+  }
+
+  /** A turn is over: what it left without a result no longer runs. */
+  #loseCalls(): void {
+    for (const at of this.#openCalls) this.#replace(at, 'tool', row => ({ ...row, lost: true }))
+    this.#openCalls.clear()
+  }
+
   #finishTool(event: EventOf<'tool_result'>): void {
     const at = this.#toolRows.get(event.toolUseId)
+    if (at !== undefined) this.#openCalls.delete(at)
     const { content, isError, toolUseId, fullLength } = event
     this.#replace(at, 'team', row => ({ ...row, detail: teamOutput(content), done: true, isError }))
     this.#replace(at, 'tool', ({ cut: _, ...row }) => ({

@@ -5,8 +5,8 @@ import { useFindReveal } from '../find/find-reveal'
 import { RowServices, RunningTurn } from '../row-services'
 import { FoldHead, Outcome } from './Fold'
 
-export function ToolRow({ item, number }: { item: ChatItemOf<'tool'>; number: number }) {
-  const running = useContext(RunningTurn) === number
+export function ToolRow({ item }: { item: ChatItemOf<'tool'> }) {
+  const running = useContext(RunningTurn) && !item.lost
   const [open, setOpen] = useRowState(`${item.id}:open`, false)
   const full = useFullResult(item, open)
   useFindReveal(item.id, setOpen)

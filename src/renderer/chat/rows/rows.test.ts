@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openGallery } from '../../../../test/window/run/for-tests'
 import { PEER } from '../../../../test/window/side-conversation'
-import { call, echo, request } from '../../../shared/session/samples'
+import { call, echo, init, request } from '../../../shared/session/samples'
 
 const gallery = openGallery()
 const { arrive } = gallery
@@ -139,12 +139,15 @@ test('an answer that came too late can still be read', async () => {
   expect(await sent('answerQuestions')).toEqual([])
 })
 
-test('a call whose result never came runs no longer than its turn', async () => {
+test('a call without a result runs on when another instruction comes, and no longer than its turn', async () => {
   page = await gallery.show('chat/long')
   await arrive(call('cut-off', 'sleep 9'))
   const end = page.locator('[data-chat="tool"]', { hasText: 'sleep 9' }).locator('.fold-end')
   await end.waitFor()
-  await arrive(echo('Go on'))
+  await arrive(echo('And this'))
+  await page.getByText('And this', { exact: true }).waitFor()
+  await end.waitFor()
+  await arrive(init())
   await end.waitFor({ state: 'detached' })
 })
 
