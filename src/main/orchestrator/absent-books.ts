@@ -5,7 +5,7 @@ import type { FeatureBooks } from './feature-books'
 const nothing = () => {}
 const none = () => null
 
-type Built = 'digest' | 'catchups' | 'briefs' | 'inFlightOf'
+type Built = 'digest' | 'catchups' | 'briefs' | 'ciWatch' | 'inFlightOf'
 
 export function absentBooks(): Omit<FeatureBooks, Built> {
   return {
@@ -20,6 +20,7 @@ export function absentBooks(): Omit<FeatureBooks, Built> {
       noteHumanSend: nothing,
       noteSpecMade: nothing,
       limitResumeOf: none,
+      carries: () => false,
       ledgerRows: () => [],
       beforeSend: () => ({ preface: null, firstForManager: false }),
       afterSend: nothing,
@@ -59,13 +60,6 @@ export function absentBooks(): Omit<FeatureBooks, Built> {
       userOnlySkills: async () => new Set(),
       ask: async () => '',
       readPlan: none,
-    },
-    ciWatch: {
-      hostNote: none,
-      onTurnStarted: nothing,
-      holdTurn: none,
-      dispose: nothing,
-      forget: nothing,
     },
     remote: { reconcile: nothing, release: none },
     overlap: { of: none, onTurnEnded: nothing, forget: nothing },

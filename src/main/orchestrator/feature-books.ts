@@ -2,10 +2,12 @@ import type { CatchupEntry } from '../../shared/catchup'
 import type { Overlap } from '../../shared/concierge/overlap'
 import type { ConciergePlan } from '../../shared/concierge/workflow'
 import type { SessionEvent } from '../../shared/session/events'
+import type { SettledCi } from '../../shared/shell/notification'
 import type { LedgerRow } from '../../shared/team/ledger'
 import type { MemoView } from '../../shared/team/memo'
 import type { WorkBoardView } from '../../shared/team/work-board'
 import type { BriefBook } from '../briefs/brief-book'
+import type { CiWatchBook } from '../ci-watch/ci-watch-book'
 import type { CatchupBook } from '../digest/catchup-book'
 import type { DigestPipeline } from '../digest/digest-pipeline'
 import type { TeamEnv, Variables } from '../driver/types'
@@ -29,6 +31,8 @@ export interface TeamHub extends TurnStarter {
   /** A spec page is there, at this path within the session's worktree. */
   noteSpecMade(sessionId: string, path: string): void
   limitResumeOf(sessionId: string): number | null
+  /** A run of the team looks after the session's pull request. */
+  carries(sessionId: string): boolean
   ledgerRows(groupId: string): LedgerRow[]
   beforeSend(session: SessionRuntime, human: boolean): TeamSend
   afterSend(session: SessionRuntime, text: string, sent: TeamSend): void
@@ -55,6 +59,8 @@ export interface TeamBook extends TurnHolder, TurnListener {
   envFor(session: SessionRuntime): TeamEnv
   noteStarted(session: SessionRuntime): void
   noteMemberStall(session: SessionRuntime, stall: MemberStall): void
+  /** `sawPending`: the checks ended after the turn, not before. */
+  noteMemberCi(session: SessionRuntime, settled: SettledCi, sawPending: boolean): void
 }
 
 export type MemberStall = { kind: 'exited' } | { kind: 'question'; question: string }
@@ -114,13 +120,6 @@ export interface SkillChoice {
   name: string
   description: string
   userOnly: boolean
-}
-
-export interface CiWatchBook extends TurnStarter, TurnHolder {
-  /** For the system prompt of a session whose checks are watched. */
-  hostNote(session: SessionRuntime): string | null
-  dispose(): void
-  forget(sessionId: string): void
 }
 
 export interface RemoteBook {

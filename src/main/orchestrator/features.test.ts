@@ -22,10 +22,10 @@ test('features hear of a turn in their order, and the last one that holds takes 
   })
   const team = { ...listen('team'), envFor: vi.fn(), noteStarted() {}, noteMemberStall() {} }
   const ends = (name: string) => ({ onTurnEnded: () => heard.push(`${name} ends`) })
-  const { ciWatch, teams, runs, concierge, overlap, rebuild, workStatus, digest } = features
+  const { teams, runs, concierge, overlap, rebuild, workStatus, digest } = features
   // Also those that come after the hub was built.
   Object.assign(features, {
-    ciWatch: { ...ciWatch, ...listen('ci') },
+    ciWatch: { ...listen('ci'), hostNote: () => null, dispose() {} },
     teams: { ...teams, ...listen('teams'), team },
     runs: { ...runs, ...ends('runs') },
     concierge: { ...concierge, ...ends('concierge') },

@@ -1,6 +1,8 @@
 import { specPathOf } from '../../shared/catchup'
+import { isRunDriving } from '../../shared/concierge/run'
 import { t } from '../../shared/i18n'
 import { BriefBook } from '../briefs/brief-book'
+import { CiWatchBook } from '../ci-watch/ci-watch-book'
 import { CatchupBook } from '../digest/catchup-book'
 import { DigestPipeline } from '../digest/digest-pipeline'
 import { inFlightOf } from '../session/in-flight'
@@ -21,6 +23,7 @@ export function buildFeatures(hub: Orchestrator): FeatureBooks {
     digest,
     catchups: buildCatchups(hub, digest),
     briefs: buildBriefs(hub),
+    ciWatch: buildCiWatch(hub),
     inFlightOf,
   }
 }
@@ -69,5 +72,20 @@ function buildBriefs(hub: Orchestrator): BriefBook {
     publish: () => hub.registry.publish(),
     mayStart: session => hub.processes.mayStart(session),
     envOf: session => hub.accountEnvOf(session),
+  })
+}
+
+function buildCiWatch(hub: Orchestrator): CiWatchBook {
+  const { gh, notifier } = hub.deps
+  return new CiWatchBook({
+    prOf: async record => (await hub.sessionPrs.open(record))[0]?.number ?? null,
+    statusOf: (repoPath, pr) => gh.prStatus(repoPath, pr),
+    skip: ({ record }) =>
+      hub.features.teams.carries(record.id) || isRunDriving(record.conciergeRun),
+    onSettled: (session, settled, sawPending) =>
+      hub.features.teams.team?.noteMemberCi(session, settled, sawPending),
+    notify: notice => notifier?.notify(notice),
+    publish: () => hub.registry.publish(),
+    save: record => hub.registry.save(record),
   })
 }

@@ -43,7 +43,8 @@ test('a launched session works in a worktree of its own, and the next start know
   // Not as whoever is logged in on this machine.
   const env = { PLAYWRIGHT_MCP_HEADLESS: 'true', GH_TOKEN: 'w' }
   expect(start).toMatchObject({ cwd: worktreePath, env })
-  expect(start!.args.at(-1)).toBe(`${t.prompt.askNote}\n\n${t.prompt.nameVantrel}`)
+  const { askNote, nameVantrel, ciWatched } = t.prompt
+  expect(start!.args.at(-1)).toBe([askNote, nameVantrel, ciWatched].join('\n\n'))
   expect(branchesOf(world.repo)).toEqual(['main', `vantrel/${name}`])
 
   const again = await hub.launching.launchSession({ repoPath: world.repo, name })

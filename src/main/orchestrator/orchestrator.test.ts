@@ -107,6 +107,7 @@ test('a process that ends by itself is told, one that the application stopped is
   const session = await launch()
   const { id } = session.record
   await ask(id, 'Hello')
+  await until(() => notices.length)
   hub.sending.send(id, 'crash')
   await until(() => session.card.state === 'exited')
   expect(notices.map(({ body }) => body)).toEqual(['Hi', t.session.exited])

@@ -1,0 +1,191 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { CiCheck } from '../../shared/github/pull-requests'
+import { setLocale } from '../../shared/i18n'
+import { result } from '../../shared/session/samples'
+import { type Engine, engine } from '../session/test-kit'
+import { TurnBook } from '../session/turn-book'
+import { CiWatchBook } from './ci-watch-book'
+
+const MINUTE = 60_000
+
+let world: Engine
+beforeEach(() => {
+  setLocale('en')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  world = engine()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  world.dispose()
+})
+
+/** A session whose pull request #7 has one check, "test", and somebody who hears what it tells. */
+function watched() {
+  const { session } = world.start({ worktreePath: '/tree' })
+  const github = {
+    pr: 7 as number | null,
+    check: 'pending' as CiCheck['state'] | null,
+    down: false,
+  }
+  const heard: [text: string, sound: string | null][] = []
+  const reads = vi.fn(async () => {
+    if (github.down) throw new Error('no network')
+    const checks = github.check ? [{ name: 'test', state: github.check }] : []
+    return { state: 'OPEN', mergeable: 'MERGEABLE', headOid: 'c1', checks }
+  })
+  const notify = ({ body, sound }: { body: string; sound: string | null }) => {
+    heard.push([body, sound])
+  }
+  const settled = vi.fn()
+  const book = new CiWatchBook({
+    prOf: async () => github.pr,
+    statusOf: reads,
+    skip: () => false,
+    onSettled: (_, { verdict }, sawPending) => settled(verdict, sawPending),
+    notify,
+    publish: () => world.registry.publish(),
+    save: record => world.registry.save(record),
+  })
+  const turns = new TurnBook(world.registry, world.transitions, {
+    ...{ starters: () => [book], holders: () => [book], listeners: () => [] },
+  })
+  const pass = (minutes: number) => vi.advanceTimersByTimeAsync(minutes * MINUTE)
+  const turn = async (how: Parameters<typeof result>[0] = {}) => {
+    turns.started(session)
+    turns.ended(session, result(how))
+    await pass(0)
+  }
+  return { ...{ book, session, card: session.card, github, heard, reads, settled, turn, pass } }
+}
+
+const REPLY = ['Replied', 'done']
+
+test('the user hears once, when the checks have ended, and may ask for a fix', async () => {
+  const { card, github, heard, settled, turn, pass } = watched()
+  await turn()
+  expect(card).toMatchObject({ ciHold: true, ci: { pr: 7, verdict: 'pending' }, unseenTurns: 1 })
+  await pass(5)
+  expect(heard).toEqual([])
+  github.check = 'failure'
+  await pass(1)
+  expect(heard).toEqual([['CI failed on PR #7 (test)', 'attention']])
+  expect(card).toMatchObject({ ciHold: false, ci: { verdict: 'red', failed: ['test'] } })
+  expect(card.unseenTurns).toBe(2)
+  expect(world.saved.at(-1)?.unseenTurns).toBe(2)
+  expect(settled.mock.calls).toEqual([['red', true]])
+
+  github.check = 'pending'
+  await turn()
+  expect(card.ci?.verdict).toBe('pending')
+  github.check = 'success'
+  await pass(1)
+  expect(heard.slice(1)).toEqual([['CI passed on PR #7', 'done']])
+  expect(card.ci).toBeNull()
+  await pass(60)
+  expect(heard).toHaveLength(2)
+})
+
+test('who has read the reply meanwhile is told of a green CI without a sound', async () => {
+  const { card, github, heard, turn, pass } = watched()
+  await turn()
+  card.unseenTurns = 0
+  github.check = 'success'
+  await pass(1)
+  expect(heard).toEqual([['CI passed on PR #7', null]])
+})
+
+test.each([
+  ['failed before the turn', { check: 'failure' }, { ci: { verdict: 'red' } }, 1],
+  ['passed before the turn', { check: 'success' }, { ci: null }, 1],
+  ['are none', { check: null }, { ci: null }, 2],
+  ['have no pull request', { pr: null }, { ci: null }, 0],
+] as const)('where the checks %s, the reply is the news', async (_, now, shown, looks) => {
+  const { card, github, heard, reads, turn, pass } = watched()
+  Object.assign(github, now)
+  await turn()
+  expect(heard).toEqual([REPLY])
+  await pass(60)
+  expect(card).toMatchObject({ ...shown, ciHold: false, unseenTurns: 1 })
+  expect(heard).toHaveLength(1)
+  expect(reads).toHaveBeenCalledTimes(looks)
+})
+
+test('checks that GitHub lists late are watched all the same', async () => {
+  const { github, heard, turn, pass } = watched()
+  github.check = null
+  await turn()
+  github.check = 'pending'
+  await pass(1)
+  github.check = 'failure'
+  await pass(1)
+  expect(heard).toEqual([REPLY, ['CI failed on PR #7 (test)', 'attention']])
+})
+
+test('a check that never ends keeps the reply back for an hour', async () => {
+  const { card, github, heard, turn, pass } = watched()
+  await turn()
+  await pass(59)
+  expect(heard).toEqual([])
+  await pass(2)
+  expect(heard).toEqual([REPLY])
+  expect(card).toMatchObject({ ciHold: false, ci: { verdict: 'pending' } })
+  await pass(600)
+  github.check = 'success'
+  await pass(1)
+  expect(heard.slice(1)).toEqual([['CI passed on PR #7', null]])
+})
+
+test('an hour without GitHub costs neither the reply nor the result', async () => {
+  const { card, github, heard, reads, turn, pass } = watched()
+  github.down = true
+  await turn()
+  expect(heard).toEqual([REPLY])
+  expect(card.ciHold).toBe(false)
+  await pass(60)
+  expect(reads.mock.calls.length).toBeLessThan(20)
+  Object.assign(github, { down: false, check: 'failure' })
+  await pass(5)
+  expect(heard.slice(1)).toEqual([['CI failed on PR #7 (test)', 'attention']])
+})
+
+test('after a night asleep the user hears at the first look, whatever it brings', async () => {
+  const { github, heard, turn, pass } = watched()
+  await turn()
+  vi.setSystemTime(Date.now() + 8 * 60 * MINUTE)
+  github.down = true
+  await pass(0.5)
+  expect(heard).toEqual([REPLY])
+  Object.assign(github, { down: false, check: 'success' })
+  await pass(1)
+  expect(heard.slice(1)).toEqual([['CI passed on PR #7', null]])
+})
+
+test('a turn without an answer changes nothing about the checks', async () => {
+  const { card, github, heard, turn } = watched()
+  github.check = 'failure'
+  await turn()
+  await turn({ numTurns: 0 })
+  expect(card).toMatchObject({ ci: { verdict: 'red' }, unseenTurns: 1 })
+  expect(heard).toEqual([REPLY])
+})
+
+test('nothing is heard of a session that is on its way out, nor after the end', async () => {
+  const { book, session, github, heard, reads, turn, pass } = watched()
+  await turn()
+  session.disposed = true
+  github.check = 'failure'
+  await pass(1)
+  expect(heard).toEqual([])
+  book.forget(session.record.id)
+  await pass(60)
+  const looks = reads.mock.calls.length
+  session.disposed = false
+  await turn()
+  book.dispose()
+  await turn()
+  await pass(60)
+  expect(reads).toHaveBeenCalledTimes(looks + 1)
+  expect(vi.getTimerCount()).toBe(0)
+})

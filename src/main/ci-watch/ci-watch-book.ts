@@ -1,0 +1,217 @@
+import {
+  CI_INTERVAL_MS,
+  type CiVerdict,
+  ciVerdict,
+  failedNames,
+  hasPassed,
+} from '../../shared/github/ci'
+import type { CiCheck, CiWatch } from '../../shared/github/pull-requests'
+import { t } from '../../shared/i18n'
+import type { SessionRecord } from '../../shared/session/record'
+import type { TurnEnd } from '../../shared/session/turn-end'
+import {
+  type DesktopNotice,
+  type SettledCi,
+  toCiNotification,
+} from '../../shared/shell/notification'
+import type { PrStatus } from '../github/gh-client'
+import type { SessionRuntime } from '../session/runtime'
+import type { Hold } from '../session/transitions'
+
+/** A check may wait for somebody's approval, and the user must hear of the reply all the same. */
+const LONGEST_HOLD_MS = 60 * 60_000
+/** Without `gh`, or without a network, every session that rests would ask for ever. */
+const LONGEST_PAUSE_MS = 5 * 60_000
+
+interface CiWatchDeps {
+  /** The number of the session's pull request; rejects when nobody can tell. */
+  prOf(record: SessionRecord): Promise<number | null>
+  statusOf(repoPath: string, pr: number): Promise<PrStatus>
+  /** Somebody else looks after the session's checks. */
+  skip(session: SessionRuntime): boolean
+  /** `sawPending`: they were still running at some look after the turn. */
+  onSettled(session: SessionRuntime, settled: SettledCi, sawPending: boolean): void
+  notify(notice: DesktopNotice): void
+  publish(): void
+  save(record: SessionRecord): unknown
+}
+
+interface Watch {
+  session: SessionRuntime
+  /** When the turn ended (epoch ms). */
+  since: number
+  pr: number | null
+  /** The notice of the turn's end, until it is known how the checks end. */
+  held: DesktopNotice | null
+  looks: number
+  failures: number
+  last: CiVerdict | null
+  sawPending: boolean
+  timer?: NodeJS.Timeout
+}
+
+/**
+ * Watches the checks of a session's pull request after each of its turns, until the next one. The
+ * user hears once: of the reply when there is nothing to wait for, else of how the checks ended.
+ */
+export class CiWatchBook {
+  private readonly watches = new Map<string, Watch>()
+  /** Sessions whose turn under way ended a watch, or its result. */
+  private readonly interrupted = new Set<string>()
+  private closed = false
+
+  constructor(private readonly deps: CiWatchDeps) {}
+
+  hostNote({ record }: SessionRuntime): string | null {
+    return record.worktreePath === null ? null : t.prompt.ciWatched
+  }
+
+  /** The caller publishes. */
+  onTurnStarted({ card, record }: SessionRuntime): void {
+    if (this.watches.has(record.id) || card.ci) this.interrupted.add(record.id)
+    this.stop(record.id)
+    card.ci = null
+    card.ciHold = false
+  }
+
+  holdTurn(session: SessionRuntime, turn: TurnEnd): Hold | null {
+    const { card, record, snapshot } = session
+    const wasWatched = this.interrupted.delete(record.id)
+    const isMine = !this.closed && record.worktreePath !== null && !this.deps.skip(session)
+    if (!isMine || turn.asked) return null
+    // Such a turn pushed nothing: the checks from before it are still the news.
+    if (turn.empty) {
+      if (wasWatched) this.start(session)
+      return null
+    }
+    const watch = this.start(session)
+    // One that was stopped needs the user now.
+    card.ciHold = snapshot.stop.reason === null
+    return notice => {
+      if (notice.sound === 'done' && this.isOn(watch)) watch.held = notice
+      else this.deps.notify(notice)
+    }
+  }
+
+  forget(sessionId: string): void {
+    this.stop(sessionId)
+    this.interrupted.delete(sessionId)
+  }
+
+  dispose(): void {
+    this.closed = true
+    for (const id of this.watches.keys()) this.stop(id)
+  }
+
+  private start(session: SessionRuntime): Watch {
+    const { id } = session.record
+    this.stop(id)
+    const watch: Watch = {
+      ...{ session, since: Date.now(), pr: null, held: null },
+      ...{ looks: 0, failures: 0, last: null, sawPending: false },
+    }
+    this.watches.set(id, watch)
+    void this.look(watch)
+    return watch
+  }
+
+  private stop(sessionId: string): void {
+    clearTimeout(this.watches.get(sessionId)?.timer)
+    this.watches.delete(sessionId)
+  }
+
+  private isOn(watch: Watch): boolean {
+    return this.watches.get(watch.session.record.id) === watch
+  }
+
+  private async look(watch: Watch): Promise<void> {
+    const checks = await this.read(watch).catch((error: unknown) => {
+      if (watch.failures === 0) console.warn('Could not read the checks of a session', error)
+      return 'unknown' as const
+    })
+    if (!this.isOn(watch)) return
+    // On its way out of the list nobody hears of it. It may yet stay.
+    if (watch.session.disposed) {
+      this.lookAgain(watch)
+      return
+    }
+    watch.looks++
+    if (checks === 'unknown') this.noAnswer(watch)
+    else if (checks === null) this.end(watch, null)
+    else this.answered(watch, watch.pr!, checks)
+  }
+
+  /** Null when there is no open pull request. */
+  private async read(watch: Watch): Promise<CiCheck[] | null> {
+    const { record } = watch.session
+    watch.pr ??= await this.deps.prOf(record)
+    if (watch.pr === null) return null
+    const { state, checks } = await this.deps.statusOf(record.repoPath, watch.pr)
+    return state === 'OPEN' ? checks : null
+  }
+
+  private noAnswer(watch: Watch): void {
+    this.release(watch)
+    this.lookAgain(watch, Math.min(CI_INTERVAL_MS * 2 ** watch.failures, LONGEST_PAUSE_MS))
+    watch.failures++
+  }
+
+  private answered(watch: Watch, pr: number, checks: CiCheck[]): void {
+    const verdict = ciVerdict(checks)
+    const before = watch.last
+    watch.last = verdict
+    watch.failures = 0
+    if (verdict === 'red' || verdict === 'green') {
+      this.settled(watch, { pr, verdict, failed: failedNames(checks) })
+    } else if (hasPassed(verdict, before)) this.end(watch, null)
+    else this.goesOn(watch, verdict === 'pending' ? { pr, checks } : null)
+  }
+
+  /** Null: GitHub lists no checks yet, and mostly there will be none. */
+  private goesOn(watch: Watch, pending: { pr: number; checks: CiCheck[] } | null): void {
+    const { session, since } = watch
+    session.card.ci = pending && { ...pending, verdict: 'pending', failed: [], since }
+    watch.sawPending ||= pending !== null
+    if (pending && Date.now() - since < LONGEST_HOLD_MS) this.deps.publish()
+    else this.release(watch)
+    this.lookAgain(watch)
+  }
+
+  private settled(watch: Watch, settled: SettledCi): void {
+    const { session, held, looks, sawPending } = watch
+    const { card, record } = session
+    const { pr, verdict, failed } = settled
+    const isRed = verdict === 'red'
+    // At the first look nothing was waited for, and the reply is the news.
+    if (looks > 1) {
+      const { sound, ...notice } = toCiNotification(card, settled)
+      const doneSound = card.unseenTurns > 0 && held ? held.sound : null
+      watch.held = { ...notice, sound: sound ?? doneSound }
+      if (isRed) {
+        card.unseenTurns++
+        void this.deps.save(record)
+      }
+    }
+    this.end(watch, isRed ? { pr, verdict, failed } : null)
+    this.deps.onSettled(session, settled, sawPending)
+  }
+
+  private end(watch: Watch, ci: CiWatch | null): void {
+    this.stop(watch.session.record.id)
+    watch.session.card.ci = ci
+    this.release(watch)
+  }
+
+  /** From here on the session waits for the user, who hears of it. */
+  private release(watch: Watch): void {
+    const { held, session } = watch
+    watch.held = null
+    session.card.ciHold = false
+    this.deps.publish()
+    if (held) this.deps.notify(held)
+  }
+
+  private lookAgain(watch: Watch, wait = CI_INTERVAL_MS): void {
+    watch.timer = setTimeout(() => void this.look(watch), wait)
+  }
+}
