@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
@@ -7,6 +7,7 @@ import { findBrowser } from '../src/main/frame/local/browser'
 import { HISTORY_FILE } from '../src/main/session/history-copy'
 import { record } from '../src/main/session/test-kit'
 import { standIns } from '../tools/stand-ins/for-tests'
+import { addressOf } from './address-of'
 import { conversation } from './conversation'
 import type { BenchRow } from './row'
 
@@ -101,16 +102,4 @@ function storeSessions(stateDir: string, count: number, bytes: number): string[]
   })
   writeFileSync(join(stateDir, 'sessions.json'), JSON.stringify({ sessions: records }))
   return logs
-}
-
-function addressOf(app: ChildProcess): Promise<string> {
-  return new Promise((found, failed) => {
-    let printed = ''
-    app.stdout?.on('data', data => {
-      printed += data
-      const address = /^Window: (\S+)\n/m.exec(printed)?.[1]
-      if (address) found(address)
-    })
-    app.on('exit', () => failed(new Error(`The application ended:\n${printed}`)))
-  })
 }

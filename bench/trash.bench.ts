@@ -1,10 +1,11 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { findBrowser } from '../src/main/frame/local/browser'
 import { record } from '../src/main/session/test-kit'
 import { standIns } from '../tools/stand-ins/for-tests'
+import { addressOf } from './address-of'
 import { conversation } from './conversation'
 import type { BenchRow } from './row'
 
@@ -76,16 +77,4 @@ function store(stateDir: string): void {
   }
   writeFileSync(join(stateDir, 'sessions.json'), JSON.stringify({ sessions: [record('kept')] }))
   writeFileSync(join(stateDir, 'trash.json'), JSON.stringify({ entries: [entry] }))
-}
-
-function addressOf(app: ChildProcess): Promise<string> {
-  return new Promise((found, failed) => {
-    let printed = ''
-    app.stdout?.on('data', data => {
-      printed += data
-      const address = /^Window: (\S+)\n/m.exec(printed)?.[1]
-      if (address) found(address)
-    })
-    app.on('exit', () => failed(new Error(`The application ended:\n${printed}`)))
-  })
 }

@@ -46,6 +46,8 @@ export interface TrashItem {
   heading: string
   titled: boolean
   repo: string
+  /** What the links in its conversation belong to. */
+  repoPath: string
   branch: string | null
   preview: TrashPreview
   trashedAt: string

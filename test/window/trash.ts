@@ -9,6 +9,7 @@ export function makeTrashItem(fields: Partial<TrashItem> = {}): TrashItem {
     heading: 'Old import job',
     titled: true,
     repo: 'acme/shop',
+    repoPath: '/home/sample/code/acme/shop',
     branch: 'quorl/old-import',
     preview: { firstRequest: null, lastReply: null },
     trashedAt: new Date(Date.now() - HOUR).toISOString(),

@@ -45,6 +45,7 @@ function toItem(
     heading,
     titled: Boolean(title?.trim()),
     repo: repoLabel(repoPath),
+    repoPath,
     branch,
     preview: previews.get(id) ?? { firstRequest: null, lastReply: null },
     trashedAt,

@@ -26,7 +26,7 @@ export function TrashConversation({ item, inBundle, work }: TrashConversationPro
         {!inBundle && <RowActions id={item.sessionId} busy={item.busy} work={work} />}
         <RowStatus {...item} />
       </div>
-      <div className="trash-conversation" data-trash="conversation">
+      <div className="trash-conversation" data-trash="conversation" data-repo-path={item.repoPath}>
         {items?.length ? (
           <Boundary
             of={items}

@@ -12,6 +12,7 @@ import {
 } from '../../shared/worktime'
 import { AppDrawer } from '../drawers/AppDrawer'
 import { Icon } from '../icons/Icon'
+import { useStore } from '../store/use-store'
 import { useToast } from '../toast/Toasts'
 import { DayRow, HourScale } from './days'
 import { useWorktime } from './use-worktime'
@@ -19,6 +20,7 @@ import { useWorktime } from './use-worktime'
 /** When an AI worked, month by month. */
 export function WorktimeDrawer() {
   const texts = t.worktime
+  const lead = useStore(state => state.nextUi) ? t.nextSideA.worktimeLead : texts.lead
   const spans = useWorktime()
   const [month, setMonth] = useState(() => firstOfMonth(new Date()))
   const [chosen, setChosen] = useState<string | null>(null)
@@ -36,7 +38,7 @@ export function WorktimeDrawer() {
   return (
     <AppDrawer name="worktime" title={texts.title} closeLabel={texts.close}>
       <div className="drawer-body worktime">
-        <p className="note">{texts.lead(JOIN_GAP_MS / 60_000)}</p>
+        <p className="note">{lead(JOIN_GAP_MS / 60_000)}</p>
         <div className="worktime-month">
           <StepButton name={texts.prevMonth} icon="back" onStep={() => step(-1)} />
           <b className="figures" aria-live="polite">
