@@ -18,6 +18,13 @@ journey('the sample opens on sessions in every state, and a new one works', asyn
   await page.locator('[data-folder]').waitFor()
   expect(await page.locator('[data-frame-notification]').count()).toBe(0)
   await kit.shot(page, 'first look')
+  expect((await quorl.listTrash()).items).toHaveLength(2)
+  for (const name of ['trash', 'worktime']) {
+    await page.click(`[data-${name}="open"]`)
+    await page.locator('[data-trash-last], [data-worktime-day]').first().waitFor()
+    await kit.shot(page, name)
+    await page.keyboard.press('Escape')
+  }
 
   const id = await launch(join(env.HOME, 'code/teahouse'))
   await tell(id, 'Write about tea')

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
@@ -53,7 +53,17 @@ journey('a month of work hours is read and copied while two sessions work', asyn
   await until(async () => (await workedOn()).includes(done))
 
   expect(await app.quit()).toBe(0)
-  const again = await kit.attach(await kit.start())
-  const spans = await sessionsOn(again).quorl.listWorktime()
-  expect(new Set(spans.map(({ sessionId }) => sessionId))).toEqual(new Set(['old', done, running]))
+  const next = await kit.start()
+  const kept = await sessionsOn(await kit.attach(next)).quorl.listWorktime()
+  expect(new Set(kept.map(({ sessionId }) => sessionId))).toEqual(new Set(['old', done, running]))
+
+  // As after a version that recorded nothing: only the transcripts of `claude` tell.
+  expect(await next.quit()).toBe(0)
+  rmSync(file)
+  const calls = sessionsOn(await kit.attach(await kit.start())).quorl
+  const found = await until(async () => {
+    const spans = await calls.listWorktime()
+    return spans.length > 0 && spans
+  })
+  expect(found).toContainEqual(expect.objectContaining({ sessionId: done, source: 'import' }))
 })
