@@ -5,7 +5,7 @@ import type { FeatureBooks } from './feature-books'
 const nothing = () => {}
 const none = () => null
 
-type Built = 'digest' | 'catchups' | 'briefs' | 'ciWatch' | 'inFlightOf'
+type Built = 'digest' | 'catchups' | 'briefs' | 'ciWatch' | 'overlap' | 'inFlightOf'
 
 export function absentBooks(): Omit<FeatureBooks, Built> {
   return {
@@ -21,6 +21,7 @@ export function absentBooks(): Omit<FeatureBooks, Built> {
       noteSpecMade: nothing,
       limitResumeOf: none,
       carries: () => false,
+      noteConflict: nothing,
       ledgerRows: () => [],
       beforeSend: () => ({ preface: null, firstForManager: false }),
       afterSend: nothing,
@@ -62,7 +63,6 @@ export function absentBooks(): Omit<FeatureBooks, Built> {
       readPlan: none,
     },
     remote: { reconcile: nothing, release: none },
-    overlap: { of: none, onTurnEnded: nothing, forget: nothing },
     compose: { onTurnStarted: nothing, holdTurn: none, forget: nothing },
   }
 }

@@ -1,5 +1,4 @@
 import type { CatchupEntry } from '../../shared/catchup'
-import type { Overlap } from '../../shared/concierge/overlap'
 import type { ConciergePlan } from '../../shared/concierge/workflow'
 import type { SessionEvent } from '../../shared/session/events'
 import type { SettledCi } from '../../shared/shell/notification'
@@ -11,6 +10,7 @@ import type { CiWatchBook } from '../ci-watch/ci-watch-book'
 import type { CatchupBook } from '../digest/catchup-book'
 import type { DigestPipeline } from '../digest/digest-pipeline'
 import type { TeamEnv, Variables } from '../driver/types'
+import type { OverlapBook } from '../overlap/overlap-book'
 import type { SessionRuntime } from '../session/runtime'
 import type { TurnHolder, TurnListener, TurnStarter } from '../session/turn-book'
 
@@ -33,6 +33,8 @@ export interface TeamHub extends TurnStarter {
   limitResumeOf(sessionId: string): number | null
   /** A run of the team looks after the session's pull request. */
   carries(sessionId: string): boolean
+  /** Merging what the two have committed would conflict in these files. The first one found it. */
+  noteConflict(finder: SessionRuntime, other: SessionRuntime, files: string[]): void
   ledgerRows(groupId: string): LedgerRow[]
   beforeSend(session: SessionRuntime, human: boolean): TeamSend
   afterSend(session: SessionRuntime, text: string, sent: TeamSend): void
@@ -127,11 +129,6 @@ export interface RemoteBook {
   reconcile(): void
   /** What to wait for before the process may end; null when its link is off. */
   release(session: SessionRuntime): Promise<unknown> | null
-}
-
-export interface OverlapBook extends TurnListener {
-  of(sessionId: string): Overlap | null
-  forget(sessionId: string): void
 }
 
 /** Texts written in the user's name. */

@@ -5,6 +5,7 @@ import { BriefBook } from '../briefs/brief-book'
 import { CiWatchBook } from '../ci-watch/ci-watch-book'
 import { CatchupBook } from '../digest/catchup-book'
 import { DigestPipeline } from '../digest/digest-pipeline'
+import { OverlapBook } from '../overlap/overlap-book'
 import { inFlightOf } from '../session/in-flight'
 import { toasts } from '../shell/toast-bus'
 import { absentBooks } from './absent-books'
@@ -24,6 +25,7 @@ export function buildFeatures(hub: Orchestrator): FeatureBooks {
     catchups: buildCatchups(hub, digest),
     briefs: buildBriefs(hub),
     ciWatch: buildCiWatch(hub),
+    overlap: buildOverlap(hub),
     inFlightOf,
   }
 }
@@ -87,5 +89,14 @@ function buildCiWatch(hub: Orchestrator): CiWatchBook {
     notify: notice => notifier?.notify(notice),
     publish: () => hub.registry.publish(),
     save: record => hub.registry.save(record),
+  })
+}
+
+function buildOverlap(hub: Orchestrator): OverlapBook {
+  return new OverlapBook({
+    worktrees: hub.deps.worktrees,
+    sessions: () => hub.registry.all(),
+    onConflict: (finder, other, files) => hub.features.teams.noteConflict(finder, other, files),
+    publish: () => hub.registry.publish(),
   })
 }

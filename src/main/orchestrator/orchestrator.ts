@@ -19,7 +19,7 @@ import { PendingBook } from '../session/pending-book'
 import { PermissionBook } from '../session/permission-book'
 import { SessionRegistry } from '../session/registry'
 import { restoreSessions } from '../session/restore-sessions'
-import type { SessionRuntime } from '../session/runtime'
+import { headingOf, type SessionRuntime } from '../session/runtime'
 import { ShellBook } from '../session/shell-book'
 import { SlashCommandBook } from '../session/slash-command-book'
 import { SubSessionBook } from '../session/sub-book'
@@ -187,10 +187,16 @@ export class Orchestrator {
       modelLabel: session => this.models.labelFor(session),
       briefOf: session => features.briefs.cardOf(session),
       limitResumeOf: ({ record }) => features.teams.limitResumeOf(record.id),
-      overlapOf: ({ record }) => features.overlap.of(record.id),
+      overlapOf: ({ record }) => features.overlap.of(record.id, id => this.nameOf(id)),
       // The user's own account needs no name on every card.
       accountLabel: id => (id && id !== DEFAULT_ACCOUNT_ID ? accounts.labelOf(id) : null),
     })
+  }
+
+  /** What other sessions' cards call it. */
+  private nameOf(sessionId: string): string {
+    const session = this.registry.get(sessionId)
+    return session ? headingOf(session) : sessionId
   }
 
   private buildTrash(): TrashBook<SessionRuntime> {
