@@ -16,6 +16,7 @@ interface MarkdownProps {
   text: string
   /** "#12" leads to that issue or pull request of the session's repository. */
   refs?: boolean
+  compact?: boolean
 }
 
 export const Markdown = memo(function Markdown(props: MarkdownProps) {
@@ -35,8 +36,8 @@ function AsWritten({ text }: { text: string }) {
   )
 }
 
-function ReadText({ text, refs }: MarkdownProps) {
-  return <MarkdownBlocks blocks={toBlocks(text, { refs })} />
+function ReadText({ text, refs, compact }: MarkdownProps) {
+  return <MarkdownBlocks blocks={toBlocks(text, { refs })} compact={compact} />
 }
 
 interface BlocksProps {
