@@ -26,7 +26,10 @@ journey('the sample opens on sessions in every state, and a new one works', asyn
     await page.keyboard.press('Escape')
   }
 
-  const id = await launch(join(env.HOME, 'code/teahouse'))
+  const teahouse = join(env.HOME, 'code/teahouse')
+  expect((await quorl.repoInstructions(teahouse)).rules).toHaveLength(3)
+  expect(await quorl.repoInstructionsHistory(teahouse)).toHaveLength(5)
+  const id = await launch(teahouse)
   await tell(id, 'Write about tea')
   expect((await card(id))?.lastRespondedAt).not.toBeNull()
   expect(await app.quit()).toBe(0)
