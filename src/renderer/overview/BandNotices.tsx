@@ -83,7 +83,7 @@ export function ClamshellNotice({ status, stayAwake }: ClamshellNoticeProps) {
         {t.overview.clamshellWarning}
       </span>
       {/* What it says can be done by the user only, in a terminal. */}
-      <button type="button" className="btn small" onClick={copy}>
+      <button type="button" className="btn small" title={t.overview.clamshellCopy} onClick={copy}>
         {copied ? t.overview.clamshellCopied : t.overview.clamshellCopy}
       </button>
     </>

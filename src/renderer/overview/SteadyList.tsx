@@ -76,7 +76,7 @@ export class SteadyList extends Component<SteadyListProps> {
     return this.props.children
   }
 
-  /** A notice over the list takes a line of its own in narrow windows, and leaves it again. */
+  /** Several notices over the list take a line of their own, and leave it again. */
   private followHead(): void {
     const grid = this.props.grid.current
     if (!grid?.parentElement) return

@@ -247,22 +247,40 @@ async function showHeld(...names: string[]): Promise<void> {
       return slide
     }
   })
-  await push(...ids(...names))
+  await push(...names.map(sessionId => ({ sessionId, carrying: true })))
   await card(names.at(-1) ?? '').waitFor()
 }
 
 test.each([
   ['a new card', ids('new', 'a', 'b', 'c')],
-  ['a notice over the list', null],
+  ['notices over the list', null],
 ])('cards that make room for %s start from where they were', async (_, pushed) => {
   await showHeld('a', 'b', 'c')
   const tops = () => Promise.all(['a', 'b', 'c'].map(top))
   const before = await tops()
   if (pushed) await push(...pushed)
-  else await page.evaluate(() => window.fake.push('onUpdateStatus', { ready: '1.4.0' }))
+  else await page.evaluate(tellOfMany)
   // Painted, the new card has its real height.
   await painted()
   expect(await tops()).toEqual(before)
+})
+
+/** Of an update, and of the lid. */
+function tellOfMany(): void {
+  window.fake.push('onUpdateStatus', { ready: '1.4.0' })
+  window.fake.push('onClamshell', { enabled: true, ready: false, setupCommand: 'sudo true' })
+}
+
+test('one notice fits into the band, and moves no card', async () => {
+  page = await gallery.show('overview/empty', { width: 940 })
+  await push({ sessionId: 'a', carrying: true })
+  const before = await top('a')
+  await page.evaluate(() => window.fake.push('onUpdateStatus', { ready: '1.4.0' }))
+  await page.locator('[data-update]').waitFor()
+  expect(await top('a')).toBe(before)
+  await page.evaluate(tellOfMany)
+  await page.locator('[data-clamshell]').waitFor()
+  expect(await top('a')).toBeGreaterThan(before)
 })
 
 test('a card that goes to the top takes no reader along', async () => {
