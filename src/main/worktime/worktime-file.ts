@@ -71,6 +71,7 @@ export class WorktimeFile {
   /** Puts these rows in the place of all that were written. */
   async replace({ spans, mark }: WorktimeRows): Promise<void> {
     const temporary = `${this.path}.tmp`
+    await mkdir(dirname(this.path), { recursive: true })
     await writeFile(temporary, inBatches(mark ? [...spans, mark] : spans))
     // Nothing may come between this look and the renaming.
     if (this.ended) return
