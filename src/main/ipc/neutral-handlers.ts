@@ -53,8 +53,6 @@ export const neutralHandlers = {
   // Settings of a repository. No reason is given: the true one would be that nobody looked.
   draftRepoSetup: () => refuse(t.session.notFound),
   cancelRepoSetupDraft: nothing,
-  remoteControl: () => true,
-  setRemoteControl: notSaved,
   repoMail: () => ({ key: null, accountId: null, reason: '', accounts: [] }),
   setRepoMail: notSaved,
 

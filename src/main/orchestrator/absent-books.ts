@@ -5,7 +5,7 @@ import type { FeatureBooks } from './feature-books'
 const nothing = () => {}
 const none = () => null
 
-type Built = 'digest' | 'catchups' | 'briefs' | 'ciWatch' | 'overlap' | 'inFlightOf'
+type Built = 'digest' | 'catchups' | 'briefs' | 'ciWatch' | 'overlap' | 'remote' | 'inFlightOf'
 
 export function absentBooks(): Omit<FeatureBooks, Built> {
   return {
@@ -62,7 +62,6 @@ export function absentBooks(): Omit<FeatureBooks, Built> {
       ask: async () => '',
       readPlan: none,
     },
-    remote: { reconcile: nothing, release: none },
     compose: { onTurnStarted: nothing, holdTurn: none, forget: nothing },
   }
 }

@@ -33,6 +33,8 @@ export interface OrchestratorDeps {
   repoSetups: RepoSetupStore
   /** Who merges a pull request, by the path of the main clone. */
   mergeByStore: RepoKeyStore
+  /** Whether sessions can be instructed from elsewhere, by the path of the main clone. */
+  remoteControl: RepoKeyStore
   /** How many members a team may have, by the path of the main clone. */
   memberLimit: RepoKeyStore
   logFor(sessionId: string): EventLog

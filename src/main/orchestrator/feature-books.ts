@@ -11,6 +11,7 @@ import type { CatchupBook } from '../digest/catchup-book'
 import type { DigestPipeline } from '../digest/digest-pipeline'
 import type { TeamEnv, Variables } from '../driver/types'
 import type { OverlapBook } from '../overlap/overlap-book'
+import type { RemoteBook } from '../remote/remote-book'
 import type { SessionRuntime } from '../session/runtime'
 import type { TurnHolder, TurnListener, TurnStarter } from '../session/turn-book'
 
@@ -122,13 +123,6 @@ export interface SkillChoice {
   name: string
   description: string
   userOnly: boolean
-}
-
-export interface RemoteBook {
-  /** After every publication. */
-  reconcile(): void
-  /** What to wait for before the process may end; null when its link is off. */
-  release(session: SessionRuntime): Promise<unknown> | null
 }
 
 /** Texts written in the user's name. */

@@ -22,16 +22,17 @@ test('features hear of a turn in their order, and the last one that holds takes 
   })
   const team = { ...listen('team'), envFor: vi.fn(), noteStarted() {}, noteMemberStall() {} }
   const ends = (name: string) => ({ onTurnEnded: () => heard.push(`${name} ends`) })
-  const { teams, runs, concierge, overlap, rebuild, workStatus, digest } = features
+  const { ciWatch, teams, runs, concierge, overlap, rebuild, workStatus, digest } = features
+  const over = (book: object, methods: object) => Object.assign(Object.create(book), methods)
   // Also those that come after the hub was built.
   Object.assign(features, {
-    ciWatch: { ...listen('ci'), hostNote: () => null, dispose() {} },
-    teams: { ...teams, ...listen('teams'), team },
-    runs: { ...runs, ...ends('runs') },
-    concierge: { ...concierge, ...ends('concierge') },
-    overlap: { ...overlap, ...ends('overlap') },
-    rebuild: { ...rebuild, ...ends('rebuild') },
-    workStatus: { ...workStatus, ...ends('workStatus') },
+    ciWatch: over(ciWatch, listen('ci')),
+    teams: over(teams, { ...listen('teams'), team }),
+    runs: over(runs, ends('runs')),
+    concierge: over(concierge, ends('concierge')),
+    overlap: over(overlap, ends('overlap')),
+    rebuild: over(rebuild, ends('rebuild')),
+    workStatus: over(workStatus, ends('workStatus')),
   })
   vi.spyOn(digest, 'runCardSummary').mockImplementation(() => void heard.push('summary'))
   const refreshUsage = vi.spyOn(hub.deps.accounts, 'refreshUsage')

@@ -1,11 +1,15 @@
+import { basename } from 'node:path'
 import { specPathOf } from '../../shared/catchup'
+import { HAS_CONCIERGE } from '../../shared/concierge/has-concierge'
 import { isRunDriving } from '../../shared/concierge/run'
 import { t } from '../../shared/i18n'
+import { sessionHeading } from '../../shared/session/heading'
 import { BriefBook } from '../briefs/brief-book'
 import { CiWatchBook } from '../ci-watch/ci-watch-book'
 import { CatchupBook } from '../digest/catchup-book'
 import { DigestPipeline } from '../digest/digest-pipeline'
 import { OverlapBook } from '../overlap/overlap-book'
+import { RemoteBook } from '../remote/remote-book'
 import { inFlightOf } from '../session/in-flight'
 import { toasts } from '../shell/toast-bus'
 import { absentBooks } from './absent-books'
@@ -26,6 +30,7 @@ export function buildFeatures(hub: Orchestrator): FeatureBooks {
     briefs: buildBriefs(hub),
     ciWatch: buildCiWatch(hub),
     overlap: buildOverlap(hub),
+    remote: buildRemote(hub),
     inFlightOf,
   }
 }
@@ -98,5 +103,17 @@ function buildOverlap(hub: Orchestrator): OverlapBook {
     sessions: () => hub.registry.all(),
     onConflict: (finder, other, files) => hub.features.teams.noteConflict(finder, other, files),
     publish: () => hub.registry.publish(),
+  })
+}
+
+function buildRemote(hub: Orchestrator): RemoteBook {
+  return new RemoteBook({
+    store: hub.deps.remoteControl,
+    sessions: () => hub.registry.all(),
+    // A linked conversation is stored elsewhere too. Until the page that says so is listed, and can
+    // turn it off, nobody is linked.
+    mayLink: session => HAS_CONCIERGE && !hub.roles.isMember(session),
+    nameOf: ({ card, record }) =>
+      sessionHeading(card.title, card.firstRequest) || basename(record.repoPath),
   })
 }

@@ -85,6 +85,8 @@ export function sessionHandlers(hub: Orchestrator) {
     ...setupHandlers(repoSetup),
     mergeBy: repoPath => settings.mergeBy(repoPath),
     setMergeBy: (repoPath, by) => settings.setMergeBy(repoPath, by),
+    remoteControl: repoPath => features.remote.enabled(repoPath),
+    setRemoteControl: (repoPath, on) => features.remote.setEnabled(repoPath, on),
     teamMaxMembers: repoPath => settings.teamMaxMembers(repoPath),
     setTeamMaxMembers: (repoPath, limit) => settings.setTeamMaxMembers(repoPath, limit),
   } satisfies Partial<IpcHandlers>

@@ -45,6 +45,7 @@ export function openOrchestrator({ stateDir, config, ...deps }: OpenOrchestrator
     groups: new GroupStore(at('groups.json')),
     repoSetups: new RepoSetupStore(at('repo-setup.json')),
     mergeByStore: new RepoKeyStore(at('repo-loop-merge.json')),
+    remoteControl: new RepoKeyStore(at('repo-remote-control.json')),
     memberLimit: new RepoKeyStore(at('repo-team-members.json')),
     logFor: id => new EventLog(at(join('sessions', id, 'events.jsonl')), at('sessions')),
     gh: createGhClient(runGh, deps.github),

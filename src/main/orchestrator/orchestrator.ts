@@ -240,6 +240,7 @@ export class Orchestrator {
     await startStep('groups.json', () => deps.groups.load())
     await startStep('repo-setup.json', () => deps.repoSetups.load())
     await startStep('repo-loop-merge.json', () => deps.mergeByStore.load())
+    await startStep('repo-remote-control.json', () => deps.remoteControl.load())
     await startStep('repo-team-members.json', () => deps.memberLimit.load())
     await startStep('sessions.json', () => this.restore())
     await startStep('groups.json', () => groups.repair(this.complete))

@@ -1,8 +1,8 @@
 import { t } from '../../shared/i18n'
 import type { MergeBy } from '../../shared/repos'
-import { type ActionResult, messageOf } from '../../shared/result'
+import type { ActionResult } from '../../shared/result'
 import { isMemberLimit, MEMBER_LIMIT, memberLimitOf } from '../../shared/team/member-limit'
-import type { RepoKeyStore } from '../stores/repo-key-store'
+import { type RepoKeyStore, saveKey } from '../stores/repo-key-store'
 
 interface RepoSettingsDeps {
   mergeByStore: RepoKeyStore
@@ -20,7 +20,7 @@ export class RepoSettings {
 
   setMergeBy(repoPath: string, by: MergeBy): Promise<ActionResult> {
     const { mergeSaveFailed } = t.settings.repo
-    return save(this.deps.mergeByStore, repoPath, by === 'host' ? 'host' : '', mergeSaveFailed)
+    return saveKey(this.deps.mergeByStore, repoPath, by === 'host' ? 'host' : '', mergeSaveFailed)
   }
 
   teamMaxMembers(repoPath: string): number {
@@ -33,22 +33,8 @@ export class RepoSettings {
     if (!isMemberLimit(limit)) return { ok: false, reason: teamMaxMembersRange(min, max) }
     const stored = limit === usual ? '' : String(limit)
     const { memberLimit, memberLimitChanged } = this.deps
-    const saved = await save(memberLimit, repoPath, stored, teamMaxMembersSaveFailed)
+    const saved = await saveKey(memberLimit, repoPath, stored, teamMaxMembersSaveFailed)
     if (saved.ok) memberLimitChanged()
     return saved
-  }
-}
-
-async function save(
-  store: RepoKeyStore,
-  repoPath: string,
-  value: string,
-  failed: (reason: string) => string,
-): Promise<ActionResult> {
-  try {
-    await store.set(repoPath, value)
-    return { ok: true }
-  } catch (error) {
-    return { ok: false, reason: failed(messageOf(error)) }
   }
 }

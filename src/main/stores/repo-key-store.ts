@@ -1,5 +1,6 @@
 import { basename } from 'node:path'
 import { asName, asRecord } from '../../shared/read'
+import { type ActionResult, messageOf } from '../../shared/result'
 import { Held } from './held'
 import { JsonFile } from './json-file'
 
@@ -70,5 +71,20 @@ export class RepoKeyStore {
 
   private write(): Promise<void> {
     return this.file.write({ repos: this.entries() })
+  }
+}
+
+/** Sets it for the user, who reads why it failed in the given sentence. */
+export async function saveKey(
+  store: RepoKeyStore,
+  key: string,
+  value: string,
+  failed: (reason: string) => string,
+): Promise<ActionResult> {
+  try {
+    await store.set(key, value)
+    return { ok: true }
+  } catch (error) {
+    return { ok: false, reason: failed(messageOf(error)) }
   }
 }

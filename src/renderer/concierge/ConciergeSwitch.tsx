@@ -1,6 +1,6 @@
+import { HAS_CONCIERGE } from '../../shared/concierge/has-concierge'
 import { t } from '../../shared/i18n'
 import { Switch, type SwitchProps } from '../switch/Switch'
-import { HAS_CONCIERGE } from './has-concierge'
 
 /** Whether the application carries what the user sends through to the pull request. */
 export function ConciergeSwitch(props: SwitchProps) {

@@ -1,0 +1,97 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { t } from '../../shared/i18n'
+import type { ActionResult } from '../../shared/result'
+import type { ClaudeDriver } from '../driver/types'
+import type { SessionRuntime } from '../session/runtime'
+import { type RepoKeyStore, saveKey } from '../stores/repo-key-store'
+
+const LINK_MS = 15_000
+const UNLINK_MS = 5000
+/** How long a removal waits for it. */
+const RELEASE_MS = 2000
+/** After an unlinking that failed. The conversation is still stored elsewhere until one succeeds. */
+const RETRY_MS = 60_000
+
+interface RemoteDeps {
+  /** `repo-remote-control.json`, by the path of the main clone. On has no row. */
+  store: RepoKeyStore
+  sessions(): SessionRuntime[]
+  /** Whether the session may be instructed from elsewhere, its repository's choice apart. */
+  mayLink(session: SessionRuntime): boolean
+  /** Under which the Claude app lists it. */
+  nameOf(session: SessionRuntime): string
+}
+
+/** Of one process: the next one starts without a link. */
+interface Link {
+  /** What it was asked for last. A refused link isn't asked for again. */
+  wanted: boolean
+  linked: boolean
+  busy: boolean
+  notBefore: number
+}
+
+/** Lets sessions be instructed from the Claude app on a phone, where their repository allows it. */
+export class RemoteBook {
+  private readonly links = new WeakMap<ClaudeDriver, Link>()
+
+  constructor(private readonly deps: RemoteDeps) {}
+
+  enabled(repoPath: string): boolean {
+    return this.deps.store.get(repoPath) !== 'off'
+  }
+
+  async setEnabled(repoPath: string, on: boolean): Promise<ActionResult> {
+    const { remoteSaveFailed } = t.settings.repo
+    const saved = await saveKey(this.deps.store, repoPath, on ? '' : 'off', remoteSaveFailed)
+    this.reconcile()
+    return saved
+  }
+
+  /** After every publication: asks a process only for what is different now. */
+  reconcile(): void {
+    for (const session of this.deps.sessions()) {
+      const { driver, disposed, record } = session
+      if (!driver?.listening || disposed) continue
+      const wanted = this.deps.mayLink(session) && this.enabled(record.repoPath)
+      const link = this.linkOf(driver)
+      if (link.busy || link.wanted === wanted || Date.now() < link.notBefore) continue
+      void this.ask(session, driver, link, wanted)
+    }
+  }
+
+  /** What a removal waits for before it ends the process; null when nothing is linked. */
+  release({ driver }: SessionRuntime): Promise<unknown> | null {
+    if (!driver?.listening || !this.links.get(driver)?.linked) return null
+    this.links.delete(driver)
+    const request = { subtype: 'remote_control', enabled: false }
+    const answered = driver.request(request, RELEASE_MS)
+    // Its turn may come late, behind other requests.
+    return Promise.race([answered, pause(RELEASE_MS, undefined, { ref: false })])
+  }
+
+  private linkOf(driver: ClaudeDriver): Link {
+    const link = this.links.get(driver)
+    if (link) return link
+    const fresh = { wanted: false, linked: false, busy: false, notBefore: 0 }
+    this.links.set(driver, fresh)
+    return fresh
+  }
+
+  private async ask(session: SessionRuntime, driver: ClaudeDriver, link: Link, wanted: boolean) {
+    const subtype = 'remote_control'
+    link.busy = true
+    const outcome = await (wanted
+      ? driver.request({ subtype, enabled: true, name: this.deps.nameOf(session) }, LINK_MS)
+      : driver.request({ subtype, enabled: false }, UNLINK_MS))
+    link.busy = false
+    if (!outcome.ok && driver.listening) {
+      console.warn(`Remote Control of session ${session.record.id}: ${outcome.error}`)
+    }
+    if (wanted || outcome.ok) link.wanted = wanted
+    else link.notBefore = Date.now() + RETRY_MS
+    if (outcome.ok) link.linked = wanted
+    // The choice may have changed meanwhile.
+    this.reconcile()
+  }
+}
