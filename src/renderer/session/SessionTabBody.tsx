@@ -8,6 +8,7 @@ import type { TabKey } from '../../shared/session/tabs'
 import { Boundary } from '../boundary/Boundary'
 import { ChatPane } from '../chat/ChatPane'
 import { CiTail } from '../ci/CiTail'
+import { useOpenRepoPage } from '../settings/open-repo-page'
 import { AnalysisTab } from './analysis/AnalysisTab'
 import { ChangesTab } from './changes/ChangesTab'
 import { ParallelPane } from './parallel/ParallelPane'
@@ -48,6 +49,7 @@ function Conversation({ card, controls, items }: PaneProps) {
   const memory = useSessionView(card.sessionId, view => view.rowMemory)
   const unreadable = useSessionView(card.sessionId, view => view.unreadable)
   const { isPending, actions, reveal } = controls
+  const openInstructions = useOpenRepoPage(card, 'instructions')
   return (
     <div className="session-pane" data-pane="chat">
       {isPending ? (
@@ -68,6 +70,7 @@ function Conversation({ card, controls, items }: PaneProps) {
           onRespondPermission={actions.respondPermission}
           onAnswerQuestions={actions.answerQuestions}
           onAnswerMailSend={actions.answerMailSend}
+          onOpenInstructions={openInstructions}
           onOpenBrief={actions.openBrief}
           questionBrief={card.brief}
           loadToolResult={actions.loadToolResult}

@@ -46,7 +46,7 @@ function Page({ repoPath, view, history }: PageProps) {
   const premise = view.rules.find(({ name }) => name === PREMISE_RULE)
   const rules = view.rules.filter(rule => rule !== premise)
   return (
-    <div className="instructions">
+    <div className="instructions" data-repo-path={repoPath}>
       {blocked.map(box => (
         <p key={box} className="failure" data-repo-instructions="blocked">
           {texts.blocked(box)}
