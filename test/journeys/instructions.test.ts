@@ -21,17 +21,27 @@ journey('instructions of a former version are tidied up once, while sessions sta
     [`repo-instructions/${key}/premise.md`]: 'A tool for one.\n',
   })
 
-  const app = await kit.start()
-  const page = await kit.attach(app)
-  const { launch, quorl } = sessionsOn(page)
-  await launch(repo)
-  const before = await quorl.repoInstructions(repo)
+  const open = async () => {
+    const app = await kit.start()
+    return { app, ...sessionsOn(await kit.attach(app)) }
+  }
+  const told = () =>
+    kit.standIns
+      .recorded('claude', 'stdin')
+      .filter(({ line }) => line.includes('Your job is to tidy up the instructions')).length
+
+  const first = await open()
+  await first.launch(repo)
+  const before = await first.quorl.repoInstructions(repo)
   expect(before).toMatchObject({
     claudeMd: 'Be brief.\n\nTest first.\n\nBe brief.\n\nAsk before a release.',
     rules: [{ name: 'premise', body: 'A tool for one.' }],
   })
+  await until(told)
+  expect(await first.app.quit()).toBe(0)
 
   writeFileSync(go, '')
+  const { app, quorl } = await open()
   const messages = async () =>
     (await quorl.repoInstructionsHistory(repo)).map(({ message }) => message)
   const history = [
@@ -47,14 +57,10 @@ journey('instructions of a former version are tidied up once, while sessions sta
   })
   expect(await app.quit()).toBe(0)
 
-  const next = await kit.start()
-  const again = sessionsOn(await kit.attach(next))
-  await again.launch(repo)
-  expect(await again.quorl.repoInstructionsHistory(repo)).toHaveLength(history.length)
-  const tidied = kit.standIns
-    .recorded('claude', 'stdin')
-    .filter(({ line }) => line.includes('Your job is to tidy up the instructions'))
-  expect(tidied).toHaveLength(1)
-  expect(next.log()).not.toContain('WARN')
-  expect(await next.quit()).toBe(0)
+  const last = await open()
+  await last.launch(repo)
+  expect(await last.quorl.repoInstructionsHistory(repo)).toHaveLength(history.length)
+  expect(told()).toBe(2)
+  expect(last.app.log()).not.toContain('WARN')
+  expect(await last.app.quit()).toBe(0)
 })
