@@ -13,6 +13,8 @@ export function useSinglePress(store: Store): void {
     let screen: unknown[] = []
     const onPress = (event: MouseEvent | KeyboardEvent) => {
       const byKey = event instanceof KeyboardEvent
+      // They press nothing, and walk from one session to the next.
+      if (byKey && event.key.startsWith('Arrow')) return
       if (byKey ? event.repeat : event.detail > 1) {
         // Other keys than Enter press nothing: Tab, held in a field that closes, goes on. Enter also
         // writes lines, into a box that got the focus by the press.

@@ -2,10 +2,8 @@ import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
 import { matchBinding } from '../../shared/keymap'
 import { isTaken } from '../keys/is-taken'
 import { useGetState } from '../store/use-store'
+import { PassingBy } from './passing-by'
 import { type RowWalk, stepRows } from './row-walk'
-
-/** How long the user has to stay on a row before its session is opened. */
-export const ROW_OPEN_MS = 400
 
 /** Arrows pressed in one of these move a caret, a menu, or a list of its own. */
 const OWN_ARROWS =
@@ -28,40 +26,36 @@ export function useRowKeys({ list, selector, layer, onOpen, onPeek }: RowKeys) {
   const getState = useGetState()
   const open = useEffectEvent(onOpen)
   const peek = useEffectEvent((id: string | null) => onPeek?.(id))
-  const isPicked = useEffectEvent((id: string | undefined) => id === picked)
-  const chosen = useEffectEvent(() => picked)
+  const pickedNow = useEffectEvent(() => picked)
 
   useEffect(() => {
     let walk: RowWalk | null = null
-    let opening = 0
-    /** Shown when the key is let go: until then the rows only fly by. */
-    let held: { id: string | null } | null = null
-    const peeking = { frame: 0, timer: 0 }
+    const passing = new PassingBy({
+      shownId: () => getState().focusedId,
+      open: id => open(id),
+      peek: id => peek(id),
+    })
 
-    const cancelPeek = () => {
-      cancelAnimationFrame(peeking.frame)
-      clearTimeout(peeking.timer)
+    const openPicked = (rows: HTMLElement[], target: Element) => {
+      const id = pickedNow()
+      // A button or a link has Enter for itself.
+      if (id === null || target.closest('button, a')) return
+      if (rows.some(row => idOf(row) === id)) open(id)
     }
-    /** The focus is drawn on its new row before the session is. */
-    const schedulePeek = (id: string | null) => {
-      cancelPeek()
-      peeking.frame = requestAnimationFrame(() => {
-        peeking.timer = window.setTimeout(() => peek(id))
-      })
-    }
-
-    const show = (row: HTMLElement, id: string, repeated: boolean) => {
-      clearTimeout(opening)
-      const opened = row.dataset.opened === 'true'
-      const shown = opened ? null : id
-      held = repeated ? { id: shown } : null
-      if (repeated) cancelPeek()
-      else schedulePeek(shown)
-      if (opened) return
-      opening = window.setTimeout(() => {
-        // By a click, say, the user may be somewhere else by now.
-        if (getState().focusedId === id) open(id)
-      }, ROW_OPEN_MS)
+    const move = (rows: HTMLElement[], event: KeyboardEvent) => {
+      const now = {
+        ids: rows.flatMap(row => idOf(row) ?? []),
+        focused: idOf(rows.find(row => row === document.activeElement)),
+        picked: layer === 'rooms' ? pickedNow() : null,
+        current: idOf(rows.find(row => row.ariaCurrent === 'true')),
+      }
+      walk = stepRows(walk, now, event.key === 'ArrowUp' ? -1 : 1, Date.now())
+      const at = walk?.at
+      const row = rows.find(one => idOf(one) === at)
+      if (at === undefined || !row) return
+      row.focus()
+      setPicked(at)
+      if (layer === 'inside') passing.reach(row, at, event.repeat)
     }
 
     const onKeyDown = (event: KeyboardEvent) => {
@@ -71,45 +65,26 @@ export function useRowKeys({ list, selector, layer, onOpen, onPeek }: RowKeys) {
       const target = event.target instanceof Element ? event.target : document.body
       if (target.closest(OWN_ARROWS)) return
       const rows = [...(list.current?.querySelectorAll<HTMLElement>(selector) ?? [])]
-      if (command === 'openPickedRow') {
-        const row = rows.find(({ dataset }) => isPicked(dataset.sessionId))
-        if (row?.dataset.sessionId && !target.closest('button, a')) open(row.dataset.sessionId)
-        return
-      }
+      if (command === 'openPickedRow') return openPicked(rows, target)
       if (rows.length === 0) return
       event.preventDefault()
-      const idOf = (row: HTMLElement | undefined) => row?.dataset.sessionId ?? null
-      walk = stepRows(
-        walk,
-        {
-          ids: rows.flatMap(row => idOf(row) ?? []),
-          focused: idOf(rows.find(row => row === document.activeElement)),
-          picked: layer === 'rooms' ? chosen() : null,
-          current: idOf(rows.find(row => row.ariaCurrent === 'true')),
-        },
-        event.key === 'ArrowUp' ? -1 : 1,
-        Date.now(),
-      )
-      const row = rows.find(row => idOf(row) === walk?.at)
-      if (!walk || !row) return
-      row.focus()
-      setPicked(walk.at)
-      if (layer === 'inside') show(row, walk.at, event.repeat)
+      move(rows, event)
     }
     const onKeyUp = ({ key }: KeyboardEvent) => {
-      if (!held || (key !== 'ArrowUp' && key !== 'ArrowDown')) return
-      schedulePeek(held.id)
-      held = null
+      if (key === 'ArrowUp' || key === 'ArrowDown') passing.release()
     }
     window.addEventListener('keydown', onKeyDown)
     window.addEventListener('keyup', onKeyUp)
     return () => {
       window.removeEventListener('keydown', onKeyDown)
       window.removeEventListener('keyup', onKeyUp)
-      clearTimeout(opening)
-      cancelPeek()
+      passing.stop()
     }
   }, [list, selector, layer, getState])
 
   return [picked, setPicked] as const
+}
+
+function idOf(row: HTMLElement | undefined): string | null {
+  return row?.dataset.sessionId ?? null
 }

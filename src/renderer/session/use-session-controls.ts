@@ -6,7 +6,7 @@ import { interceptedCommand } from '../../shared/session/command-args'
 import type { TabKey } from '../../shared/session/tabs'
 import { attachApi } from '../chat/attachments/attach-api'
 import { isPeeking } from '../store/shown-card'
-import { useDispatch, useStore } from '../store/use-store'
+import { useDispatch, useGetState, useStore } from '../store/use-store'
 import { useToast } from '../toast/Toasts'
 import { useHandoff } from './handoff/use-handoff'
 import { useMainDraft } from './main-draft'
@@ -108,6 +108,7 @@ function useFreshChanges(
   tab: TabKey,
   actions: Pick<SessionControls['actions'], 'refreshDiff' | 'refreshCarryout'>,
 ): void {
+  const getState = useGetState()
   const peeking = useStore(isPeeking)
   const onShown = useEffectEvent((_id: string, inPassing: boolean) => {
     // Opening a session asks for its diff, but knows nothing of the tab that stays open. GitHub isn't
@@ -121,7 +122,7 @@ function useFreshChanges(
   useEffect(() => {
     const started = before.current.id === id && before.current.starting && !starting
     before.current = { id, starting }
-    // Until now there was no worktree to ask about.
-    if (started) actions.refreshDiff()
-  }, [id, starting, actions])
+    // Until now there was no worktree to ask about. Whoever only passes by asks when it is opened.
+    if (started && !isPeeking(getState())) actions.refreshDiff()
+  }, [id, starting, actions, getState])
 }

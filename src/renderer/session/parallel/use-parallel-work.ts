@@ -2,6 +2,8 @@ import { useCallback, useEffect, useState } from 'react'
 import type { CardData } from '../../../shared/session/card'
 import type { ParallelWork } from '../../../shared/session/parallel-tasks'
 import { inOrder } from '../../bridge/in-order'
+import { isPeeking } from '../../store/shown-card'
+import { useStore } from '../../store/use-store'
 import type { SessionActions } from '../session-actions'
 
 /** Nobody tells which tool a running task uses at the moment. */
@@ -22,10 +24,12 @@ export function useParallelWork(card: CardData, actions: SessionActions) {
 
   const revision = `${backgroundTasks.length}:${parallelUnread}`
   // biome-ignore lint/correctness/useExhaustiveDependencies: again whenever the card tells of a change
+  useEffect(read, [revision, read])
+  const peeking = useStore(isPeeking)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: again whenever the card tells of a change
   useEffect(() => {
-    read()
-    markParallelSeen().catch(() => {})
-  }, [revision, read, markParallelSeen])
+    if (!peeking) markParallelSeen().catch(() => {})
+  }, [revision, peeking, markParallelSeen])
 
   const running = (work?.running.length ?? 0) > 0
   useEffect(() => {
