@@ -1,0 +1,70 @@
+import { expect } from 'vitest'
+import { journey, until } from './kit'
+import { sessionsOn } from './sessions-on'
+
+journey('a day in the new layout, by keyboard alone', async kit => {
+  const { repo } = kit.clone()
+  const first = await kit.start()
+  const before = sessionsOn(await kit.attach(first))
+  await before.quorl.setNextUi(true)
+  for (const name of ['Cups', 'Milk', 'Tea']) {
+    const id = await before.launch(repo)
+    await before.tell(id, `Write about ${name}`)
+    await before.quorl.setTitle(id, name)
+    await before.quorl.markSeen(id)
+  }
+  await first.quit()
+
+  // After the night all of them rest.
+  const page = await kit.attach(await kit.start({ stateDir: first.stateDir }))
+  const { quorl, card, reaches } = sessionsOn(page)
+  const { keyboard } = page
+  const row = (id: string) => page.locator(`[data-row][data-session-id="${id}"]`)
+  await page.locator('[data-row="session"]').nth(2).waitFor()
+  const cards = await quorl.listSessions()
+  const [top, middle, last] = cards.map(({ sessionId }) => sessionId) as [string, string, string]
+  const reads = async (id: string) => {
+    const title = cards.find(({ sessionId }) => sessionId === id)?.title
+    await page.getByText(`Write about ${title}`).first().waitFor()
+  }
+  await kit.shot(page, 'morning')
+
+  await keyboard.press('ArrowDown')
+  await keyboard.press('Enter')
+  await reads(top)
+  await reaches(top, 'waiting_input')
+  // Held down, the key leaves a slow machine time enough.
+  await keyboard.down('ArrowDown')
+  await keyboard.press('ArrowDown')
+  await reads(last)
+  await reaches(last, 'waiting_input')
+  expect((await card(middle))?.state).toBe('dormant')
+  await kit.shot(page, 'passed')
+
+  await keyboard.press('Meta+[')
+  await expect.poll(() => row(last).evaluate(at => at === document.activeElement)).toBe(true)
+
+  await keyboard.press('Meta+n')
+  await page.locator('[data-modal="repo-picker"]').waitFor()
+  await keyboard.type(repo)
+  await keyboard.press('Enter')
+  await keyboard.press('Tab')
+  await keyboard.press('Tab')
+  await keyboard.type('Sugar')
+  await keyboard.press('Meta+Enter')
+  const sugar = await until(async () =>
+    (await quorl.listSessions()).find(({ title }) => title === 'Sugar'),
+  )
+  await reaches(sugar.sessionId, 'waiting_input')
+  await page.locator('[data-modal]').waitFor({ state: 'detached' })
+
+  // The hands are still on the row that the user comes from.
+  await keyboard.press('Tab')
+  await keyboard.press('Enter')
+  await page.locator('[data-modal="remove"]').waitFor()
+  await kit.shot(page, 'remove')
+  await keyboard.press('Tab')
+  await keyboard.press('Enter')
+  await until(async () => (await quorl.listSessions()).length === 3)
+  expect((await quorl.listTrash()).items).toMatchObject([{ sessionId: last }])
+})
