@@ -12,8 +12,10 @@ const row = (id: string) => page.locator(`[data-row][data-session-id="${id}"]`)
 const list = (...cards: Partial<CardData>[]) =>
   page.evaluate(all => window.fake.push('onCards', all), cards.map(makeCard))
 const focused = () => page.evaluate(() => document.activeElement?.getAttribute('data-session-id'))
-const shown = async () =>
-  row('').page().locator('.side [aria-current]').getAttribute('data-session-id')
+const shown = () => page.locator('.side [aria-current]').getAttribute('data-session-id')
+
+/** On a busy machine. */
+const LATE = { timeout: 20_000 }
 
 describe('walking past sessions', () => {
   const sleeping = Array.from({ length: 32 }, (_, i) => ({
@@ -80,5 +82,151 @@ describe('walking past sessions', () => {
     await page.clock.runFor(1000)
     expect(await shown()).toBe('s0')
     expect(await woken()).toEqual(['s0'])
+  })
+})
+
+describe('the list of sessions', () => {
+  const long =
+    'Read a supplier’s price list\nhowever long it is, and tell them which line is broken. '
+  const asks: Partial<CardData> = { state: 'waiting_permission', awaitingPermission: true }
+
+  async function show(...cards: Partial<CardData>[]) {
+    page = await gallery.show('root/app', { theme: 'paper' })
+    await list(...cards)
+    await row(cards[0]?.sessionId ?? '').waitFor()
+  }
+  const order = () =>
+    page
+      .locator('[data-section], [data-row="session"]')
+      .evaluateAll(all => all.map(one => one.dataset.section ?? one.dataset.sessionId))
+
+  test('a question stays open while its session goes to another section', async () => {
+    await show({ sessionId: 'a', state: 'running' }, { sessionId: 'b', state: 'running' })
+    await row('b').focus()
+    await press('Tab', 'Enter')
+    await page.locator('[data-modal="remove"]').waitFor()
+    await list(
+      { sessionId: 'a', state: 'running' },
+      { sessionId: 'b', ...asks, question: 'Which?' },
+    )
+    expect(await order()).toEqual(['yours', 'b', 'running', 'a'])
+    await press('Tab', 'Enter')
+    expect(await calls('remove')).toEqual([['b']])
+    // The hands are where they were, on the button that asked.
+    expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe(
+      'Move to trash',
+    )
+  })
+
+  test('every row is as high as the others, whatever is written in it', async () => {
+    await show(
+      { sessionId: 'a', title: long.repeat(9), ...asks, question: long.repeat(9) },
+      { sessionId: 'b', title: '在庫\n\nが切れた商品', ...asks, question: '  ' },
+      { sessionId: 'c', title: 'مرحبا ༼ བོད ༽ Z͑ͫ̓͆a̴̢͑ͫl̶̡g̵o', state: 'running', activity: '\n' },
+      { sessionId: 'd', repoPath: '/code/x/a-repository-with-a-name-that-nobody-can-remember' },
+    )
+    const boxes = await page
+      .locator('[data-row="session"]')
+      .evaluateAll(all => all.map(one => one.getBoundingClientRect().height))
+    expect(new Set(boxes)).toEqual(new Set([54]))
+  })
+
+  test('the arrows belong to whatever has the hands', async () => {
+    await show({ sessionId: 'a', firstRequest: 'Go on' }, { sessionId: 'b' })
+    await press('ArrowDown', 'Enter')
+    await page.locator('[data-composer]').waitFor()
+    // Whoever reads goes on to the next session; the box would keep the arrows to itself.
+    expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('BODY')
+    const stays = async (key = 'ArrowDown') => {
+      await press(key)
+      await page.waitForTimeout(100)
+      expect(await shown()).toBe('a')
+    }
+    await page.focus('[data-composer] textarea')
+    await stays()
+    await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+    await press('Meta+/')
+    await page.locator('[data-modal]').waitFor()
+    await stays()
+    await press('Escape')
+    await stays('Control+ArrowDown')
+    await press('ArrowDown')
+    await page.locator('.side [data-session-id="b"][aria-current]').waitFor()
+  })
+
+  test('a session without a conversation waits for its first word', async () => {
+    await show({ sessionId: 'a', state: 'pending' }, { sessionId: 'b', firstRequest: 'Go on' })
+    await row('a').click()
+    await page.locator('[data-composer] textarea:focus').waitFor()
+  })
+})
+
+describe('the team room', () => {
+  const rows = () =>
+    page.locator('[data-row="team"]').evaluateAll(all => all.map(one => one.dataset.sessionId))
+
+  test('the arrows stay with the members, and Enter opens one', async () => {
+    page = await gallery.show('rooms/manager', { theme: 'black' })
+    await row('m1').focus()
+    await press('ArrowUp', 'ArrowDown', 'ArrowDown')
+    expect(await focused()).toBe('m3')
+    await press('ArrowDown', 'ArrowDown', 'ArrowDown')
+    expect(await focused()).toBe('m5')
+    expect(await shown()).toBe('lead')
+    await press('Enter')
+    await row('m5').and(page.locator('[aria-current]')).waitFor()
+    expect(await shown()).toBe('lead')
+    await press('Meta+[')
+    await row('m5').and(page.locator(':not([aria-current])')).waitFor()
+    expect(await shown()).toBe('lead')
+  })
+
+  test('teams stand as the user puts them, and open at whoever is left', async () => {
+    page = await gallery.show('rooms/teams', { theme: 'paper' })
+    await expect.poll(rows, LATE).toEqual(['lead', 'lead5', 'orphan', 'lead2', 'lead3'])
+    await row('lead').hover()
+    await page.mouse.down()
+    const to = (await row('orphan').boundingBox())!
+    await page.mouse.move(to.x + 20, to.y + to.height - 5, { steps: 5 })
+    await page.mouse.up()
+    await expect.poll(rows, LATE).toEqual(['lead5', 'orphan', 'lead', 'lead2', 'lead3'])
+    expect(await calls('setTeamSideOrder')).toEqual([
+      [['docs', 'import', 'shop', 'offline', 'widgets']],
+    ])
+    await row('orphan').click()
+    await row('orphan').and(page.locator('.side [data-opened]')).waitFor()
+  })
+
+  test('each room comes back with its session, and tells from outside that it waits', async () => {
+    page = await gallery.show('rooms/manager', { theme: 'paper' })
+    const dots = () =>
+      page
+        .locator('[data-room]:has([data-room-dot])')
+        .evaluateAll(all => all.map(one => one.dataset.room))
+    await row('lead').waitFor()
+    expect(await dots()).toEqual(['sessions'])
+    await press('Meta+1')
+    await page.getByRole('heading', { name: 'Sessions' }).waitFor()
+    expect(await dots()).toEqual(['team'])
+    await press('Meta+2')
+    await row('m1').waitFor()
+    expect(await shown()).toBe('lead')
+  })
+
+  test('without a team there is no second room, and no key leads there', async () => {
+    page = await gallery.show('root/app', { theme: 'paper' })
+    await page.locator('[data-row="session"]').first().waitFor()
+    await press('Meta+2', 'Meta+/')
+    await page.locator('[data-modal]').waitFor()
+    expect(await page.locator('[data-key^="room:"], [data-key="workBoard"]').count()).toBe(0)
+    await page.getByRole('heading', { name: 'Sessions' }).waitFor()
+  })
+
+  test('a team is started from either button, and not again on the way back', async () => {
+    page = await gallery.show('rooms/no-team', { theme: 'paper' })
+    await page.click('[data-team-new]')
+    await page.locator('[data-modal="team-picker"]').waitFor()
+    await press('Escape')
+    await page.locator('[data-modal]').waitFor({ state: 'detached' })
   })
 })
