@@ -18,7 +18,7 @@ interface RowActionsProps {
 export function RowActions({ id, busy, work }: RowActionsProps) {
   const common = {
     type: 'button',
-    className: 'btn small outlined',
+    className: 'btn small',
     disabled: busy !== null,
   } as const
   return (
