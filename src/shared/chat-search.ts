@@ -111,7 +111,12 @@ export class ChatSearchIndex {
     return at
   }
 
-  search(items: GrowingList<ChatItem>, query: string): SearchResult {
+  /** `leftOut`: the ids of items that can't be shown. */
+  search(
+    items: GrowingList<ChatItem>,
+    query: string,
+    leftOut: ReadonlySet<string> = new Set(),
+  ): SearchResult {
     const folded = foldQuery(query)
     if (folded !== this.#query) {
       this.#query = folded
@@ -127,6 +132,7 @@ export class ChatSearchIndex {
         this.#found.set(part, found)
       }
       for (const hit of found) {
+        if (leftOut.has(hit.itemId)) continue
         if (hits.length === this.#limit) return { hits, capped: true }
         hits.push(hit)
       }

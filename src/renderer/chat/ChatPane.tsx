@@ -1,14 +1,19 @@
 import './chat.css'
+import './letter.css'
 import { useLayoutEffect, useRef, useState } from 'react'
+import { foldKindOf } from '../../shared/chat-fold'
 import { RowMemory } from '../row-memory/row-memory'
+import { CallRun } from './CallRun'
 import { ChatRow } from './ChatRow'
 import type { ChatPaneProps } from './chat-pane-props'
+import { useChatRows } from './chat-rows'
 import { instructionsBefore, pinnedRows } from './conversation-facts'
 import { ChatSearch } from './find/ChatSearch'
-import { FindReveal } from './find/find-reveal'
+import { FindItem, FindReveal } from './find/find-reveal'
 import { useChatFind } from './find/use-chat-find'
 import { QuestionBrief, RowServices, RunningTurn, useRowServices } from './row-services'
 import { useVirtualRows } from './use-virtual-rows'
+import type { Part } from './virtual-rows'
 
 export type { ChatPaneProps, RevealRequest } from './chat-pane-props'
 
@@ -17,9 +22,10 @@ export type { ChatPaneProps, RevealRequest } from './chat-pane-props'
  * `key`: what was opened, typed or searched belongs to one conversation.
  */
 export function ChatPane(props: ChatPaneProps) {
-  const { items, tail, findable = false, reveal = null, questionBrief = null } = props
-  const rows = useVirtualRows(items, pinnedRows(items))
-  const find = useChatFind({ enabled: findable, items, rows, reveal })
+  const { items, look, tail, findable = false, reveal = null, questionBrief = null } = props
+  const chatRows = useChatRows(items, look === 'next')
+  const rows = useVirtualRows(chatRows, pinnedRows(items).map(chatRows.rowOf))
+  const find = useChatFind({ enabled: findable, items, chatRows, rows, reveal })
   const services = useRowServices(props)
   const [memory] = useState(() => props.memory ?? new Map<string, unknown>())
   const before = useRef(0)
@@ -28,33 +34,44 @@ export function ChatPane(props: ChatPaneProps) {
     before.current = items.length
   }, [items])
 
+  const drawRows = ({ from, to }: Part) => {
+    let number = instructionsBefore(items, chatRows.startOf(from))
+    return Array.from({ length: to - from }, (_, i) => {
+      const row = chatRows.itemsOf(from + i)
+      const item = row[0]!
+      if (item.kind === 'user') number += 1
+      const still = chatRows.startOf(from + i) < known
+      return look && foldKindOf(item) ? (
+        <CallRun key={item.id} items={row} still={still} />
+      ) : (
+        <ChatRow key={item.id} item={item} number={number} still={still} />
+      )
+    })
+  }
+
   return (
     <RowMemory value={memory}>
       <RowServices value={services}>
         <QuestionBrief value={questionBrief}>
           <RunningTurn value={props.working}>
-            <FindReveal value={find.hit?.reveal === 'open' ? find.hit.itemId : null}>
-              <div className="chat-pane" ref={rows.box}>
-                {find.open && <ChatSearch find={find} />}
-                <div className="chat-column" ref={rows.column}>
-                  {rows.parts.flatMap(({ kind, from, to }) => {
-                    if (kind === 'gap') {
+            <FindItem value={find.hit?.itemId ?? null}>
+              <FindReveal value={find.hit?.reveal === 'open' ? find.hit.itemId : null}>
+                <div className={look ? `chat-pane ${look}` : 'chat-pane'} ref={rows.box}>
+                  {find.open && <ChatSearch find={find} />}
+                  <div className="chat-column" ref={rows.column}>
+                    {rows.parts.flatMap(part => {
+                      if (part.kind === 'rows') return drawRows(part)
+                      const { from, to } = part
                       // Named by the row below it: then no drawn row ever has to change its place.
-                      const key = `above ${items.at(to)?.id ?? 'the end'}`
+                      const key = `above ${items.at(chatRows.startOf(to))?.id ?? 'the end'}`
                       const height = rows.offsets[to]! - rows.offsets[from]!
                       return <div key={key} data-vgap="" aria-hidden="true" style={{ height }} />
-                    }
-                    let number = instructionsBefore(items, from)
-                    return items.slice(from, to).map((item, i) => {
-                      if (item.kind === 'user') number += 1
-                      const still = from + i < known
-                      return <ChatRow key={item.id} item={item} number={number} still={still} />
-                    })
-                  })}
-                  {tail}
+                    })}
+                    {tail}
+                  </div>
                 </div>
-              </div>
-            </FindReveal>
+              </FindReveal>
+            </FindItem>
           </RunningTurn>
         </QuestionBrief>
       </RowServices>

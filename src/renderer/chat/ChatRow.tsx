@@ -16,10 +16,13 @@ import { ShellRow } from './rows/ShellRow'
 import { TeamLetterRow, TeamRow } from './rows/TeamRows'
 import { ToolRow } from './rows/ToolRow'
 
-interface ChatRowProps {
+interface ItemProps {
   item: ChatItem
-  /** Of the instruction that the row belongs to, from 1. */
-  number: number
+  /** Of the instruction that it belongs to, from 1. Only the instruction itself tells it. */
+  number?: number
+}
+
+interface ChatRowProps extends ItemProps {
   /** It was there before, and only comes into view. */
   still: boolean
 }
@@ -32,23 +35,33 @@ export const ChatRow = memo(
       <div
         className={`chat-row ${item.kind}`}
         data-vrow={item.id}
-        data-find-item={item.id}
-        data-find-skip={isSearched(item) ? undefined : ''}
         data-still={wasThere ? '' : undefined}
+        {...findHandles(item)}
       >
-        <RowScope value={item.id}>
-          <Boundary
-            of={item}
-            instead={reason => <p className="notice">{t.session.logUnreadable(reason)}</p>}
-          >
-            {drawItem(item, number)}
-          </Boundary>
-        </RowScope>
+        <ItemBody item={item} number={number} />
       </div>
     )
   },
   (before, now) => before.item === now.item && before.number === now.number,
 )
+
+/** For the element that holds an item: how the search finds its way there. */
+export function findHandles(item: ChatItem) {
+  return { 'data-find-item': item.id, 'data-find-skip': isSearched(item) ? undefined : '' }
+}
+
+export function ItemBody({ item, number = 0 }: ItemProps) {
+  return (
+    <RowScope value={item.id}>
+      <Boundary
+        of={item}
+        instead={reason => <p className="notice">{t.session.logUnreadable(reason)}</p>}
+      >
+        {drawItem(item, number)}
+      </Boundary>
+    </RowScope>
+  )
+}
 
 function drawItem(item: ChatItem, number: number) {
   switch (item.kind) {

@@ -11,6 +11,9 @@ export interface RevealRequest {
   seq: number
 }
 
+/** "next": as a letter, for the session's page in the new layout. */
+export type ChatLook = 'next' | undefined
+
 export interface ChatPaneProps {
   /** In their order. Each that didn't change is the same object as before. */
   items: GrowingList<ChatItem>
@@ -31,6 +34,8 @@ export interface ChatPaneProps {
   working: boolean
   /** Without it, what rows remember goes with the pane. */
   memory?: Map<string, unknown>
+  /** The place decides, not the layout: drawers and the trash keep the old look in both. */
+  look?: ChatLook
   /** Stands behind the last row. */
   tail?: ReactNode
   /** ⌘F and `reveal` search here. */

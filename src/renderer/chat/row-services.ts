@@ -12,6 +12,7 @@ export type RowServices = Pick<
   | 'onOpenBrief'
   | 'onQuote'
   | 'loadToolResult'
+  | 'look'
 >
 
 export const RowServices = createContext<RowServices>({
@@ -33,6 +34,7 @@ export function useRowServices(props: RowServices): RowServices {
   const onOpenBrief = useSteady(props.onOpenBrief)
   const onQuote = useSteady(props.onQuote)
   const loadToolResult = useSteady(props.loadToolResult)
+  const { look } = props
   return useMemo(
     () => ({
       onRespondPermission,
@@ -42,6 +44,7 @@ export function useRowServices(props: RowServices): RowServices {
       onOpenBrief,
       onQuote,
       loadToolResult,
+      look,
     }),
     [
       onRespondPermission,
@@ -51,6 +54,7 @@ export function useRowServices(props: RowServices): RowServices {
       onOpenBrief,
       onQuote,
       loadToolResult,
+      look,
     ],
   )
 }

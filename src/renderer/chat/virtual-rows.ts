@@ -78,7 +78,7 @@ export function lineOf(offsets: ArrayLike<number>, { row, part }: Place): number
 }
 
 /** By halving: `test` stays true from the first index on. Answers `count` when it never is. */
-function firstIndex(count: number, test: (index: number) => boolean): number {
+export function firstIndex(count: number, test: (index: number) => boolean): number {
   let low = 0
   let high = count
   while (low < high) {

@@ -11,6 +11,11 @@ export const RowMemory = createContext<Memory | null>(null)
 /** The id of the row that something is drawn in; null outside of conversations. */
 export const RowScope = createContext<string | null>(null)
 
+/** The key of whether a row that opens on a press is open. */
+export function openKey(id: string): string {
+  return `${id}:open`
+}
+
 /** The key of a tool's whole result, which can be long and is read again when it is missing. */
 export function resultKey(id: string): string {
   return `${id}:full`

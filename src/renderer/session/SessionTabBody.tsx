@@ -7,7 +7,9 @@ import type { ChatItem } from '../../shared/session/chat-item'
 import type { TabKey } from '../../shared/session/tabs'
 import { Boundary } from '../boundary/Boundary'
 import { ChatPane } from '../chat/ChatPane'
+import type { ChatLook } from '../chat/chat-pane-props'
 import { CiTail } from '../ci/CiTail'
+import { NextCiTail } from '../ci/NextCiTail'
 import { useOpenRepoPage } from '../settings/open-repo-page'
 import { AnalysisTab } from './analysis/AnalysisTab'
 import { ChangesTab } from './changes/ChangesTab'
@@ -20,6 +22,8 @@ export interface PaneProps {
   card: CardData
   controls: SessionControls
   items: GrowingList<ChatItem>
+  /** Of the conversation. */
+  look?: ChatLook
 }
 
 const PANES: Record<TabKey, (props: PaneProps) => ReactNode> = {
@@ -45,11 +49,12 @@ export function SessionTabBody(props: PaneProps) {
   )
 }
 
-function Conversation({ card, controls, items }: PaneProps) {
+function Conversation({ card, controls, items, look }: PaneProps) {
   const memory = useSessionView(card.sessionId, view => view.rowMemory)
   const unreadable = useSessionView(card.sessionId, view => view.unreadable)
   const { isPending, actions, reveal } = controls
   const openInstructions = useOpenRepoPage(card, 'instructions')
+  const Tail = look === 'next' ? NextCiTail : CiTail
   return (
     <div className="session-pane" data-pane="chat">
       {isPending ? (
@@ -57,12 +62,13 @@ function Conversation({ card, controls, items }: PaneProps) {
       ) : (
         <ChatPane
           items={items}
+          look={look}
           tail={
             <>
               {unreadable !== null && (
                 <p className="empty">{t.session.logUnreadable(unreadable)}</p>
               )}
-              <CiTail card={card} />
+              <Tail card={card} />
             </>
           }
           memory={memory}

@@ -1,6 +1,9 @@
+import '../../../src/renderer/rooms/shell.css'
 import { useRef, useState } from 'react'
-import { Composer } from '../../../src/renderer/chat/composer/Composer'
-import { Draft } from '../../../src/renderer/chat/composer/draft'
+import { isNextUi } from '../../../src/renderer/appearance/appearance'
+import { attachApi } from '../../../src/renderer/chat/attachments/attach-api'
+import { Composer, type ComposerProps } from '../../../src/renderer/chat/composer/Composer'
+import { Draft, type DraftState } from '../../../src/renderer/chat/composer/draft'
 import { Modal } from '../../../src/renderer/modal/Modal'
 import { ESCAPE_OWN } from '../../../src/renderer/modal/open-dialogs'
 import { useEscape } from '../../../src/renderer/modal/use-escape'
@@ -10,6 +13,8 @@ export const scenes: Scenes = {
   /** As in a drawer: no commands, no shell, no files. */
   plain: { draw: () => <Plain /> },
   escape: { draw: () => <Escape /> },
+  /** Whatever can stand in it, in the look of the layout. */
+  states: { draw: () => <States /> },
 }
 
 function Plain() {
@@ -23,10 +28,51 @@ function Plain() {
   )
 }
 
-const COMMANDS = [{ name: 'review', description: '', argumentHint: '' }].map(command => ({
-  ...command,
-  stackable: true,
-}))
+const COMMANDS = [
+  { name: 'review', description: 'Reviews the changes of this branch (project)', argumentHint: '' },
+].map(command => ({ ...command, stackable: true }))
+
+const LONG = 'エラー文は入力欄の下に出して、英語の文言もそろえてください。\n'.repeat(3)
+
+const STATES: [Partial<DraftState>, Partial<ComposerProps>?][] = [
+  [{ text: '/re', caret: 3 }],
+  [{}],
+  [{ text: LONG, chips: COMMANDS }],
+  [{ attached: [{ id: 1, path: '/home/sample/税込み価格.xlsx', url: null }] }],
+  [{ text: 'git status --short', shell: true }],
+  [{}, { pending: true }],
+  [{}, { busy: true }],
+]
+
+function States() {
+  const [drafts] = useState(() =>
+    STATES.map(([state]) => {
+      const draft = new Draft()
+      draft.change(now => ({ ...now, ...state }))
+      return draft
+    }),
+  )
+  return (
+    <main className="page" style={{ height: '100%' }}>
+      <div style={{ display: 'grid', gap: 20, paddingTop: 100 }}>
+        {STATES.map(([, props], at) => (
+          <Composer
+            // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes
+            key={at}
+            look={isNextUi(document.documentElement) ? 'next' : undefined}
+            draft={drafts[at]!}
+            onSend={() => {}}
+            onShell={() => {}}
+            busy={false}
+            commands={COMMANDS}
+            attach={attachApi('s')}
+            {...props}
+          />
+        ))}
+      </div>
+    </main>
+  )
+}
 
 /** Everything that can want an Escape, around a drawer that closes by it. */
 function Escape() {

@@ -26,6 +26,7 @@ import { NameTag } from '../../name-tag/NameTag'
 import { useToast } from '../../toast/Toasts'
 import { Attachments } from '../attachments/Attachments'
 import type { AttachApi } from '../attachments/attach-api'
+import type { ChatLook } from '../chat-pane-props'
 import { CommandChips, ShellChip } from './Chips'
 import { ArgMenu, optionId, SlashMenu } from './ComposerMenu'
 import { composerKey } from './composer-key'
@@ -65,6 +66,7 @@ export interface ComposerProps {
   pending?: boolean
   /** Tells which values are in force now. */
   loadApplied?(): Promise<AppliedSettings>
+  look?: ChatLook
   ref?: Ref<ComposerHandle>
 }
 
@@ -80,6 +82,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     attach,
     pending = false,
     loadApplied,
+    look,
     ref,
   } = props
   const state = useSyncExternalStore(draft.subscribe, draft.get)
@@ -176,16 +179,17 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 
   const sendName = pending ? t.chat.addPending : shell ? t.chat.shell.run : t.chat.send
   const list = { id: menuId, activeIndex: active, onHover }
+  const attachments = <Attachments items={attached} onRemove={files.remove} />
   return (
     <div className="composer-block">
       {menu?.kind === 'slash' && (
-        <SlashMenu {...list} candidates={menu.rows} onPick={pickCommand} />
+        <SlashMenu {...list} look={look} candidates={menu.rows} onPick={pickCommand} />
       )}
       {menu?.kind === 'arg' && (
         <ArgMenu {...list} choices={menu.rows} current={current} onPick={pickValue} />
       )}
       <div
-        className={composerClass({ pending, busy, dragging: files.dragging })}
+        className={composerClass({ next: !!look, pending, busy, dragging: files.dragging })}
         data-composer={shell ? 'shell' : ''}
         // Escape closes the menu, and not what lies beside the page.
         {...(menu && { [ESCAPE_OWN]: '' })}
@@ -230,8 +234,14 @@ export const Composer = memo(function Composer(props: ComposerProps) {
           onKeyDown={onKeyDown}
           {...files.handlers}
         />
+        {look && attachments}
         {/* biome-ignore lint/a11y/noStaticElementInteractions: keeps the focus in the box */}
         <div className="composer-buttons" onMouseDown={event => event.preventDefault()}>
+          {look && (
+            <span className="composer-hint" aria-hidden="true">
+              ⌘⏎
+            </span>
+          )}
           {attach && (
             <NameTag
               button={
@@ -269,22 +279,22 @@ export const Composer = memo(function Composer(props: ComposerProps) {
           </NameTag>
         </div>
       </div>
-      <Attachments items={attached} onRemove={files.remove} />
+      {!look && attachments}
     </div>
   )
 })
 
-function composerClass(is: { pending: boolean; busy: boolean; dragging: boolean }): string {
+function composerClass(is: Record<'next' | 'pending' | 'busy' | 'dragging', boolean>): string {
   const marks = Object.entries(is).flatMap(([name, holds]) => (holds ? [name] : []))
   return ['composer', ...marks].join(' ')
 }
 
 function placeholderOf(props: ComposerProps, shell: boolean, chips: ComposerCommand[]): string {
-  const { busy, pending, placeholder } = props
+  const { busy, pending, placeholder, look } = props
   if (busy) return t.chat.busy
   if (shell) return t.chat.shell.placeholder
   if (pending) return t.chat.pendingPlaceholder
   const last = chips.at(-1)
   if (last) return t.chat.chipPlaceholder(last.argumentHint || t.chat.chipDefault)
-  return placeholder ?? t.chat.placeholder
+  return placeholder ?? (look ? t.nextChat.composer.placeholder : t.chat.placeholder)
 }

@@ -7,6 +7,7 @@ import {
   canStack,
   toSlashScope,
 } from '../../../shared/session/slash-commands'
+import type { ChatLook } from '../chat-pane-props'
 
 interface MenuProps<Row> {
   id: string
@@ -15,16 +16,22 @@ interface MenuProps<Row> {
   onHover(index: number): void
 }
 
+interface SlashMenuProps extends MenuProps<ComposerCommand> {
+  candidates: ComposerCommand[]
+  look: ChatLook
+}
+
 /** The session's commands that fit what is typed. */
-export function SlashMenu(props: MenuProps<ComposerCommand> & { candidates: ComposerCommand[] }) {
-  const { candidates, ...menu } = props
+export function SlashMenu({ candidates, look, ...menu }: SlashMenuProps) {
+  const scopes = candidates.map(({ description }) => toSlashScope(description).scope)
+  const oneScope = new Set(scopes).size === 1
   return (
     <MenuFrame
       {...menu}
       label={t.chat.slashMenu}
       rows={candidates}
       foot={t.chat.slashFoot(candidates.length)}
-      handle={{ 'data-slash-menu': '' }}
+      handle={{ 'data-slash-menu': '', 'data-slash-one-scope': oneScope ? '' : undefined }}
       rowHandle={({ name }) => ({ 'data-slash': name })}
       keyOf={({ name }) => name}
       draw={command => {
@@ -37,7 +44,7 @@ export function SlashMenu(props: MenuProps<ComposerCommand> & { candidates: Comp
             >
               /{command.name}
             </span>
-            {scope && (
+            {scope && !(look && (oneScope || scope === 'user')) && (
               <span className="badge" data-slash-scope={scope}>
                 {scope}
               </span>

@@ -13,11 +13,11 @@ export function sameHit(hits: ChatHit[], before: ChatHit, index: number): number
   return found >= 0 ? found : Math.min(index, hits.length - 1)
 }
 
-/** For a new text: the first one from the row at the top of the view on, else the first of all. */
-export function hitFrom(hits: ChatHit[], row: number): number {
+/** For a new text: the first one from the item at the top of the view on, else the first of all. */
+export function hitFrom(hits: ChatHit[], place: number): number {
   return Math.max(
     0,
-    hits.findIndex(hit => hit.at >= row),
+    hits.findIndex(hit => hit.at >= place),
   )
 }
 

@@ -16,6 +16,7 @@ import type { ChatItem } from '../../../shared/session/chat-item'
 import { isTaken } from '../../keys/is-taken'
 import { markdownText } from '../../markdown/markdown-text'
 import type { RevealRequest } from '../chat-pane-props'
+import type { ChatRows } from '../chat-rows'
 import type { VirtualRows } from '../use-virtual-rows'
 import { rowAt } from '../virtual-rows'
 import { hitFrom, isSameHit, lastSaid, sameHit } from './choose-hit'
@@ -26,6 +27,8 @@ interface Options {
   /** ⌘F and wishes to find a text are meant for this conversation. */
   enabled: boolean
   items: GrowingList<ChatItem>
+  /** The rows that hold them, and which of these are drawn. */
+  chatRows: ChatRows
   rows: VirtualRows
   reveal: RevealRequest | null
 }
@@ -59,7 +62,7 @@ const WARM_SLICE_MS = 8
 const MAX_TRIES = 12
 
 /** Search in a conversation: counts in the data, and paints what is drawn of it. */
-export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind {
+export function useChatFind({ enabled, items, chatRows, rows, reveal }: Options): ChatFind {
   const [open, setOpen] = useState(false)
   const [text, setText] = useState('')
   const [query, setQuery] = useState('')
@@ -72,8 +75,8 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
   // Typing never waits for the search, which follows one draw later.
   const searched = useDeferredValue(query)
   const { hits, capped } = useMemo(
-    () => (open ? index.search(items, searched) : NOTHING),
-    [open, index, items, searched],
+    () => (open ? index.search(items, searched, chatRows.leftOut) : NOTHING),
+    [open, index, items, searched, chatRows],
   )
   // A new result has no current hit until one is chosen. Whichever stands in the old one's place would
   // open its row meanwhile, and leave it open.
@@ -90,7 +93,7 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
   const jumpNear = (to: ChatHit) => {
     const box = rows.box.current
     if (!box) return
-    box.scrollTop = Math.max(0, rows.offsets[to.at]! - box.clientHeight / 3)
+    box.scrollTop = Math.max(0, rows.offsets[chatRows.rowOf(to.at)]! - box.clientHeight / 3)
     rows.syncView()
   }
 
@@ -171,8 +174,8 @@ export function useChatFind({ enabled, items, rows, reveal }: Options): ChatFind
       return
     }
     setChoice({ query: searched, place: 0, hit: null })
-    const top = rows.box.current?.scrollTop ?? 0
-    goTo(wished === null ? hitFrom(hits, rowAt(rows.offsets, top)) : lastSaid(hits, items))
+    const first = chatRows.startOf(rowAt(rows.offsets, rows.box.current?.scrollTop ?? 0))
+    goTo(wished === null ? hitFrom(hits, first) : lastSaid(hits, items))
   })
   useLayoutEffect(() => {
     if (open) chooseHit(hits, wished)

@@ -1,7 +1,7 @@
 import { t } from '../../../shared/i18n'
 import { fmtTokens } from '../../../shared/numbers'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
-import { useRowState } from '../../row-memory/row-memory'
+import { openKey, useRowState } from '../../row-memory/row-memory'
 import { FoldHead } from './Fold'
 
 interface FoldedRowProps {
@@ -14,7 +14,7 @@ interface FoldedRowProps {
 
 /** One quiet line for a long message that the user didn't type. */
 export function FoldedRow({ id, chat, label, text }: FoldedRowProps) {
-  const [open, setOpen] = useRowState(`${id}:open`, false)
+  const [open, setOpen] = useRowState(openKey(id), false)
   return (
     <div className="folded" data-chat={chat}>
       <FoldHead open={open} onToggle={() => setOpen(!open)}>

@@ -1,52 +1,75 @@
 import './mail-send-card.css'
+import './turn-card.css'
 import { useContext, useState } from 'react'
 import { t } from '../../../shared/i18n'
 import { type ActionResult, refuse } from '../../../shared/result'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import { useOneShot } from '../../modal/use-one-shot'
+import { Mark } from '../../rooms/Mark'
 import { RowServices } from '../row-services'
 
 type MailSend = ChatItemOf<'mailSend'>
 
+type Line = [label: string, value: string]
+
 /** A draft as it stands in Gmail. It goes out only by a press on this card. */
 export function MailSendCard({ item }: { item: MailSend }) {
-  const { account, to, cc, bcc, subject, attachments, status } = item
+  const { look } = useContext(RowServices)
+  const { account, to, cc, bcc, subject, attachments, status, body } = item
   const texts = t.mail.send.card
   const open = status === 'open'
   const [answers, setAnswers] = useState(0)
-  const lines: [label: string, value: string][] = [
+  const people: Line[] = [
     [texts.account, account],
     [texts.to, to],
     [texts.cc, cc],
     [texts.bcc, bcc],
-    [texts.subject, subject],
-    [texts.attachments, attachments.join('、')],
   ]
+  const files: Line = [texts.attachments, attachments.join('、')]
+  const card = look === 'next' ? 'turn-card' : 'ask-card'
   return (
     <section
-      className={open ? 'ask-card' : 'ask-card settled'}
+      className={open ? card : `${card} settled`}
       data-chat="mail-send"
       data-mail-send={item.draftId}
       data-mail-send-status={status}
     >
-      <header className="ask-head">
-        {open && <i className="dot" />}
+      <header className={look === 'next' ? 'turn-head' : 'ask-head'}>
+        {open && (look === 'next' ? <Mark kind="you" /> : <i className="dot" />)}
         {open ? texts.title : texts.done[status]}
       </header>
-      <dl className="mail-lines">
-        {lines
-          .filter(([, value]) => value !== '')
-          .map(([label, value]) => (
-            <div key={label}>
-              <dt>{label}</dt>
-              <dd>{value}</dd>
-            </div>
-          ))}
-      </dl>
-      {item.body !== '' && <div className="mail-body">{item.body}</div>}
+      {look === 'next' ? (
+        <>
+          <Lines lines={people} joiner=": " />
+          {subject !== '' && <p className="turn-text">{subject}</p>}
+          <Lines lines={[files]} joiner=": " />
+        </>
+      ) : (
+        <Lines lines={[...people, [texts.subject, subject], files]} />
+      )}
+      {body !== '' && <div className="mail-body">{body}</div>}
       {/* Made anew after each answer: a changed draft is asked about again on the same card. */}
       {open && <Answer key={answers} item={item} onDone={() => setAnswers(answers + 1)} />}
     </section>
+  )
+}
+
+/** Those that say something. */
+function Lines({ lines, joiner = '' }: { lines: Line[]; joiner?: string }) {
+  const said = lines.filter(([, value]) => value !== '')
+  if (said.length === 0) return null
+  return (
+    <dl className={joiner ? 'mail-lines joined' : 'mail-lines'}>
+      {said.map(([label, value]) => (
+        <div key={label}>
+          <dt>
+            {label}
+            {joiner}
+          </dt>
+          <dd>{value}</dd>
+        </div>
+      ))}
+    </dl>
   )
 }
 

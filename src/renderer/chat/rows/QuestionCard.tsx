@@ -1,45 +1,30 @@
 import { useContext } from 'react'
 import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
-import type { QuestionAnswers } from '../../../shared/session/permission'
 import type { Question } from '../../../shared/session/questions'
-import { letGo } from '../../keys/hands-free'
 import { isSubmit } from '../../keys/is-submit'
 import { Inlines, MarkdownBlocks } from '../../markdown/Markdown'
 import { toBlocks } from '../../markdown/to-blocks'
 import { toInlines } from '../../markdown/to-inlines'
-import { useRowState } from '../../row-memory/row-memory'
-import { QuestionBrief, RowServices } from '../row-services'
-import { useQuestionFocus } from './focus-question'
-import { answersAtOnce, answersOf, choose, type Picked, type Written } from './question-answers'
+import { RowServices } from '../row-services'
+import { BriefButton } from './BriefButton'
+import { NextQuestion } from './NextQuestion'
+import { QuestionAnswer } from './QuestionAnswer'
+import { answersAtOnce } from './question-answers'
+import { useQuestion } from './use-question'
 
-const NOTHING = new Map<string, never>()
+type QuestionItem = ChatItemOf<'question'>
 
 /** Questions that wait for the user. Like a permission, they are settled only by what comes back. */
-export function QuestionCard({ item }: { item: ChatItemOf<'question'> }) {
-  const { onAnswerQuestions } = useContext(RowServices)
-  const [picked, setPicked] = useRowState<Picked>(`${item.id}:picked`, NOTHING)
-  const [written, setWritten] = useRowState<Written>(`${item.id}:other`, NOTHING)
+export function QuestionCard({ item }: { item: QuestionItem }) {
+  const { look } = useContext(RowServices)
+  return look === 'next' ? <NextQuestion item={item} /> : <PlainQuestion item={item} />
+}
+
+function PlainQuestion({ item }: { item: QuestionItem }) {
+  const { picked, written, answers, press, write, send } = useQuestion(item)
   const { requestId, questions, resolution } = item
   const texts = t.chat.question
-  const answers = answersOf(questions, picked, written)
-
-  useQuestionFocus(resolution !== null)
-
-  const answer = (given: QuestionAnswers) => {
-    letGo()
-    onAnswerQuestions(requestId, given)
-  }
-  const press = (question: Question, label: string) => {
-    const next = choose(picked, question, label)
-    setPicked(next)
-    if (!answersAtOnce(questions)) return
-    const given = answersOf(questions, next, NOTHING)
-    if (given) answer(given)
-  }
-  const send = () => {
-    if (answers) answer(answers)
-  }
   const needsButton =
     !answersAtOnce(questions) || questions.some(({ question }) => written.get(question)?.trim())
 
@@ -69,13 +54,7 @@ export function QuestionCard({ item }: { item: ChatItemOf<'question'> }) {
             <MarkdownBlocks blocks={toBlocks(question.question)} />
           </div>
           {resolution ? (
-            <>
-              <b className="ask-answer">{answerTo(item.answers, question.question)}</b>
-              {/* Its process ended first: this reached nobody, and stands nowhere else. */}
-              {!item.answers && written.get(question.question)?.trim() && (
-                <span className="ask-answer muted">{written.get(question.question)}</span>
-              )}
-            </>
+            <QuestionAnswer item={item} question={question} written={written} />
           ) : (
             <>
               <Options
@@ -89,9 +68,7 @@ export function QuestionCard({ item }: { item: ChatItemOf<'question'> }) {
                 aria-label={texts.free}
                 placeholder={texts.free}
                 value={written.get(question.question) ?? ''}
-                onChange={event =>
-                  setWritten(new Map(written).set(question.question, event.target.value))
-                }
+                onChange={event => write(question, event.target.value)}
               />
             </>
           )}
@@ -142,26 +119,4 @@ function Options({ question, chosen, onPress }: OptionsProps) {
       )}
     </button>
   ))
-}
-
-function BriefButton({ requestId }: { requestId: string }) {
-  const { onOpenBrief } = useContext(RowServices)
-  const brief = useContext(QuestionBrief)
-  if (!onOpenBrief) return null
-  const state = brief?.requestId === requestId ? brief.state : 'none'
-  return (
-    <button
-      type="button"
-      className="btn quiet small"
-      data-question="brief"
-      onClick={() => onOpenBrief(requestId)}
-    >
-      {t.chat.question.brief[state]}
-    </button>
-  )
-}
-
-function answerTo(answers: Record<string, string> | null, question: string): string {
-  // The text comes from a model, and might be the name of something that every object has.
-  return answers && Object.hasOwn(answers, question) ? answers[question] || '—' : '—'
 }

@@ -1,12 +1,12 @@
 import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
-import { useRowState } from '../../row-memory/row-memory'
+import { openKey, useRowState } from '../../row-memory/row-memory'
 import { useFindReveal } from '../find/find-reveal'
 import { FoldHead, Outcome } from './Fold'
 
 /** A command that the user ran; it starts open, because its result is what was wanted. */
 export function ShellRow({ item }: { item: ChatItemOf<'shell'> }) {
-  const [open, setOpen] = useRowState(`${item.id}:open`, true)
+  const [open, setOpen] = useRowState(openKey(item.id), true)
   useFindReveal(item.id, setOpen)
   const caption = [item.note, !item.delivered && t.chat.shell.pending].filter(Boolean).join(' · ')
   return (

@@ -4,14 +4,15 @@ import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import { isLater } from '../../../shared/session/team-call'
 import { Markdown } from '../../markdown/Markdown'
-import { useRowState } from '../../row-memory/row-memory'
+import { openKey, useRowState } from '../../row-memory/row-memory'
 import { useOpenPeer, usePeerLabel } from '../../session/peers'
+import { FoldSign } from './Fold'
 
 type TeamItem = ChatItemOf<'team'>
 
 /** What the session did with the `vantrel` command, as one sentence that opens. */
 export function TeamRow({ item }: { item: TeamItem }) {
-  const [open, setOpen] = useRowState(`${item.id}:open`, false)
+  const [open, setOpen] = useRowState(openKey(item.id), false)
   const sentence = useId()
   const phase = phaseOf(item)
   const text = [item.question, item.detail].filter(Boolean).join('\n\n')
@@ -29,7 +30,7 @@ export function TeamRow({ item }: { item: TeamItem }) {
           aria-labelledby={sentence}
           onClick={() => setOpen(!open)}
         >
-          {open ? '▾' : '▸'}
+          <FoldSign open={open} />
         </button>
         <span id={sentence}>
           🔎 <Sentence item={item} />

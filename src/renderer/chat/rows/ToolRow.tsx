@@ -1,13 +1,13 @@
 import { useContext, useEffect } from 'react'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
-import { resultKey, useRowState } from '../../row-memory/row-memory'
+import { openKey, resultKey, useRowState } from '../../row-memory/row-memory'
 import { useFindReveal } from '../find/find-reveal'
 import { RowServices, RunningTurn } from '../row-services'
 import { FoldHead, Outcome } from './Fold'
 
 export function ToolRow({ item }: { item: ChatItemOf<'tool'> }) {
   const running = useContext(RunningTurn) && !item.lost
-  const [open, setOpen] = useRowState(`${item.id}:open`, false)
+  const [open, setOpen] = useRowState(openKey(item.id), false)
   const full = useFullResult(item, open)
   useFindReveal(item.id, setOpen)
   return (

@@ -21,17 +21,27 @@ export function answersAtOnce(questions: Question[]): boolean {
   return questions.length === 1 && !questions[0]?.multiSelect
 }
 
-/** What was written wins over what was picked. Null as long as a question has no answer. */
+/** What was written wins over what was picked. Empty as long as there is neither. */
+function answerOf({ question }: Question, picked: Picked, written: Written): string {
+  return written.get(question)?.trim() || (picked.get(question) ?? []).join(', ')
+}
+
+/** Null as long as a question has no answer. */
 export function answersOf(
   questions: Question[],
   picked: Picked,
   written: Written,
 ): QuestionAnswers | null {
   const answers = new Map<string, string>()
-  for (const { question } of questions) {
-    const answer = written.get(question)?.trim() || (picked.get(question) ?? []).join(', ')
+  for (const question of questions) {
+    const answer = answerOf(question, picked, written)
     if (answer === '') return null
-    answers.set(question, answer)
+    answers.set(question.question, answer)
   }
   return Object.fromEntries(answers)
+}
+
+/** The place of the first question that has no answer yet; -1 when none is left. */
+export function openQuestion(questions: Question[], picked: Picked, written: Written): number {
+  return questions.findIndex(question => answerOf(question, picked, written) === '')
 }

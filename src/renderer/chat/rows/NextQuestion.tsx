@@ -1,0 +1,176 @@
+import './turn-card.css'
+import { type KeyboardEvent, useRef } from 'react'
+import { flushSync } from 'react-dom'
+import { t } from '../../../shared/i18n'
+import { keyPlace, matchBinding } from '../../../shared/keymap'
+import type { ChatItemOf } from '../../../shared/session/chat-item'
+import type { Question } from '../../../shared/session/questions'
+import { isSubmit } from '../../keys/is-submit'
+import { isTaken } from '../../keys/is-taken'
+import { Inlines, MarkdownBlocks } from '../../markdown/Markdown'
+import { markdownText } from '../../markdown/markdown-text'
+import { toBlocks } from '../../markdown/to-blocks'
+import { toInlines } from '../../markdown/to-inlines'
+import { Mark } from '../../rooms/Mark'
+import { BriefButton } from './BriefButton'
+import { QuestionAnswer } from './QuestionAnswer'
+import { openQuestion } from './question-answers'
+import { useQuestion } from './use-question'
+
+/** Options that a key chooses. */
+const KEYS = 9
+
+/** Questions in the new layout: the digits choose, and only the button sends. */
+export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
+  const { picked, written, answers, choose, press, write, send } = useQuestion(item)
+  const { requestId, questions, resolution } = item
+  const texts = t.chat.question
+  const card = useRef<HTMLElement>(null)
+  const submit = useRef<HTMLButtonElement>(null)
+
+  /** The question in which a key has chosen last. */
+  const keyed = useRef(0)
+
+  const chooseByKey = (event: KeyboardEvent) => {
+    const target = event.target as Element
+    if (isTaken(event.nativeEvent) || target.closest('input, textarea')) return
+    const binding = matchBinding(event, 'inside')
+    if (binding?.command !== 'pickOption') return
+    const part = target.closest<HTMLElement>('[data-question-index]')
+    const open = openQuestion(questions, picked, written)
+    // With nothing left to answer, another digit adds to the last answer or mends it.
+    const at = part ? Number(part.dataset.questionIndex) : open < 0 ? keyed.current : open
+    const question = questions[at]
+    const option = question?.options[keyPlace(binding, event)]
+    if (!question || !option) return
+    event.preventDefault()
+    // Held down, it would run on through the next questions.
+    if (event.repeat) return
+    keyed.current = at
+    const next = openQuestion(
+      questions,
+      flushSync(() => choose(question, option.label)),
+      written,
+    )
+    if (next < 0) return submit.current?.focus()
+    card.current?.querySelectorAll('[data-question-index]')[next]?.scrollIntoView({
+      block: 'nearest',
+    })
+    // The last choice was taken back, and a disabled button lets go of the focus.
+    if (target === submit.current) card.current?.focus({ preventScroll: true })
+  }
+
+  return (
+    <section
+      ref={card}
+      className={resolution ? 'turn-card settled' : 'turn-card'}
+      data-chat="question"
+      aria-label={resolution ? texts.answered : t.nextChat.question.yours}
+      tabIndex={resolution ? -1 : 0}
+      onKeyDown={event => {
+        if (resolution) return
+        if (!isSubmit(event.nativeEvent)) return chooseByKey(event)
+        // On a button it would press that too.
+        event.preventDefault()
+        send()
+      }}
+    >
+      <header className="turn-head">
+        {resolution ? (
+          texts.answered
+        ) : (
+          <>
+            <Mark kind="you" />
+            {t.nextChat.question.yours}
+            <BriefButton requestId={requestId} />
+          </>
+        )}
+      </header>
+      {questions.map((question, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they never change, and two may read the same
+        <div key={at} className="turn-part" data-question-index={at}>
+          {question.header !== '' && <p className="caption muted">{question.header}</p>}
+          <div className="turn-text">
+            <MarkdownBlocks blocks={toBlocks(question.question)} />
+          </div>
+          {resolution ? (
+            <QuestionAnswer item={item} question={question} written={written} />
+          ) : (
+            <Options
+              question={question}
+              chosen={picked.get(question.question) ?? []}
+              text={written.get(question.question) ?? ''}
+              onPress={label => press(question, label)}
+              onWrite={text => write(question, text)}
+            />
+          )}
+        </div>
+      ))}
+      {resolution ? (
+        <p className="muted">{texts.resolved[resolution]}</p>
+      ) : (
+        <footer className="turn-foot">
+          <button
+            type="button"
+            ref={submit}
+            className="btn primary"
+            disabled={!answers}
+            onClick={send}
+          >
+            {texts.submit}
+          </button>
+        </footer>
+      )}
+    </section>
+  )
+}
+
+interface OptionsProps {
+  question: Question
+  chosen: readonly string[]
+  text: string
+  onPress(label: string): void
+  onWrite(text: string): void
+}
+
+function Options({ question, chosen, text, onPress, onWrite }: OptionsProps) {
+  const { options, multiSelect } = question
+  const sign = <i className={multiSelect ? 'option-sign many' : 'option-sign'} />
+  const isWritten = text.trim() !== ''
+  return (
+    // What is written is the answer, whatever was chosen before.
+    <div className={isWritten ? 'options overruled' : 'options'}>
+      {options.map(({ label, description }, at) => (
+        <button
+          // biome-ignore lint/suspicious/noArrayIndexKey: they never change, and two may read the same
+          key={at}
+          type="button"
+          className="option"
+          data-question-option={label}
+          aria-pressed={chosen.includes(label)}
+          title={description === '' ? undefined : markdownText(description)}
+          onClick={() => onPress(label)}
+        >
+          {sign}
+          <b>{label}</b>
+          {at < KEYS && <kbd>{at + 1}</kbd>}
+          {description !== '' && (
+            <span className="option-more">
+              <Inlines inlines={toInlines(description)} />
+            </span>
+          )}
+        </button>
+      ))}
+      <label className={isWritten ? 'option written' : 'option'}>
+        {sign}
+        <textarea
+          rows={1}
+          aria-label={t.nextChat.question.free}
+          placeholder={t.nextChat.question.free}
+          value={text}
+          onChange={event => onWrite(event.target.value)}
+        />
+      </label>
+    </div>
+  )
+}

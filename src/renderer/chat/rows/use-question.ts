@@ -1,0 +1,51 @@
+import { useContext } from 'react'
+import type { ChatItemOf } from '../../../shared/session/chat-item'
+import type { QuestionAnswers } from '../../../shared/session/permission'
+import type { Question } from '../../../shared/session/questions'
+import { letGo } from '../../keys/hands-free'
+import { useRowState } from '../../row-memory/row-memory'
+import { RowServices } from '../row-services'
+import { useQuestionFocus } from './focus-question'
+import { answersAtOnce, answersOf, choose, type Picked, type Written } from './question-answers'
+
+const NOTHING = new Map<string, never>()
+
+/** What a card of questions knows and does, however it is drawn. */
+export function useQuestion({ id, requestId, questions, resolution }: ChatItemOf<'question'>) {
+  const { onAnswerQuestions } = useContext(RowServices)
+  const [picked, setPicked] = useRowState<Picked>(`${id}:picked`, NOTHING)
+  const [written, setWritten] = useRowState<Written>(`${id}:other`, NOTHING)
+  const answers = answersOf(questions, picked, written)
+
+  useQuestionFocus(resolution !== null)
+
+  const answer = (given: QuestionAnswers) => {
+    letGo()
+    onAnswerQuestions(requestId, given)
+  }
+  return {
+    picked,
+    written,
+    /** Null as long as one is missing. */
+    answers,
+    /** Sends nothing. Answers all that is chosen now. */
+    choose(question: Question, label: string): Picked {
+      const next = choose(picked, question, label)
+      setPicked(next)
+      return next
+    },
+    /** A press, which is the whole answer where there is only one choice to make. */
+    press(question: Question, label: string) {
+      const next = choose(picked, question, label)
+      setPicked(next)
+      if (!answersAtOnce(questions)) return
+      const given = answersOf(questions, next, NOTHING)
+      if (given) answer(given)
+    },
+    write: ({ question }: Question, text: string) =>
+      setWritten(new Map(written).set(question, text)),
+    send() {
+      if (answers) answer(answers)
+    },
+  }
+}
