@@ -78,7 +78,7 @@ test('the search opens the run that hides a hit, and skips the call of a questio
       const box = document.querySelector('.chat-pane')!.getBoundingClientRect()
       const { top, height } = range.getBoundingClientRect()
       const off = Math.abs(top + height / 2 - box.top - box.height / 2)
-      return { row: range.startContainer.parentElement?.closest('button, pre')?.textContent, off }
+      return { row: range.startContainer.parentElement?.closest('.clip, pre')?.textContent, off }
     })
   await expect.poll(() => count.textContent()).toBe('1/2')
   await expect.poll(async () => (await current())?.row).toBe('a needle')
