@@ -13,6 +13,7 @@ import type { Orchestrator } from './orchestrator'
 export function eventListeners({ features }: Orchestrator): EventListener[] {
   return [
     { onRecorded: (session, event) => features.concierge.noteEvent(session, event) },
+    { onRemoteInstruction: ({ record }) => features.runs.noteHumanSend(record.id) },
     {
       onRemoteInstruction: (session, text) => {
         const { lastReplyToHuman } = session.snapshot

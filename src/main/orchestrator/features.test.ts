@@ -46,6 +46,18 @@ test('features hear of a turn in their order, and the last one that holds takes 
   expect(notices).toEqual([])
 })
 
+test('a run hears of an instruction from a phone as of one from the window', async () => {
+  const world = testWorld({
+    turns: [{ if: { text: 'start' }, steps: [{ remote: 'From my phone' }] }, HI],
+  })
+  const { hub, launch } = await world.open()
+  const heard = vi.spyOn(hub.features.runs, 'noteHumanSend')
+  const { id } = (await launch()).record
+  hub.sending.send(id, 'start', { origin: 'host' })
+  await until(() => heard.mock.calls.length)
+  expect(heard).toHaveBeenCalledExactlyOnceWith(id)
+})
+
 test('a summary never writes over why a session stopped', async () => {
   const { card } = await testWorld()
     .open()

@@ -6,6 +6,7 @@ import { setLocale } from '../../shared/i18n'
 import { toasts } from '../shell/toast-bus'
 import { GroupStore } from './group-store'
 import { MemberRunStore } from './member-run-store'
+import { PrWatchStore } from './pr-watch-store'
 import { RepoKeyStore } from './repo-key-store'
 import { RepoSetupStore } from './repo-setup-store'
 import { TeamLedgerStore } from './team-ledger-store'
@@ -144,6 +145,20 @@ describe('member runs', () => {
     expect(store.all()[0]?.phase).toBe('approval')
     expect(warn).toHaveBeenCalledOnce()
   })
+})
+
+test('watched pull requests come back, one for each number of a repository', async () => {
+  const row = { repoPath: '/r', pr: 7, base: 'main', groupId: 'g', memberId: 'm' }
+  const odd = [{ ...row, pr: 0 }, { ...row, base: '' }, null]
+  put({ watches: [{ ...row, mergeable: 'UNKNOWN', seen: ['a', 1] }, ...odd] })
+  const store = new PrWatchStore(path)
+  await store.load()
+  expect(store.all()).toEqual([{ ...row, mergeable: null, seen: ['a'] }])
+  const [watch] = store.all()
+  await store.put({ ...watch!, mergeable: 'CONFLICTING', seen: null })
+  await store.put({ ...watch!, repoPath: '/other' })
+  await store.remove('/other', 7)
+  expect(stored()).toEqual({ watches: [{ ...row, mergeable: 'CONFLICTING', seen: null }] })
 })
 
 test('assignments of earlier versions are filled, odd ones dropped', async () => {
