@@ -51,8 +51,6 @@ export const neutralHandlers = {
   restartPrAsk: noPrAsk,
 
   // Settings of a repository. No reason is given: the true one would be that nobody looked.
-  draftRepoSetup: () => refuse(t.session.notFound),
-  cancelRepoSetupDraft: nothing,
   repoMail: () => ({ key: null, accountId: null, reason: '', accounts: [] }),
   setRepoMail: notSaved,
 

@@ -4,7 +4,7 @@ import type { Orchestrator } from './orchestrator'
 
 /** The page's calls about sessions, groups and the trash; each names the one who answers it. */
 export function sessionHandlers(hub: Orchestrator) {
-  const { launching, resuming, sending, removal, views, settings, repoSetup } = hub
+  const { launching, resuming, sending, removal, views, settings, repoSetup, setupDrafter } = hub
   const { registry, groups, trash, pending, handoffs, subs, terminals, shells } = hub
   const { permissions, parallel, models, slashCommands, features } = hub
   return {
@@ -82,7 +82,7 @@ export function sessionHandlers(hub: Orchestrator) {
     purgeTrash: id => removal.purgeTrash(id),
     emptyTrash: () => trash.empty(),
 
-    ...setupHandlers(repoSetup),
+    ...setupHandlers(repoSetup, setupDrafter),
     mergeBy: repoPath => settings.mergeBy(repoPath),
     setMergeBy: (repoPath, by) => settings.setMergeBy(repoPath, by),
     remoteControl: repoPath => features.remote.enabled(repoPath),

@@ -7,6 +7,7 @@ import { accountEnv } from '../accounts/account-env'
 import { forkTools, HANDOFF_TOOLS, SUB_TOOLS, transcriptFor } from '../driver/fork-tools'
 import { ensureSpawnEnv, type SpawnPorts } from '../driver/prepare-env'
 import type { Variables } from '../driver/types'
+import { createGitRunner } from '../git/git-runner'
 import { SessionPrs } from '../github/session-prs'
 import { GroupBook } from '../groups/group-book'
 import { ContextBook } from '../session/context-book'
@@ -27,6 +28,7 @@ import { TerminalBook } from '../session/terminal-book'
 import { SessionTransitions } from '../session/transitions'
 import { TurnBook } from '../session/turn-book'
 import { RepoSetupBook } from '../setup/repo-setup-book'
+import { RepoSetupDrafter } from '../setup/repo-setup-drafter'
 import { startStep } from '../shell/start-step'
 import { toasts } from '../shell/toast-bus'
 import { TrashBook } from '../trash/trash-book'
@@ -55,6 +57,7 @@ export class Orchestrator {
   readonly roles: TeamRoles
   readonly trash: TrashBook<SessionRuntime>
   readonly repoSetup: RepoSetupBook
+  readonly setupDrafter: RepoSetupDrafter
   readonly settings: RepoSettings
   readonly features: FeatureBooks
 
@@ -98,6 +101,11 @@ export class Orchestrator {
     this.groups = new GroupBook(registry, deps.groups)
     this.roles = new TeamRoles(this.groups)
     this.repoSetup = new RepoSetupBook(registry, deps.repoSetups, { direnv: deps.direnv })
+    this.setupDrafter = new RepoSetupDrafter(registry, {
+      engine: deps.engine,
+      git: createGitRunner(4 * 1024 * 1024),
+      envOf: session => this.accountEnvOf(session),
+    })
     this.settings = new RepoSettings({
       ...{ mergeByStore, memberLimit },
       memberLimitChanged: () => features.teams.memberLimitChanged(),

@@ -1,10 +1,13 @@
 import type { IpcHandlers } from '../../shared/api-spec'
 import type { RepoSetupBook } from './repo-setup-book'
+import type { RepoSetupDrafter } from './repo-setup-drafter'
 
 /** The page's calls about repository setups. */
-export function setupHandlers(book: RepoSetupBook) {
+export function setupHandlers(book: RepoSetupBook, drafter: RepoSetupDrafter) {
   return {
     repoSetup: repoPath => book.settingsFor(repoPath),
     saveRepoSetup: (repoPath, setup) => book.save(repoPath, setup),
+    draftRepoSetup: (sessionId, current) => drafter.draft(sessionId, current),
+    cancelRepoSetupDraft: () => drafter.cancel(),
   } satisfies Partial<IpcHandlers>
 }

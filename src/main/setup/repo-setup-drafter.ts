@@ -1,0 +1,135 @@
+import { stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { t } from '../../shared/i18n'
+import { messageOf, refuse } from '../../shared/result'
+import {
+  insideRepo,
+  normalizeRepoSetup,
+  type RepoSetup,
+  type RepoSetupDraftResult,
+} from '../../shared/setup/repo-setup'
+import type { Variables } from '../driver/types'
+import type { GitRunner } from '../git/git-runner'
+import type { SessionRegistry } from '../session/registry'
+import type { SessionRuntime } from '../session/runtime'
+import type { DigestEngine } from '../side-runs/digest-engine'
+import { ranCommands, readRepoSetupDraft } from './draft-texts'
+import { defaultHost, type RepoSetupHost } from './setup-host'
+
+const MAX_CANDIDATES = 200
+
+/** What git ignores in a worktree; a folder that is ignored as a whole ends in "/". */
+export interface DraftCandidate {
+  path: string
+  /** The main clone has it, too. */
+  inRepo: boolean
+}
+
+interface DrafterDeps {
+  engine: Pick<DigestEngine, 'draftRepoSetup'>
+  git: GitRunner
+  /** The draft is paid for like the session. */
+  envOf(session: SessionRuntime): Variables | undefined
+  host?: Pick<RepoSetupHost, 'ignored'>
+}
+
+/** Has an AI write the setup of a repository from a worktree that a person has made ready by hand. */
+export class RepoSetupDrafter {
+  private running: AbortController | null = null
+
+  constructor(
+    private readonly registry: Pick<SessionRegistry, 'get'>,
+    private readonly deps: DrafterDeps,
+  ) {}
+
+  /** Never fails. There is one form to fill in, so a second draft ends the first. */
+  async draft(sessionId: string, current: unknown): Promise<RepoSetupDraftResult> {
+    const texts = t.settings.draft
+    const session = this.registry.get(sessionId)
+    const cwd = session?.record.worktreePath
+    if (!session || !cwd) return refuse(texts.noWorktree)
+    this.cancel()
+    const running = new AbortController()
+    this.running = running
+    const { signal } = running
+    try {
+      const prompt = await this.promptFor(session, cwd, normalizeRepoSetup(current))
+      const terms = { cwd, env: this.deps.envOf(session), signal }
+      const draft = readRepoSetupDraft(await this.deps.engine.draftRepoSetup(prompt, terms))
+      if (!draft) return refuse(texts.unreadable)
+      const { files, notes } = await this.checkFiles(session.record.repoPath, cwd, draft.setup)
+      const setup = { files, commands: draft.setup.commands }
+      return { ok: true, setup, notes: [...draft.notes, ...notes] }
+    } catch (error) {
+      return refuse(signal.aborted ? texts.cancelled : texts.failed(messageOf(error)))
+    } finally {
+      if (this.running === running) this.running = null
+    }
+  }
+
+  cancel(): void {
+    this.running?.abort()
+  }
+
+  private async promptFor(
+    session: SessionRuntime,
+    worktreePath: string,
+    current: RepoSetup,
+  ): Promise<string> {
+    const { repoPath } = session.record
+    const texts = t.prompt
+    const candidates = await this.candidates(repoPath, worktreePath)
+    const found = candidates.map(({ path, inRepo }) => {
+      return `${path}（${inRepo ? texts.repoSetupDraftInRepo : texts.repoSetupDraftOnlyHere}）`
+    })
+    const events = await session.replayEvents()
+    const listed = (lines: string[]) =>
+      lines.map(line => `- ${line}`).join('\n') || texts.repoSetupDraftNone
+    return texts.repoSetupDraft({
+      repoPath,
+      candidates: listed(found),
+      commands: listed(ranCommands(events.map(({ event }) => event))),
+      current: JSON.stringify(current),
+    })
+  }
+
+  /** The AI can't list them itself: its searches leave out what git ignores. */
+  async candidates(repoPath: string, worktreePath: string): Promise<DraftCandidate[]> {
+    // Without -z, git writes names in other than plain letters as numbers.
+    const args = 'ls-files -z --others --ignored --exclude-standard --directory'.split(' ')
+    const { code, stdout } = await this.deps.git(args, worktreePath)
+    if (code !== 0) return []
+    const paths = stdout.split('\0').filter(isWorthOffering).slice(0, MAX_CANDIDATES)
+    return Promise.all(
+      paths.map(async path => ({ path, inRepo: await exists(join(repoPath, path)) })),
+    )
+  }
+
+  /** Leaves out what the setup would refuse to copy, and says so. */
+  private async checkFiles(repoPath: string, worktreePath: string, setup: RepoSetup) {
+    const { host = defaultHost } = this.deps
+    const texts = t.settings.draft
+    const files: string[] = []
+    const notes: string[] = []
+    for (const path of setup.files.filter(insideRepo)) {
+      if (!(await exists(join(repoPath, path)))) notes.push(texts.notInRepo(path))
+      else if ((await host.ignored(repoPath, worktreePath, path)).ignored) files.push(path)
+      else notes.push(texts.tracked(path))
+    }
+    return { files, notes }
+  }
+}
+
+/** An install makes `node_modules` anew, and `.vantrel` is the application's own. */
+function isWorthOffering(path: string): boolean {
+  if (path === '' || path.startsWith('.vantrel/')) return false
+  // One line is one path, in the prompt as in the form.
+  return !path.split('/').includes('node_modules') && !path.includes('\n')
+}
+
+function exists(path: string): Promise<boolean> {
+  return stat(path).then(
+    () => true,
+    () => false,
+  )
+}
