@@ -97,6 +97,14 @@ test('no text is missing at any moment at which it could be cut off', async () =
   const book = its.open()
   await book.upgrade()
   const rules = [{ name: 'numbers', body: 'One. Two. Three.' }]
+  const textsNow = () => {
+    try {
+      return Object.values(files(its.source)).join('')
+    } catch {
+      // A file went between being listed and being read.
+      return null
+    }
+  }
   let busy = true
   const tidied = book
     .organizeAll(async () => JSON.stringify({ claudeMd: '', rules }))
@@ -104,8 +112,9 @@ test('no text is missing at any moment at which it could be cut off', async () =
       busy = false
     })
   while (busy) {
-    const texts = Object.values(files(its.source)).join('')
-    expect(['One.', 'Two.', 'Three.'].filter(text => !texts.includes(text))).toEqual([])
+    const texts = textsNow()
+    const missing = ['One.', 'Two.', 'Three.'].filter(text => !texts?.includes(text))
+    if (texts !== null) expect(missing).toEqual([])
     await next()
   }
   await tidied

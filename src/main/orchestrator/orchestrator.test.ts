@@ -119,3 +119,19 @@ test('a process that ends by itself is told, one that the application stopped is
     { id, reason: t.session.notStopped },
   ])
 })
+
+test('a session known by its id only is named and gets a note, as long as it is there', async () => {
+  const { hub, launch } = await testWorld().open()
+  const session = await launch()
+  const { id } = session.record
+  const note = (text: string) => hub.noteToSession(id, { kind: 'notice', text })
+  await hub.sending.setTitle(id, ' Write about tea ')
+  expect([hub.sessionLabel(id), hub.sessionLabel('gone')]).toEqual(['Write about tea', ''])
+  hub.noteToSession('gone', { kind: 'notice', text: 'nobody' })
+  note('in time')
+  session.disposed = true
+  note('too late')
+  const notes = (await session.replayEvents()).map(({ event }) => 'text' in event && event.text)
+  expect(notes).toContain('in time')
+  expect(notes).not.toContain('too late')
+})
