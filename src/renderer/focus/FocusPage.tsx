@@ -1,26 +1,22 @@
 import './focus.css'
-import type { RefObject } from 'react'
-import { flushSync } from 'react-dom'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { topLine } from '../../shared/session/card-rules'
-import type { ComposerHandle } from '../chat/composer/Composer'
 import { ConciergeSwitch } from '../concierge/ConciergeSwitch'
 import { Icon } from '../icons/Icon'
-import { useLinkOpening } from '../links/Links'
-import { Spinner, TopLineOf } from '../motion/marks'
+import { TopLineOf } from '../motion/marks'
 import { useNavigation } from '../navigation/use-navigation'
 import { PendingSwitch } from '../pending/PendingSwitch'
 import { PanelAt } from '../session/model/PanelAt'
 import { SessionOverlays } from '../session/SessionOverlays'
 import { SessionTabBody } from '../session/SessionTabBody'
+import { TitleField } from '../session/TitleField'
 import { useSessionView, useShownCard } from '../session/use-focused'
-import type { SessionControls } from '../session/use-session-controls'
-import { useSessionPage } from '../session/use-session-page'
+import { type SessionPage, useSessionPage } from '../session/use-session-page'
+import { DropBand, LinkVeil } from '../session/veils'
 import { useDispatch } from '../store/use-store'
 import { SessionFoot } from './SessionFoot'
 import { TabRail } from './TabRail'
-import { TitleField } from './TitleField'
 
 /** The screen of one session. It stays the same for the next one; its store knows what changes. */
 export function FocusPage() {
@@ -30,14 +26,13 @@ export function FocusPage() {
 
 function Page({ card }: { card: CardData }) {
   const page = useSessionPage(card)
-  const { controls, activity, stalled, composer, interrupt } = page
+  const { controls, stalled } = page
   const changeCount = useSessionView(card.sessionId, view => view.diff?.length ?? 0)
-  const linkOpening = useLinkOpening()
   const dispatch = useDispatch()
 
   return (
     <main className={stalled ? 'session-page stalled' : 'session-page'} {...page.dropHandlers}>
-      <SessionHead card={card} controls={controls} composer={composer} />
+      <SessionHead card={card} page={page} />
       <div className="session-line">
         <TopLineOf line={topLine(card)} />
       </div>
@@ -54,40 +49,19 @@ function Page({ card }: { card: CardData }) {
         />
         <section className="session-body">
           <SessionTabBody card={card} controls={controls} items={page.items} />
-          {linkOpening && (
-            <p className="session-veil" role="status" data-link-opening="">
-              <Spinner /> {t.focus.openingBrowser}
-            </p>
-          )}
+          <LinkVeil />
         </section>
       </div>
-      <SessionFoot
-        card={card}
-        controls={controls}
-        activity={activity}
-        stalled={stalled}
-        onInterrupt={interrupt}
-        composer={composer}
-      />
-      {page.dropping && (
-        <div className="session-dropzone" data-attach="dropzone" aria-hidden="true">
-          {t.focus.dropHere}
-        </div>
-      )}
+      <SessionFoot card={card} page={page} />
+      {page.dropping && <DropBand />}
       <SessionOverlays card={card} controls={controls} />
     </main>
   )
 }
 
-interface HeadProps {
-  card: CardData
-  controls: SessionControls
-  composer: RefObject<ComposerHandle | null>
-}
-
-function SessionHead({ card, controls, composer }: HeadProps) {
+function SessionHead({ card, page }: { card: CardData; page: SessionPage }) {
   const { back } = useNavigation()
-  const { actions, pendingOn, togglePending, panel } = controls
+  const { actions, pendingOn, panel } = page.controls
   const dispatch = useDispatch()
   return (
     <header className="session-head">
@@ -117,7 +91,7 @@ function SessionHead({ card, controls, composer }: HeadProps) {
           <Icon name="down" size={10} />
         </button>
       )}
-      <PanelAt anchor="pill" card={card} onClosed={() => composer.current?.invite()} />
+      <PanelAt anchor="pill" card={card} onClosed={() => page.composer.current?.invite()} />
       <span className="session-switches">
         {!card.teamRole && (
           <ConciergeSwitch
@@ -127,14 +101,7 @@ function SessionHead({ card, controls, composer }: HeadProps) {
             }}
           />
         )}
-        <PendingSwitch
-          on={pendingOn}
-          onChange={on => {
-            // During a turn this opens the box, and whoever opens it has something to write.
-            flushSync(() => togglePending(on))
-            if (on) composer.current?.focus()
-          }}
-        />
+        <PendingSwitch on={pendingOn} onChange={page.hold} />
       </span>
     </header>
   )

@@ -2,14 +2,12 @@ import './tab-rail.css'
 import type { ComponentProps, ReactNode, Ref } from 'react'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
-import { isAsked } from '../../shared/session/card-rules'
-import { toSubMark } from '../../shared/session/sub-session'
-import { TABS, type TabKey, tabLabel } from '../../shared/session/tabs'
+import { TABS, type TabKey, type TabMark, tabLabel, tabMarkOf } from '../../shared/session/tabs'
 import { Icon, type IconName } from '../icons/Icon'
 import { Beat, Halo } from '../motion/marks'
 import { NameTag } from '../name-tag/NameTag'
 import type { SessionActions } from '../session/session-actions'
-import { useSessionView } from '../session/use-focused'
+import { useBranchButton } from '../session/sub/use-branch-button'
 import { RemoveButton } from '../session-remove/RemoveButton'
 import { removeKindOf } from '../session-remove/remove-words'
 
@@ -41,7 +39,7 @@ export function TabRail(props: TabRailProps) {
               aria-pressed={key === tab}
               onClick={() => onSelect(key)}
             >
-              <TabMark mark={tabMark(key, card, changeCount)} />
+              <MarkOnTab mark={tabMarkOf(key, { card, tab: null, changeCount })} />
             </RailButton>
           ))}
           <span className="tab-rail-gap" />
@@ -71,18 +69,15 @@ export function TabRail(props: TabRailProps) {
   )
 }
 
-/** Opens the branch's drawer, and closes it: the drawer leaves this button in sight. */
 function SubButton({ sessionId, actions }: { sessionId: string; actions: SessionActions }) {
-  const open = useSessionView(sessionId, view => view.subOpen)
-  const sub = useSessionView(sessionId, view => view.sub)
-  const mark = sub && toSubMark({ ...sub, visible: open })
+  const { open, mark, toggle } = useBranchButton(sessionId, actions)
   return (
     <RailButton
       data-sub="open"
       icon="subSession"
       name={t.focus.askSub}
       aria-pressed={open}
-      onClick={open ? actions.closeSubDrawer : actions.openSubDrawer}
+      onClick={toggle}
     >
       {mark && (
         <span className="tab-mark" data-tab-mark={mark}>
@@ -114,23 +109,11 @@ function RailButton({ icon, name, children, ...rest }: RailButtonProps) {
   )
 }
 
-type Mark = { kind: 'attn' } | { kind: 'count' | 'running' | 'unread'; n: number } | null
-
-/** What a tab has to tell from behind the one that is open. */
-export function tabMark(key: TabKey, card: CardData, changeCount: number): Mark {
-  if (key === 'chat') return isAsked(card) ? { kind: 'attn' } : null
-  if (key === 'changes') return changeCount > 0 ? { kind: 'count', n: changeCount } : null
-  if (key !== 'parallel') return null
-  const running = card.backgroundTasks.length
-  if (running > 0) return { kind: 'running', n: running }
-  return card.parallelUnread > 0 ? { kind: 'unread', n: card.parallelUnread } : null
-}
-
-function TabMark({ mark }: { mark: Mark }): ReactNode {
+function MarkOnTab({ mark }: { mark: TabMark | null }): ReactNode {
   if (!mark) return null
   return (
-    <span className="tab-mark figures" data-tab-mark={mark.kind}>
-      {mark.kind === 'attn' ? <Halo /> : mark.n}
+    <span className="tab-mark figures" data-tab-mark={mark.kind === 'you' ? 'attn' : mark.name}>
+      {mark.kind === 'you' ? <Halo /> : mark.n}
     </span>
   )
 }

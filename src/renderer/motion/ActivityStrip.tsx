@@ -1,7 +1,8 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { t } from '../../shared/i18n'
 import { activityLabel } from '../../shared/session/activity'
 import type { Activity } from '../../shared/session/snapshot'
+import { Mark } from '../rooms/Mark'
 import { elapsedText, ember, resetTimeText } from './elapsed-text'
 import { Beat, EmberDot, Halo } from './marks'
 import { useElapsed } from './use-elapsed'
@@ -16,21 +17,33 @@ export interface ActivityStripProps {
   since?: number | null
   /** How the session stands when nothing goes on: spoken once an activity has ended. */
   rest?: string
+  /** Stands in its place when nothing goes on. */
+  stopped?: ReactNode
+  /** "next": one ring tells it all, in the new layout. */
+  look?: 'next'
 }
 
 /** What a session does now, always in sight between the conversation and the composer. */
-export function ActivityStrip({ activity, rest, ...props }: ActivityStripProps) {
+export function ActivityStrip({ activity, rest, stopped, ...props }: ActivityStripProps) {
   return (
     // Always there: a region that goes with its activity can't speak of the end.
-    <div className={activity ? 'activity-now' : 'spoken'} role="status" aria-live="polite">
+    <div
+      className={activity || stopped ? 'activity-now' : 'spoken'}
+      role="status"
+      aria-live="polite"
+    >
       {/* Ends with the activity, and with it the waiting for an interruption. */}
-      {activity ? <Strip key={props.sessionId} activity={activity} {...props} /> : rest}
+      {activity ? (
+        <Strip key={props.sessionId} activity={activity} {...props} />
+      ) : (
+        (stopped ?? rest)
+      )}
     </div>
   )
 }
 
-function Strip(props: Omit<ActivityStripProps, 'rest'> & { activity: Activity }) {
-  const { activity, stalled, onCancel, since } = props
+function Strip(props: Omit<ActivityStripProps, 'rest' | 'stopped'> & { activity: Activity }) {
+  const { activity, stalled, onCancel, since, look } = props
   const [cancelling, setCancelling] = useState(false)
   // What was interrupted is over, though something else may go on in the background: the next turn
   // must find its button as it should be.
@@ -39,9 +52,18 @@ function Strip(props: Omit<ActivityStripProps, 'rest'> & { activity: Activity })
   const limited = activity.kind === 'rate_limited'
   const detail = limited ? resetTimeText(activity.resetsAt) : elapsedText(seconds)
   const line = activity.kind === 'setup' ? activity.progress?.line : null
+  const tone = look ?? (stalled || limited ? 'tone-waiting' : 'tone-running')
   return (
-    <div className={`activity-strip ${stalled || limited ? 'tone-waiting' : 'tone-running'}`}>
-      {limited ? <Halo /> : ember(activity) ? <EmberDot /> : <Beat />}
+    <div className={`activity-strip ${tone}`} data-stalled={stalled || undefined}>
+      {look ? (
+        <Mark kind="run" still={stalled || limited || ember(activity)} />
+      ) : limited ? (
+        <Halo />
+      ) : ember(activity) ? (
+        <EmberDot />
+      ) : (
+        <Beat />
+      )}
       <b className="clip">
         {cancelling ? t.chat.cancelling : stalled ? t.chat.stalled : activityLabel(activity)}
       </b>

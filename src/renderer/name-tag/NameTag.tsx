@@ -6,7 +6,7 @@ interface NameTagProps {
   button: ReactNode
   children: string
   shortcut?: string
-  side?: 'above' | 'right'
+  side?: 'above' | 'below' | 'right'
 }
 
 /** Names a button that shows only an icon, as long as the pointer or the focus is on it. */

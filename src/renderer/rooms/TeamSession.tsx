@@ -30,9 +30,17 @@ function InTeam({ team, shownId }: { team: RoomTeam; shownId: string | null }) {
         noBack={leads}
         doing={leads ? managerLine(team) : null}
         moreActions={[
-          { label: t.nextTeam.rename, group: 'rename', onSelect: () => setRenaming(true) },
+          {
+            label: t.nextTeam.rename,
+            data: { 'data-group': 'rename' },
+            onSelect: () => setRenaming(true),
+          },
         ]}
-        more={leaving ? [] : [{ label: t.nextTeam.trash, group: 'trash', onSelect: trash.open }]}
+        more={
+          leaving
+            ? []
+            : [{ label: t.nextTeam.trash, data: { 'data-group': 'trash' }, onSelect: trash.open }]
+        }
       />
       {renaming && (
         <GroupNameModal

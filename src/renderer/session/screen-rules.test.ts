@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { makeCard } from '../../../test/window/cards'
 import type { CardData } from '../../shared/session/card'
 import type { Activity } from '../../shared/session/snapshot'
-import { tabMark } from '../focus/TabRail'
+import { type TabKey, tabMarkOf } from '../../shared/session/tabs'
 import { hasComposer, isComposerBusy, shownActivity } from './screen-rules'
 
 test.each<[Partial<CardData>, boolean, boolean]>([
@@ -40,7 +40,18 @@ test.each<[Partial<CardData>, Activity | null, Activity['kind'] | undefined]>([
 
 test('what runs beside the turn hides what was not read yet', () => {
   const card = makeCard({ backgroundTasks: [TASK], parallelUnread: 2 })
-  expect(tabMark('parallel', card, 0)).toEqual({ kind: 'running', n: 1 })
-  expect(tabMark('parallel', { ...card, backgroundTasks: [] }, 0)).toEqual({ kind: 'unread', n: 2 })
-  expect(tabMark('changes', card, 0)).toBeNull()
+  const markOf = (more: Partial<CardData>) =>
+    tabMarkOf('parallel', { card: { ...card, ...more }, tab: 'chat', changeCount: 0 })
+  expect(markOf({})).toEqual({ kind: 'count', name: 'running', n: 1 })
+  expect(markOf({ backgroundTasks: [] })).toEqual({ kind: 'count', name: 'unread', n: 2 })
+})
+
+test('a question is told on the tab of the conversation, unless it is in sight', () => {
+  const card = makeCard({ awaitingPermission: true })
+  const markOn = (tab: TabKey | null) => tabMarkOf('chat', { card, tab, changeCount: 0 })
+  expect([markOn('changes'), markOn('chat'), markOn(null)]).toEqual([
+    { kind: 'you' },
+    null,
+    { kind: 'you' },
+  ])
 })

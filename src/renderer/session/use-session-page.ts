@@ -1,10 +1,11 @@
 import { type RefObject, useEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import type { CardData } from '../../shared/session/card'
 import { isAsked } from '../../shared/session/card-rules'
 import { stepTab, TABS } from '../../shared/session/tabs'
 import type { ComposerHandle } from '../chat/composer/Composer'
 import { focusQuestion } from '../chat/rows/focus-question'
-import { handsFree } from '../keys/hands-free'
+import { handsFree, letGo } from '../keys/hands-free'
 import { useStalled } from '../motion/use-elapsed'
 import { useStore } from '../store/use-store'
 import { useConversation } from './conversation'
@@ -39,6 +40,18 @@ export function useSessionPage(card: CardData) {
     actions.interrupt()
     composer.current?.invite()
   }
+  const withdraw = (noteId: string) => {
+    // Its button goes with it, and most notes are taken back to be written anew.
+    letGo()
+    controls.withdraw(noteId)
+    composer.current?.invite()
+  }
+  const hold = (on: boolean) => {
+    // During a turn this opens the box, and whoever opens it has something to write.
+    flushSync(() => controls.togglePending(on))
+    if (on) composer.current?.focus()
+    else composer.current?.invite()
+  }
   useSessionKeys({
     selectTab(place) {
       const chosen = TABS[place]
@@ -61,7 +74,12 @@ export function useSessionPage(card: CardData) {
     stalled,
     composer,
     remove,
-    interrupt,
+    /** What "Interrupt" does, while there is something that it can stop. */
+    onCancel: card.state === 'running' || card.settingUp ? interrupt : undefined,
+    /** Takes a held instruction back. */
+    withdraw,
+    /** Turns on or off that instructions are held. */
+    hold,
     /** Files are held over the page. */
     dropping,
     /** For the outermost element of the page. */

@@ -27,3 +27,15 @@ export interface ControlResult {
   ok: boolean
   error: string | null
 }
+
+const MODEL_ID =
+  /^(?<family>opus|sonnet|haiku|fable)-(?<version>\d+(?:-\d{1,2})?)(?:-\d{8})?(?<more>\[[^\]]*\])?$/
+
+/** "Opus 5.5" for "opus-5-5"; an id of another form stays as it is. */
+export function modelDisplayName(model: string): string {
+  const parts = MODEL_ID.exec(model)?.groups
+  if (!parts) return model
+  const { family = '', version = '', more } = parts
+  const name = `${family.charAt(0).toUpperCase()}${family.slice(1)} ${version.replace('-', '.')}`
+  return more ? `${name} ${more}` : name
+}

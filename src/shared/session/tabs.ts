@@ -1,4 +1,6 @@
 import { t } from '../i18n'
+import type { CardData } from './card'
+import { isAsked } from './card-rules'
 
 /**
  * The tabs of a session. Their order is that of the rail, of ⌘1 to ⌘5 and of the sheet of keys, so
@@ -27,6 +29,31 @@ export function stepTab(tab: TabKey, by: 1 | -1): TabKey {
 
 export function tabLabel(key: TabKey): string {
   return t.focus.tabs[key]
+}
+
+/** What a tab has to tell while another one is open. */
+export type TabMark =
+  { kind: 'you' } | { kind: 'count'; name: 'count' | 'running' | 'unread'; n: number }
+
+interface TabFacts {
+  card: CardData
+  /** The one that is open, where its question is in sight; null tells of it all the same. */
+  tab: TabKey | null
+  /** How many files the session has changed. */
+  changeCount: number
+}
+
+export function tabMarkOf(key: TabKey, { card, tab, changeCount }: TabFacts): TabMark | null {
+  if (key === 'chat') return isAsked(card) && tab !== 'chat' ? { kind: 'you' } : null
+  if (key === 'changes') return countMark('count', changeCount)
+  if (key !== 'parallel') return null
+  return (
+    countMark('running', card.backgroundTasks.length) ?? countMark('unread', card.parallelUnread)
+  )
+}
+
+function countMark(name: 'count' | 'running' | 'unread', n: number): TabMark | null {
+  return n > 0 ? { kind: 'count', name, n } : null
 }
 
 /** What the sheet of keys says about them: the rail itself shows icons only. */

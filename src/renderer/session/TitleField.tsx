@@ -1,4 +1,4 @@
-import './focus.css'
+import './title-field.css'
 import { useRef, useState } from 'react'
 import { t } from '../../shared/i18n'
 import { sessionHeading } from '../../shared/session/heading'

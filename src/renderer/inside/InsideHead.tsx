@@ -1,0 +1,152 @@
+import { HAS_CONCIERGE } from '../../shared/concierge/has-concierge'
+import { t } from '../../shared/i18n'
+import type { CardData } from '../../shared/session/card'
+import { ToolButton } from '../name-tag/ToolButton'
+import { useNavigation } from '../navigation/use-navigation'
+import { Mark } from '../rooms/Mark'
+import { PanelAt } from '../session/model/PanelAt'
+import { useBranchButton } from '../session/sub/use-branch-button'
+import { TitleField } from '../session/TitleField'
+import type { SessionPage } from '../session/use-session-page'
+import { useDispatch } from '../store/use-store'
+import { FactsLine } from './FactsLine'
+import { type MoreEntry, MoreMenu, type MoreToggle } from './MoreMenu'
+
+export interface InsideHeadProps {
+  /** Stands in place of the title. */
+  repoHead?: string | null
+  /** Nothing lies behind this session. */
+  noBack?: boolean
+  /** What the session does, in a few words. */
+  doing?: string | null
+  moreActions?: MoreEntry[]
+  /** Behind the removal, because they can't be taken back either. */
+  more?: MoreEntry[]
+}
+
+interface Props extends InsideHeadProps {
+  card: CardData
+  page: SessionPage
+}
+
+/** What the session is called, what is known of it, and what can be done with it. */
+export function InsideHead({ card, page, ...props }: Props) {
+  const { repoHead = null, noBack = false, doing = null, moreActions = [], more = [] } = props
+  const { back } = useNavigation()
+  const facts = <FactsLine card={card} controls={page.controls} repoHead={repoHead} doing={doing} />
+  return (
+    <header className="inside-head">
+      <div className="page-head">
+        {!noBack && (
+          <span className="inside-back">
+            <ToolButton icon="back" name={backLabel(card)} onClick={back} />
+          </span>
+        )}
+        {repoHead === null ? (
+          <h1>
+            <TitleField
+              key={card.sessionId}
+              title={card.title}
+              firstRequest={card.firstRequest}
+              locked={!!card.teamRole}
+              onChange={title => {
+                page.controls.actions.rename(title).catch(() => {})
+              }}
+            />
+          </h1>
+        ) : (
+          <>
+            <h1 className="clip">{repoHead}</h1>
+            {facts}
+          </>
+        )}
+        <Tools card={card} page={page} moreActions={moreActions} more={more} />
+      </div>
+      {repoHead === null && facts}
+      <PanelAt anchor="pill" card={card} onClosed={() => page.composer.current?.invite()} />
+    </header>
+  )
+}
+
+/** Where the way back leads. */
+export function backLabel({ teamRole, groupName }: CardData): string {
+  const texts = t.nextSession.back
+  if (!teamRole) return texts.sessions
+  return groupName ? texts.team(groupName) : texts.teamFallback
+}
+
+type ToolsProps = Required<Pick<Props, 'card' | 'page' | 'moreActions' | 'more'>>
+
+function Tools({ card, page, moreActions, more }: ToolsProps) {
+  const { controls } = page
+  const { actions, handoff, isPending } = controls
+  const branch = useBranchButton(card.sessionId, actions)
+  const dispatch = useDispatch()
+  const texts = t.nextSession.more
+  const reaccount: MoreEntry = {
+    label: texts.reaccount,
+    data: { 'data-reaccount': 'open' },
+    onSelect: () => dispatch({ type: 'dialog', dialog: 'reaccount' }),
+  }
+  return (
+    <fieldset className="inside-tools" aria-label={t.nextSession.tools.label}>
+      {!isPending && (
+        <>
+          <ToolButton
+            icon="subSession"
+            name={t.focus.askSub}
+            aria-pressed={branch.open}
+            data-sub="open"
+            onClick={branch.toggle}
+          >
+            {branch.mark && (
+              <span className="mark-at" data-tab-mark={branch.mark}>
+                <Mark kind={branch.mark === 'running' ? 'run' : 'you'} />
+              </span>
+            )}
+          </ToolButton>
+          <ToolButton
+            icon="handoff"
+            name={t.focus.handoff}
+            data-handoff="open"
+            onClick={handoff.open}
+          />
+        </>
+      )}
+      <MoreMenu
+        // Whatever is asked there is about one session.
+        key={card.sessionId}
+        card={card}
+        onRemove={actions.remove}
+        countUncommitted={actions.uncommittedFiles}
+        removeRef={page.remove}
+        toggles={togglesOf(card, page)}
+        actions={isPending ? moreActions : [reaccount, ...moreActions]}
+        extra={more}
+      />
+    </fieldset>
+  )
+}
+
+function togglesOf(card: CardData, { controls }: SessionPage): MoreToggle[] {
+  const { actions, pendingOn, togglePending } = controls
+  const texts = t.nextSession.more
+  const pending: MoreToggle = {
+    label: t.pending.name,
+    hint: texts.pendingHint,
+    on: pendingOn,
+    onToggle: () => togglePending(!pendingOn),
+    data: { 'data-pending': 'menu' },
+  }
+  if (!HAS_CONCIERGE || card.teamRole) return [pending]
+  const concierge: MoreToggle = {
+    label: t.concierge.name,
+    hint: texts.conciergeHint,
+    on: card.concierge,
+    onToggle: () => {
+      actions.setConcierge(!card.concierge).catch(() => {})
+    },
+    data: { 'data-concierge': 'menu' },
+  }
+  return [concierge, pending]
+}

@@ -1,0 +1,62 @@
+import { useState } from 'react'
+import { fmtClock } from '../../shared/accounts/usage'
+import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
+import type { CardData } from '../../shared/session/card'
+import { isLimitHeld, isResumable } from '../../shared/session/card-rules'
+import { Mark } from '../rooms/Mark'
+import { useToast } from '../toast/Toasts'
+
+/** Why a session stands still. "limit": it goes on by itself. */
+export interface Stop {
+  kind: 'limit' | 'rate_limit' | 'api_error' | 'exited'
+  text: string
+}
+
+/** By the rules of the notices about all sessions, so that both tell of the same ones. */
+export function stopOf(card: CardData): Stop | null {
+  const texts = t.nextSession.stopped
+  if (isLimitHeld(card) && card.limitResumeAt) {
+    return { kind: 'limit', text: texts.limitHeld(fmtClock(card.limitResumeAt)) }
+  }
+  if (!card.stopReason || !isResumable(card)) return null
+  const { kind } = card.stopReason
+  return { kind, text: texts[kind] }
+}
+
+interface StopPillProps {
+  stop: Stop
+  /** Sends an instruction to go on. Gives the reason when it could not. */
+  onResume(text: string): Promise<string | null>
+}
+
+/** Stands in place of the activity, and tells why there is none. */
+export function StopPill({ stop, onResume }: StopPillProps) {
+  const notify = useToast()
+  const [resuming, setResuming] = useState(false)
+  const resume = async () => {
+    setResuming(true)
+    const reason = await onResume(t.overview.stopped.defaultText).catch(messageOf)
+    setResuming(false)
+    if (reason !== null) notify('error', reason)
+  }
+  return (
+    <div className="activity-strip next" data-stop-pill={stop.kind}>
+      <Mark kind={stop.kind === 'limit' ? 'wait' : 'err'} />
+      <span className={stop.kind === 'limit' ? 'clip' : 'clip tone-error'} title={stop.text}>
+        {stop.text}
+      </span>
+      {stop.kind !== 'limit' && (
+        <button
+          type="button"
+          className="btn small"
+          data-stop-resume=""
+          disabled={resuming}
+          onClick={resume}
+        >
+          {t.focus.resume}
+        </button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,90 @@
+import './speech.css'
+import { type ReactNode, useState } from 'react'
+import { t } from '../../shared/i18n'
+import type { CardData } from '../../shared/session/card'
+import { isAsked, isAutopilotDriven } from '../../shared/session/card-rules'
+import { Composer } from '../chat/composer/Composer'
+import { Spinner } from '../motion/marks'
+import { PanelAt } from './model/PanelAt'
+import type { SessionActions } from './session-actions'
+import { useSessionView } from './use-focused'
+import type { SessionPage } from './use-session-page'
+
+interface SpeechProps {
+  card: CardData
+  page: SessionPage
+  /** Stands under the composer. */
+  children?: ReactNode
+}
+
+/** Where the user speaks to the session: the composer, or what stands in its place. */
+export function Speech({ card, page, children }: SpeechProps) {
+  const { controls, composer } = page
+  const { actions, pendingOn, isPending } = controls
+  const commands = useSessionView(card.sessionId, view => view.commands)
+  if (card.handingOff) return <HandoffWait name="handing-off" text={t.focus.handingOff} />
+  if (card.preparing) return <HandoffWait name="preparing" text={t.focus.preparingHandoff} />
+  if (card.state === 'exited') return <ResumeButton key={card.sessionId} actions={actions} />
+  return (
+    <>
+      {card.autopilot && isAutopilotDriven(card) && (
+        <p className="note" data-autopilot-driving="">
+          {t.autopilot.driving(card.autopilot.issue)}
+        </p>
+      )}
+      {pendingOn && (
+        <p className="note">{isPending ? t.focus.pendingRunHint : t.focus.pendingHoldHint}</p>
+      )}
+      <div className="session-speech">
+        <PanelAt anchor="composer" card={card} onClosed={() => composer.current?.invite()} />
+        <Composer
+          ref={composer}
+          draft={controls.draft}
+          onSend={controls.handleSend}
+          onShell={controls.runShell}
+          busy={controls.composerBusy}
+          asked={isAsked(card)}
+          commands={commands}
+          attach={controls.attachApi}
+          pending={pendingOn}
+          loadApplied={actions.appliedSettings}
+        />
+      </div>
+      {children}
+    </>
+  )
+}
+
+/** Stands in place of the composer while a session is handed over. */
+function HandoffWait({ name, text }: { name: string; text: string }) {
+  return (
+    <p className="handoff-wait muted" data-handoff={name}>
+      <Spinner /> {text}
+    </p>
+  )
+}
+
+function ResumeButton({ actions }: { actions: SessionActions }) {
+  const [resuming, setResuming] = useState(false)
+  return (
+    <button
+      type="button"
+      className="btn primary session-resume"
+      disabled={resuming}
+      onClick={() => {
+        setResuming(true)
+        // The main process says by itself why it didn't work.
+        const end = () => setResuming(false)
+        actions.resume().then(end, end)
+      }}
+    >
+      {resuming ? (
+        <>
+          <Spinner /> {t.focus.resuming}
+        </>
+      ) : (
+        t.focus.resume
+      )}
+    </button>
+  )
+}
