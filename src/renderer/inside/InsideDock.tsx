@@ -44,7 +44,7 @@ export function InsideDock({ card, page }: DockProps) {
           />
         </div>
         <PendingList notes={controls.notes} onRemove={page.withdraw} />
-        <Speech card={card} page={page}>
+        <Speech card={card} page={page} look="next">
           <Switches card={card} page={page} />
         </Speech>
       </div>

@@ -38,7 +38,7 @@ function Page({ card, band, ...head }: SessionInsideProps & { card: CardData }) 
           <InsideTabs card={card} tab={controls.tab} onSelect={controls.selectTab} />
         )}
         <div className="inside-body">
-          <SessionTabBody card={card} controls={controls} items={page.items} />
+          <SessionTabBody card={card} controls={controls} items={page.items} look="next" />
           <LinkVeil />
         </div>
         <InsideDock card={card} page={page} />

@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { isAsked, isAutopilotDriven } from '../../shared/session/card-rules'
+import type { ChatLook } from '../chat/chat-pane-props'
 import { Composer } from '../chat/composer/Composer'
 import { Spinner } from '../motion/marks'
 import { PanelAt } from './model/PanelAt'
@@ -13,12 +14,14 @@ import type { SessionPage } from './use-session-page'
 interface SpeechProps {
   card: CardData
   page: SessionPage
+  /** Of the composer. */
+  look?: ChatLook
   /** Stands under the composer. */
   children?: ReactNode
 }
 
 /** Where the user speaks to the session: the composer, or what stands in its place. */
-export function Speech({ card, page, children }: SpeechProps) {
+export function Speech({ card, page, look, children }: SpeechProps) {
   const { controls, composer } = page
   const { actions, pendingOn, isPending } = controls
   const commands = useSessionView(card.sessionId, view => view.commands)
@@ -48,6 +51,7 @@ export function Speech({ card, page, children }: SpeechProps) {
           attach={controls.attachApi}
           pending={pendingOn}
           loadApplied={actions.appliedSettings}
+          look={look}
         />
       </div>
       {children}
