@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core'
-import { makeCard } from '../test/window/cards'
+import { makeCard, manyCards } from '../test/window/cards'
 import { longConversation } from '../test/window/conversation'
 import { Gallery } from '../test/window/run/gallery'
+import { PUSHES, pushCards } from './push-cards'
 import type { BenchRow } from './row'
+import { FRAME_MS, slowest, taskTimes } from './tasks'
 
 const SESSIONS = 20
 /** Eight presses a second. */
@@ -24,7 +26,30 @@ export const rows: BenchRow[] = [
       }
     },
   },
+  pushed('in the list of the room', async () => {}),
+  pushed('beside an open session', async page => {
+    await page.locator('[data-row="session"]').first().click()
+    await page.locator('[data-opened]').waitFor()
+  }),
 ]
+
+function pushed(where: string, prepare: (page: Page) => Promise<void>): BenchRow {
+  return {
+    name: `200 cards pushed 50 times a second ${where}: the longest task but one in a hundred, against a frame`,
+    aim: 1,
+    async prepare() {
+      const gallery = await Gallery.open()
+      const page = await gallery.show('root/app', { theme: 'paper', motion: true })
+      await page.evaluate(cards => window.fake.push('onCards', cards), manyCards(200))
+      await prepare(page)
+      return {
+        ours: async () => slowest(await taskTimes(page, () => pushCards(page)), PUSHES),
+        bare: async () => FRAME_MS,
+        dispose: () => gallery.close(),
+      }
+    },
+  }
+}
 
 async function openFirst(gallery: Gallery, events: number): Promise<Page> {
   const page = await gallery.show('root/app', { theme: 'paper', motion: true })
@@ -44,7 +69,7 @@ async function openFirst(gallery: Gallery, events: number): Promise<Page> {
   return page
 }
 
-/** The median in milliseconds of all presses; the way back is as long. */
+/** The milliseconds of one press, taken over the way down and back. */
 async function walk(page: Page): Promise<number> {
   await page.evaluate(() => {
     const waits: number[] = []
@@ -65,6 +90,5 @@ async function walk(page: Page): Promise<number> {
     }
   }
   const waits = await page.evaluate(() => (window as unknown as { waits: number[] }).waits)
-  console.log(waits.map(w => w.toFixed(0)).join(' '))
   return waits.reduce((a, b) => a + b, 0) / waits.length
 }

@@ -1,10 +1,8 @@
-import type { Page } from 'playwright-core'
 import { manyCards } from '../test/window/cards'
 import { Gallery } from '../test/window/run/gallery'
+import { PUSHES, pushCards } from './push-cards'
 import type { BenchRow } from './row'
 import { FRAME_MS, slowest, taskTimes } from './tasks'
-
-const PUSHES = 200
 
 // The gallery is built as this says, and React's checks for developers take most of a redraw.
 process.env.NODE_ENV = 'production'
@@ -37,24 +35,6 @@ export const rows: BenchRow[] = [
     },
   },
 ]
-
-/**
- * In each push another session has moved on. Each round goes on from the last one: its first push
- * would change all cards at once.
- */
-function pushCards(page: Page): Promise<void> {
-  return page.evaluate(async count => {
-    const cards = (await window.quorl.listSessions()).slice()
-    for (let i = 0; i < count; i++) {
-      const at = i % cards.length
-      const card = cards[at]
-      const edits = (card?.elapsedMin ?? 0) + 1
-      if (card) cards[at] = { ...card, activity: `Edit file ${edits}`, elapsedMin: edits }
-      window.fake.push('onCards', cards)
-      await new Promise(resolve => setTimeout(resolve, 20))
-    }
-  }, PUSHES)
-}
 
 /** In megabytes. */
 async function heapAfter(gallery: Gallery, conversations: number): Promise<number> {
