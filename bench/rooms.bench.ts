@@ -82,13 +82,16 @@ async function walk(page: Page): Promise<number> {
       { capture: true },
     )
   })
+  const presses: Promise<void>[] = []
   for (const key of ['ArrowDown', 'ArrowUp']) {
     for (let i = 0; i < SESSIONS; i++) {
-      const next = page.waitForTimeout(PRESS_MS)
-      await page.keyboard.press(key)
-      await next
+      // The user's hands don't wait for the page either.
+      presses.push(page.keyboard.press(key))
+      await new Promise(next => setTimeout(next, PRESS_MS))
     }
   }
+  await Promise.all(presses)
+  await page.waitForTimeout(1000)
   const waits = await page.evaluate(() => (window as unknown as { waits: number[] }).waits)
   return waits.reduce((a, b) => a + b, 0) / waits.length
 }

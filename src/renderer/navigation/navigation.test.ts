@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { makeCard } from '../../../test/window/cards'
 import { FakeQuorl } from '../../../test/window/fake-quorl'
 import type { CardData } from '../../shared/session/card'
@@ -16,10 +16,6 @@ const calls = () => fake.calls.map(call => call.name)
 const list = (...cards: Partial<CardData>[]) =>
   store.dispatch({ type: 'cards', cards: cards.map(makeCard) })
 const ids = (count: number) => Array.from({ length: count }, (_, i) => `s${i}`)
-
-afterEach(() => {
-  vi.useRealTimers()
-})
 
 beforeEach(() => {
   fake = new FakeQuorl()
@@ -134,34 +130,22 @@ describe('looking at sessions in passing', () => {
   })
 
   test('holds four conversations beside the opened ones', () => {
-    vi.useFakeTimers()
     list(...ids(7).map(sessionId => ({ sessionId })))
     navigation.open('s0')
-    for (const id of ids(7).slice(1)) {
-      navigation.peek(id)
-      vi.advanceTimersByTime(1000)
-    }
+    for (const id of ids(7).slice(1)) navigation.peek(id)
     expect(Object.keys(state().sessions)).toEqual(['s0', 's3', 's4', 's5', 's6'])
   })
 
-  test('in a hurry, reads only the one where the user comes to rest', () => {
-    vi.useFakeTimers()
-    list(...ids(9).map(sessionId => ({ sessionId })))
+  test('reads nothing of those that the user only hurries past', () => {
+    list(...ids(4).map(sessionId => ({ sessionId })))
     navigation.open('s0')
-    for (const id of ids(7).slice(1)) {
-      navigation.peek(id)
-      expect(shownCard(state())?.sessionId).toBe(id)
-      vi.advanceTimersByTime(125)
-    }
-    expect(Object.keys(state().sessions)).toEqual(['s0', 's1'])
-    vi.advanceTimersByTime(1000)
-    expect(Object.keys(state().sessions)).toEqual(['s0', 's1', 's6'])
-    navigation.peek('s7')
-    vi.advanceTimersByTime(50)
-    navigation.peek('s8')
-    navigation.open('s2')
-    vi.advanceTimersByTime(1000)
-    expect(Object.keys(state().sessions)).toEqual(['s0', 's1', 's6', 's7', 's2'])
+    fake.calls.length = 0
+    navigation.peek('s1', true)
+    navigation.peek('s2', true)
+    expect(shownCard(state())?.sessionId).toBe('s2')
+    expect(calls()).toEqual([])
+    navigation.peek('s2')
+    expect(Object.keys(state().sessions)).toEqual(['s0', 's2'])
   })
 })
 

@@ -14,20 +14,12 @@ interface Deps {
   takeHistory(id: string): Promise<RecordedEvent[]> | null
 }
 
-/**
- * Whoever looks at sessions in closer succession passes them by. Reading a long conversation takes so
- * long that the next press would wait for it, so that begins only where the user rests as long.
- */
-const HURRY_MS = 200
-
 /** Moves the window between the list and its sessions, and keeps the conversations near at hand. */
 export class Navigation {
   /** The most recently seen last. */
   #kept: KeptView[] = []
   /** To be opened as soon as its card is there. */
   #awaited: string | null = null
-  #lastPeek = 0
-  #resting: ReturnType<typeof setTimeout> | undefined
 
   constructor(private readonly deps: Deps) {}
 
@@ -63,15 +55,12 @@ export class Navigation {
 
   /**
    * Shows a session in passing: it doesn't wake up, and its replies stay unseen. Null shows the opened
-   * one again.
+   * one again. `unread`: without its conversation, unless that is at hand.
    */
-  readonly peek = (id: string | null): void => {
+  readonly peek = (id: string | null, unread = false): void => {
     const { openedId } = this.deps.store.getState()
     const target = id ?? openedId
-    if (target === null) return
-    const hurried = Date.now() - this.#lastPeek < HURRY_MS
-    this.#lastPeek = Date.now()
-    this.#show(target, { peek: target !== openedId, hurried })
+    if (target !== null) this.#show(target, { peek: target !== openedId, unread })
   }
 
   /**
@@ -98,21 +87,15 @@ export class Navigation {
     if (id) this.open(id)
   }
 
-  #show(id: string, { peek = false, hurried = false } = {}): CardData | null {
+  #show(id: string, { peek = false, unread = false } = {}): CardData | null {
     const { store } = this.deps
-    const card = cardOf(store.getState(), id)
+    const state = store.getState()
+    const card = cardOf(state, id)
     if (!card || card.removing) return null
-    clearTimeout(this.#resting)
-    if (hurried && !store.getState().sessions[id]) {
-      store.dispatch({ type: 'focus', id, peek })
-      this.#resting = setTimeout(() => {
-        if (store.getState().focusedId === id) this.#show(id, { peek })
-      }, HURRY_MS)
-      return card
-    }
-    this.#track(id)
+    const reads = !unread || state.sessions[id] !== undefined
+    if (reads) this.#track(id)
     store.dispatch({ type: 'focus', id, peek })
-    this.#remember({ id, peekOnly: peek })
+    if (reads) this.#remember({ id, peekOnly: peek })
     return card
   }
 

@@ -17,7 +17,7 @@ interface RowKeys {
   layer: 'rooms' | 'inside'
   onOpen(id: string): void
   /** Shows a session in passing; null for the opened one again. */
-  onPeek?(id: string | null): void
+  onPeek?(id: string | null, hurried: boolean): void
 }
 
 /** ↑ and ↓ walk the rows of a list from anywhere in the window. Gives the row last chosen by them. */
@@ -25,7 +25,7 @@ export function useRowKeys({ list, selector, layer, onOpen, onPeek }: RowKeys) {
   const [picked, setPicked] = useState<string | null>(null)
   const getState = useGetState()
   const open = useEffectEvent(onOpen)
-  const peek = useEffectEvent((id: string | null) => onPeek?.(id))
+  const peek = useEffectEvent((id: string | null, hurried: boolean) => onPeek?.(id, hurried))
   const pickedNow = useEffectEvent(() => picked)
 
   useEffect(() => {
@@ -33,7 +33,7 @@ export function useRowKeys({ list, selector, layer, onOpen, onPeek }: RowKeys) {
     const passing = new PassingBy({
       shownId: () => getState().focusedId,
       open: id => open(id),
-      peek: id => peek(id),
+      peek: (id, hurried) => peek(id, hurried),
     })
 
     const openPicked = (rows: HTMLElement[], target: Element) => {
@@ -55,7 +55,7 @@ export function useRowKeys({ list, selector, layer, onOpen, onPeek }: RowKeys) {
       if (at === undefined || !row) return
       row.focus()
       setPicked(at)
-      if (layer === 'inside') passing.reach(row, at, event.repeat)
+      if (layer === 'inside') passing.reach(row, at, event)
     }
 
     const onKeyDown = (event: KeyboardEvent) => {
