@@ -1,5 +1,5 @@
 import './app-drawer.css'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react'
 import { Icon } from '../icons/Icon'
 import { handsFree } from '../keys/hands-free'
 import { useEscape } from '../modal/use-escape'
@@ -14,13 +14,15 @@ interface AppDrawerProps {
   className?: string
   /** Stands in the place of the title. */
   heading?: ReactNode
+  /** Takes the focus in place of the close button. */
+  initialFocus?: RefObject<HTMLElement | null>
   /** What stands under the head, the scrolling part included. */
   children?: ReactNode
 }
 
 /** The frame of a drawer that lies over any screen and belongs to no session. */
 export function AppDrawer(props: AppDrawerProps) {
-  const { name, title, closeLabel, className, heading, children } = props
+  const { name, title, closeLabel, className, heading, initialFocus, children } = props
   const dispatch = useDispatch()
   const close = () => dispatch({ type: 'drawer', drawer: null })
   const closeButton = useRef<HTMLButtonElement>(null)
@@ -29,11 +31,12 @@ export function AppDrawer(props: AppDrawerProps) {
   // It stands behind everything else on the page: by Tab nobody would get there.
   useEffect(() => {
     const opener = document.activeElement
-    closeButton.current?.focus()
+    const first = initialFocus ?? closeButton
+    first.current?.focus()
     return () => {
       if (handsFree() && opener instanceof HTMLElement && opener.isConnected) opener.focus()
     }
-  }, [])
+  }, [initialFocus])
 
   const handle = `data-${name}`
   return (

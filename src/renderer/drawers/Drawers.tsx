@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { SettingsDrawer } from '../settings/SettingsDrawer'
 import type { Drawer } from '../store/drawers'
 import { useStore } from '../store/use-store'
 import { TrashDrawer } from '../trash/TrashDrawer'
@@ -6,6 +7,7 @@ import { WorktimeDrawer } from '../worktime/WorktimeDrawer'
 
 /** What can stand at the right, over any screen. What opens a drawer is drawn once it is here. */
 export const DRAWERS: Partial<Record<Drawer['name'], ComponentType>> = {
+  settings: SettingsDrawer,
   trash: TrashDrawer,
   worktime: WorktimeDrawer,
 }

@@ -5,9 +5,11 @@ export interface SwitchProps {
 }
 
 interface Look {
-  className: string
+  className?: string
   name: string
-  title: string
+  title?: string
+  /** Its name stands beside it already. */
+  bare?: boolean
 }
 
 /** Says by `aria-pressed` which way it stands, and keeps no state of its own. */
@@ -15,9 +17,10 @@ export function Switch({
   on,
   onChange,
   disabled = false,
-  className,
+  className = '',
   name,
   title,
+  bare = false,
   ...handle
 }: SwitchProps & Look & { [handle: `data-${string}`]: string }) {
   return (
@@ -25,6 +28,7 @@ export function Switch({
       type="button"
       className={`switch ${className}`}
       aria-pressed={on}
+      aria-label={bare ? name : undefined}
       title={title}
       disabled={disabled}
       onClick={() => onChange(!on)}
@@ -33,7 +37,7 @@ export function Switch({
       <span className="switch-track" aria-hidden="true">
         <span className="switch-knob" />
       </span>
-      {name}
+      {!bare && name}
     </button>
   )
 }

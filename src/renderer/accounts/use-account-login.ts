@@ -1,0 +1,81 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { AccountLoginStart } from '../../shared/accounts/accounts'
+import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
+import { useStore } from '../store/use-store'
+import { useToast } from '../toast/Toasts'
+
+type LoginFlow =
+  | { step: 'idle' }
+  | { step: 'starting' }
+  /** Waits for the user, who approves at this address. */
+  | { step: 'authorize'; url: string }
+  | { step: 'failed'; reason: string }
+
+export interface AccountLogin {
+  flow: LoginFlow
+  start(accountId: string): void
+  stop(): void
+  /** Back from a failure. */
+  reset(): void
+}
+
+const IDLE: LoginFlow = { step: 'idle' }
+
+/** The login of one AI account. It ends with whoever holds this, who is the only one to show it. */
+export function useAccountLogin(): AccountLogin {
+  const loggingIn = useStore(state => state.loggingIn)
+  const notify = useToast()
+  const [flow, setFlow] = useState<LoginFlow>(IDLE)
+  /** The attempt that may still be answered; an answer to any other comes too late. */
+  const current = useRef<object | null>(null)
+  const open = useRef(false)
+
+  // Also when it ended before its address was drawn.
+  useLayoutEffect(() => {
+    if (flow.step !== 'authorize' || loggingIn !== null) return
+    current.current = null
+    setFlow(IDLE)
+  }, [flow, loggingIn])
+
+  useEffect(() => {
+    open.current = true
+    return () => {
+      open.current = false
+      if (!current.current) return
+      current.current = null
+      cancel()
+      notify('info', t.accountUi.loginCanceledOnClose)
+    }
+  }, [notify])
+
+  return {
+    flow,
+    start(accountId) {
+      // The account may have been added after all has closed: nobody would see its login.
+      if (!open.current) return
+      const attempt = {}
+      current.current = attempt
+      setFlow({ step: 'starting' })
+      window.quorl
+        .beginAccountLogin(accountId)
+        .catch((error: unknown): AccountLoginStart => ({ ok: false, error: messageOf(error) }))
+        .then(answer => {
+          if (current.current !== attempt) return
+          if (answer.ok) return setFlow({ step: 'authorize', url: answer.url })
+          current.current = null
+          setFlow({ step: 'failed', reason: answer.error })
+        })
+    },
+    stop() {
+      current.current = null
+      cancel()
+      setFlow(IDLE)
+    },
+    reset: () => setFlow(IDLE),
+  }
+}
+
+function cancel(): void {
+  window.quorl.cancelAccountLogin().catch(() => {})
+}

@@ -1,0 +1,20 @@
+import type { ComponentType } from 'react'
+import { AccountsSection } from '../accounts/AccountsSection'
+import type { AccountLogin } from '../accounts/use-account-login'
+import type { AppPage } from '../store/settings-pages'
+import { AppearancePage } from './AppearancePage'
+import { GeneralPage } from './GeneralPage'
+import { SetupPane } from './setup/SetupPane'
+
+export interface AppPageProps {
+  /** It goes on while another page is open. */
+  login: AccountLogin
+}
+
+/** The pages about the application. One that isn't here yet isn't listed. */
+export const APP_PAGE_BODIES: Partial<Record<AppPage, ComponentType<AppPageProps>>> = {
+  general: GeneralPage,
+  appearance: AppearancePage,
+  accounts: AccountsSection,
+  setup: SetupPane,
+}
