@@ -1,4 +1,5 @@
 import { summaryText } from './attachments'
+import { withoutAgreement } from './concierge/agreement'
 import { shorten } from './long-text'
 import { toPlainText } from './plain-text'
 import { asRecord, isOneOf } from './read'
@@ -108,7 +109,7 @@ export function trashDaysLeft(
 export function trashPreviewOf({ snapshot, assignment }: History): TrashPreview {
   return {
     firstRequest: clip(snapshot.firstRequest ?? assignment),
-    lastReply: clip(snapshot.lastAssistantText),
+    lastReply: clip(withoutAgreement(snapshot.lastAssistantText)),
   }
 }
 

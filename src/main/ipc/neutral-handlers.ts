@@ -36,9 +36,6 @@ export const neutralHandlers = {
   refreshWorkBoard: nothing,
   workBoardOpened: nothing,
 
-  // Autopilot
-  setConcierge: nothing,
-
   // GitHub viewer
   githubView: () => ({ ok: false, reason: t.github.notFound, notFound: true }),
   githubFiles: () => refuse(t.github.notFound),

@@ -5,7 +5,16 @@ import type { FeatureBooks } from './feature-books'
 const nothing = () => {}
 const none = () => null
 
-type Built = 'digest' | 'catchups' | 'briefs' | 'ciWatch' | 'overlap' | 'remote' | 'inFlightOf'
+type Built =
+  | 'digest'
+  | 'catchups'
+  | 'briefs'
+  | 'runs'
+  | 'concierge'
+  | 'ciWatch'
+  | 'overlap'
+  | 'remote'
+  | 'inFlightOf'
 
 export function absentBooks(): Omit<FeatureBooks, Built> {
   return {
@@ -42,26 +51,6 @@ export function absentBooks(): Omit<FeatureBooks, Built> {
     },
     rebuild: { applies: () => false, noteEvent: nothing, onTurnEnded: nothing, forget: nothing },
     workStatus: { viewOf: none, onTurnEnded: nothing, forget: nothing },
-    runs: {
-      restore: async () => {},
-      dispose: nothing,
-      noteLost: nothing,
-      noteHumanSend: nothing,
-      noteHandoff: nothing,
-      onTurnEnded: nothing,
-      forget: nothing,
-    },
-    concierge: {
-      noteEvent: nothing,
-      noteSpecMade: nothing,
-      onTurnEnded: nothing,
-      forget: nothing,
-    },
-    router: {
-      userOnlySkills: async () => new Set(),
-      ask: async () => '',
-      readPlan: none,
-    },
     compose: { onTurnStarted: nothing, holdTurn: none, forget: nothing },
   }
 }

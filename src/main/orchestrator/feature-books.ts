@@ -1,5 +1,3 @@
-import type { CatchupEntry } from '../../shared/catchup'
-import type { ConciergePlan } from '../../shared/concierge/workflow'
 import type { SessionEvent } from '../../shared/session/events'
 import type { SettledCi } from '../../shared/shell/notification'
 import type { LedgerRow } from '../../shared/team/ledger'
@@ -7,9 +5,11 @@ import type { MemoView } from '../../shared/team/memo'
 import type { WorkBoardView } from '../../shared/team/work-board'
 import type { BriefBook } from '../briefs/brief-book'
 import type { CiWatchBook } from '../ci-watch/ci-watch-book'
+import type { ConciergeBook } from '../concierge/concierge-book'
+import type { ConciergeRunBook } from '../concierge/run-book'
 import type { CatchupBook } from '../digest/catchup-book'
 import type { DigestPipeline } from '../digest/digest-pipeline'
-import type { TeamEnv, Variables } from '../driver/types'
+import type { TeamEnv } from '../driver/types'
 import type { OverlapBook } from '../overlap/overlap-book'
 import type { RemoteBook } from '../remote/remote-book'
 import type { SessionRuntime } from '../session/runtime'
@@ -91,40 +91,6 @@ export interface WorkStatusBook extends TurnListener {
   forget(sessionId: string): void
 }
 
-/** The autopilot's runs. */
-export interface ConciergeRunBook extends TurnListener {
-  restore(): Promise<unknown>
-  dispose(): void
-  noteLost(sessionId: string, text: string): void
-  noteHumanSend(sessionId: string): void
-  noteHandoff(sessionId: string): void
-  forget(sessionId: string): void
-}
-
-/** What comes before an automatic run: the choice of skills, and the agreement on a spec. */
-export interface ConciergeBook extends TurnListener {
-  noteEvent(session: SessionRuntime, event: SessionEvent): void
-  /** The session's snapshot knows of the page already. */
-  noteSpecMade(sessionId: string, page: CatchupEntry): void
-  forget(sessionId: string): void
-}
-
-/** Reads which skills an instruction is for. */
-export interface ConciergeRouter {
-  /** Names of the skills that only a person may call. */
-  userOnlySkills(configDir: string, cwd: string): Promise<ReadonlySet<string>>
-  /** The side run's answer as it is; rejects when there is none. */
-  ask(request: string, choices: SkillChoice[], env: Variables | undefined): Promise<string>
-  /** Null when the answer can't be read. */
-  readPlan(answer: string, choices: SkillChoice[]): ConciergePlan | null
-}
-
-export interface SkillChoice {
-  name: string
-  description: string
-  userOnly: boolean
-}
-
 /** Texts written in the user's name. */
 export interface ComposeBook extends TurnStarter, TurnHolder {
   forget(sessionId: string): void
@@ -137,7 +103,6 @@ export interface FeatureBooks {
   workStatus: WorkStatusBook
   runs: ConciergeRunBook
   concierge: ConciergeBook
-  router: ConciergeRouter
   ciWatch: CiWatchBook
   remote: RemoteBook
   overlap: OverlapBook

@@ -6,6 +6,8 @@ import { t } from '../../shared/i18n'
 import { sessionHeading } from '../../shared/session/heading'
 import { BriefBook } from '../briefs/brief-book'
 import { CiWatchBook } from '../ci-watch/ci-watch-book'
+import { ConciergeBook } from '../concierge/concierge-book'
+import { ConciergeRunBook, type Sessions } from '../concierge/run-book'
 import { CatchupBook } from '../digest/catchup-book'
 import { DigestPipeline } from '../digest/digest-pipeline'
 import { OverlapBook } from '../overlap/overlap-book'
@@ -13,6 +15,7 @@ import { RemoteBook } from '../remote/remote-book'
 import { inFlightOf } from '../session/in-flight'
 import { toasts } from '../shell/toast-bus'
 import { absentBooks } from './absent-books'
+import { routeConcierge } from './concierge-route'
 import { applyDigestUpdate } from './events'
 import type { FeatureBooks } from './feature-books'
 import type { Orchestrator } from './orchestrator'
@@ -28,6 +31,8 @@ export function buildFeatures(hub: Orchestrator): FeatureBooks {
     digest,
     catchups: buildCatchups(hub, digest),
     briefs: buildBriefs(hub),
+    runs: buildRuns(hub),
+    concierge: buildConcierge(hub),
     ciWatch: buildCiWatch(hub),
     overlap: buildOverlap(hub),
     remote: buildRemote(hub),
@@ -79,6 +84,45 @@ function buildBriefs(hub: Orchestrator): BriefBook {
     publish: () => hub.registry.publish(),
     mayStart: session => hub.processes.mayStart(session),
     envOf: session => hub.accountEnvOf(session),
+  })
+}
+
+function listOf(hub: Orchestrator): Sessions {
+  return {
+    sessionOf: id => hub.registry.get(id),
+    refresh: session => hub.registry.refresh(session),
+    save: record => hub.registry.save(record),
+  }
+}
+
+function buildRuns(hub: Orchestrator): ConciergeRunBook {
+  const { gh, worktrees, notifier } = hub.deps
+  return new ConciergeRunBook({
+    ...{ ...listOf(hub), gh, sessions: () => hub.registry.all() },
+    prsOf: record => hub.sessionPrs.open(record),
+    hasWork: ({ repoPath }, worktreePath, base) => worktrees.hasWork(repoPath, worktreePath, base),
+    mergeBy: repoPath => hub.settings.mergeBy(repoPath),
+    // Asked before: what can't be sent is told by the run, in fewer words than the instruction's.
+    send: (id, text) => {
+      const session = hub.registry.get(id)
+      if (!session || !hub.processes.isRunning(session) || session.card.handingOff) return false
+      return hub.sending.send(id, text, { origin: 'host' })
+    },
+    specTitle: (id, file) => hub.features.catchups.specTitle(id, file),
+    notify: notice => notifier?.notify(notice),
+  })
+}
+
+function buildConcierge(hub: Orchestrator): ConciergeBook {
+  return new ConciergeBook({
+    ...listOf(hub),
+    inTeam: session => hub.roles.inTeam(session),
+    send: (id, text) => hub.sending.sendFirst(id, text),
+    setUp: id => new Promise(done => hub.repoSetup.after(id, done)),
+    ask: (id, text, words) => hub.sending.send(id, text, { echoed: words }),
+    route: (session, request) => routeConcierge(hub, session, request),
+    makeSpec: id => hub.features.catchups.generateSpec(id),
+    promote: (id, spec) => hub.features.runs.promote(id, spec),
   })
 }
 

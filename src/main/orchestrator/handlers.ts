@@ -18,8 +18,8 @@ export function sessionHandlers(hub: Orchestrator) {
     resumeStopped: (text, ids) => sending.resumeStopped(text, ids),
     restartWithAccount: id => resuming.restartWithAccount(id),
     send: (id, text) => sending.sendOnceAwake(id, text),
-    // Until somebody routes requests, the words go as they are: a stored session may ask for it.
-    sendConcierge: (id, text) => sending.sendOnceAwake(id, text, { first: true }),
+    sendConcierge: (id, text) => sending.sendOnceAwake(id, text, { carry: true }),
+    setConcierge: (id, on) => features.concierge.set(id, on),
     interrupt: id => sending.interrupt(id),
     runShell: (id, command) => shells.run(id, command),
     respondPermission: (id, requestId, decision) => permissions.respond(id, requestId, decision),

@@ -154,6 +154,7 @@ export class Orchestrator {
       startFresh: session => launching.startFresh(session),
       resume: sessionId => resuming.resumeSession(sessionId),
       send: (sessionId, text, notes) => sending.send(sessionId, text, { notes }),
+      carry: (sessionId, text, notes) => sending.carry(sessionId, text, notes),
       setup: repoSetup,
     })
     this.handoffs = new HandoffBook(registry, {

@@ -12,8 +12,8 @@ import type { Orchestrator } from './orchestrator'
 export interface SendOptions {
   /** "host": the application speaks for itself. Otherwise the user does. */
   origin?: 'host'
-  /** The user's own words stand in the conversation already; this is what was made of them. */
-  echoed?: boolean
+  /** The user's own words. They stand in the conversation already; the text was made of them. */
+  echoed?: string
   /** The ids of the held notes that the text was made of. */
   notes?: string[]
 }
@@ -33,8 +33,9 @@ export class Sending {
     const { registry, processes, turns, features } = this.hub
     const { teams, memos, rebuild, runs } = features
     const session = registry.get(sessionId)
+    const words = echoed ?? text
     if (!session || !processes.isRunning(session) || session.card.handingOff) {
-      this.refuse(sessionId, text)
+      this.refuse(sessionId, words)
       return false
     }
     const human = origin !== 'host'
@@ -44,35 +45,48 @@ export class Sending {
     const blocks = takesBlocks ? shellBlocks : []
     const teamSend = teams.beforeSend(session, human)
     const prefaced = teamSend.preface === null ? text : `${teamSend.preface}\n\n${text}`
-    const body = human ? this.withReadingNote(session, prefaced, text) : prefaced
+    const body = human ? this.withReadingNote(session, prefaced, words) : prefaced
     // The conversation shows the text as it was typed, never what was added to it.
     turns.write(
       session,
       withShellContext(body, blocks),
-      echoed
-        ? { kind: 'concierge_asked', text }
-        : { kind: 'user_echo', text, ...(!human && { via: 'host' }), ...(notes && { notes }) },
+      echoed === undefined
+        ? { kind: 'user_echo', text, ...(!human && { via: 'host' }), ...(notes && { notes }) }
+        : { kind: 'concierge_asked', text },
+      echoed,
     )
     if (blocks.length > 0) session.recordEvent({ kind: 'shell_delivered' })
-    teams.afterSend(session, text, teamSend)
+    teams.afterSend(session, words, teamSend)
     if (human) {
-      if (rebuild.applies(session)) memos.noteHuman(sessionId, text, lastReplyToHuman)
+      if (rebuild.applies(session)) memos.noteHuman(sessionId, words, lastReplyToHuman)
       runs.noteHumanSend(sessionId)
-      teams.noteHumanSend(session, text)
+      teams.noteHumanSend(session, words)
     }
     return true
   }
 
   /**
    * What the user writes in the window. Opening a session wakes it up, and its box is open meanwhile:
-   * such words wait for the process instead of being refused. `first`: for the worktree's setup.
+   * such words wait for the process instead of being refused. `carry`: the Autopilot takes them.
    */
-  sendOnceAwake(sessionId: string, text: string, { first = false } = {}): void {
-    const { registry, processes, pending } = this.hub
+  sendOnceAwake(sessionId: string, text: string, { carry = false } = {}): void {
+    const { registry, processes, pending, features } = this.hub
     const session = registry.get(sessionId)
-    if (session?.starting) void pending.sendAfter(processes.startSettled(session), session, text)
-    else if (first) this.sendFirst(sessionId, text)
+    if (session?.starting) {
+      void pending.sendAfter(processes.startSettled(session), session, text, carry)
+    } else if (carry) void features.concierge.send(sessionId, text)
     else this.send(sessionId, text)
+  }
+
+  /** Held notes that were written for the Autopilot. */
+  carry(sessionId: string, text: string, notes: string[]): boolean {
+    const { registry, features } = this.hub
+    const session = registry.get(sessionId)
+    if (!session || !features.concierge.carries(session, text)) {
+      return this.send(sessionId, text, { notes })
+    }
+    features.concierge.carry(session, text, notes)
+    return true
   }
 
   /** Leaves the words in the conversation, where the user finds them again. */

@@ -16,6 +16,7 @@ async function holding(texts: string[], more: Partial<SessionRecord> = {}) {
   const { session, driver } = its.start(more)
   const world = {
     sent: [] as string[],
+    carried: [] as string[],
     accepts: true,
     /** Runs what waits for the setup; null while there is none. */
     waiting: null as (() => void)[] | null,
@@ -29,6 +30,7 @@ async function holding(texts: string[], more: Partial<SessionRecord> = {}) {
       if (world.accepts) world.sent.push(text)
       return world.accepts
     },
+    carry: (_, text) => world.carried.push(text) > 0,
     setup: {
       isRunning: () => world.waiting !== null,
       after: (_, then) => (world.waiting ? world.waiting.push(then) : then()),

@@ -124,7 +124,7 @@ export async function openHost(stateDir: string, push: Push) {
   }
 
   const pending = new PendingBook(registry, {
-    ...{ startFresh, resume, send },
+    ...{ startFresh, resume, send, carry: send },
     setup: { isRunning: () => false, after: (_, then) => then() },
   })
   const handoffs = new HandoffBook(registry, {

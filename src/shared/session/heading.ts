@@ -1,4 +1,5 @@
 import { summaryText } from '../attachments'
+import { withoutAgreement } from '../concierge/agreement'
 import { shorten } from '../long-text'
 import { toPlainText } from '../plain-text'
 
@@ -12,7 +13,7 @@ export function sessionHeading(title: string | null, firstRequest: string | null
 
 /** The first sentence of a reply, for the card. Only the full-width marks end a sentence here. */
 export function toDoneNote(text: string): string | null {
-  const plain = toPlainText(text)
+  const plain = toPlainText(withoutAgreement(text))
   if (plain === '') return null
   const end = plain.search(/[。！？]/)
   return shorten(end < 0 ? plain : plain.slice(0, end + 1), DONE_NOTE_MAX)

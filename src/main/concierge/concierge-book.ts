@@ -1,0 +1,211 @@
+import type { CatchupEntry } from '../../shared/catchup'
+import { CONCIERGE_AGREED } from '../../shared/concierge/agreement'
+import { conciergeInstruction } from '../../shared/concierge/instructions'
+import { planLine } from '../../shared/concierge/plan'
+import {
+  type ConciergePlan,
+  DEFAULT_WORKFLOW,
+  PLAIN_PLAN,
+  type Workflow,
+} from '../../shared/concierge/workflow'
+import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
+import type { SessionEvent } from '../../shared/session/events'
+import { runsBuiltIn } from '../../shared/session/slash-commands'
+import type { SessionSnapshot } from '../../shared/session/snapshot'
+import type { TurnEnd } from '../../shared/session/turn-end'
+import type { SessionRuntime } from '../session/runtime'
+import { type Approval, isAtRest, type Sessions } from './run-book'
+
+interface ConciergeDeps extends Sessions {
+  inTeam(session: SessionRuntime): boolean
+  /** Sends an instruction as it is. */
+  send(sessionId: string, text: string): void
+  /** Settles when the worktree of a new session is set up. */
+  setUp(sessionId: string): Promise<void>
+  /** Sends what was made of the user's words, which stand in the conversation already. */
+  ask(sessionId: string, text: string, words: string): void
+  /** Chooses the skills; rejects when nobody can tell which. */
+  route(session: SessionRuntime, request: string): Promise<ConciergePlan>
+  /** Has the agreed spec written on a page. Settles when it is there or isn't coming. */
+  makeSpec(sessionId: string): Promise<void>
+  promote(sessionId: string, spec: { skills: Workflow; specFile: string }): Promise<Approval>
+}
+
+/** The spec is being settled with the user. */
+function isTalking({ specPhase }: SessionSnapshot): boolean {
+  return specPhase === 'asked' || specPhase === 'talking'
+}
+
+/**
+ * Carries the user's words to an approved spec: it has the skills chosen, notices when `claude` and
+ * the user agree, has the page written, and approves it. From there on the run carries the session.
+ */
+export class ConciergeBook {
+  /** From the user's words to the instruction that was made of them. */
+  private readonly onTheirWay = new Map<string, Promise<void>>()
+  /** The skills of a dialogue. One that outlives the application goes on without. */
+  private readonly skills = new Map<string, Workflow>()
+  private readonly agreed = new Set<string>()
+  /** The page that each session's agreement is written on. */
+  private readonly writing = new Map<string, Promise<void>>()
+  /** Pages that wait for the end of a turn to be approved. */
+  private readonly toApprove = new Map<string, string>()
+
+  constructor(private readonly deps: ConciergeDeps) {}
+
+  async set(sessionId: string, on: boolean): Promise<void> {
+    const { sessionOf, refresh, save, inTeam } = this.deps
+    const session = sessionOf(sessionId)
+    // A team's manager says there how the work goes.
+    if (!session || (on && inTeam(session))) return
+    session.record.concierge = on
+    refresh(session)
+    await save(session.record)
+  }
+
+  /** Never rejects. */
+  async send(sessionId: string, text: string): Promise<void> {
+    // Words that were written while the first ones are on their way belong to their dialogue.
+    await this.onTheirWay.get(sessionId)
+    const session = this.deps.sessionOf(sessionId)
+    if (session && this.carries(session, text)) this.carry(session, text)
+    else this.deps.send(sessionId, text)
+  }
+
+  /** Whether these words begin a dialogue about a spec. */
+  carries(session: SessionRuntime, text: string): boolean {
+    const { record, snapshot, driver, card, slashCommands, skillNames } = session
+    if (text.trim() === '' || runsBuiltIn(text, slashCommands, skillNames)) return false
+    // What can't be sent now is refused where all else is.
+    if (!driver?.listening || card.handingOff || this.onTheirWay.has(record.id)) return false
+    return this.isOn(session) && record.conciergeRun === null && !isTalking(snapshot)
+  }
+
+  /** The words are recorded at once, with the held notes that they were made of. */
+  carry(session: SessionRuntime, words: string, notes?: string[]): void {
+    const { id } = session.record
+    const text = words.trim()
+    void session.recordEvent({ kind: 'user_echo', text, ...(notes && { notes }) })
+    const road = this.ask(session, text)
+      .catch(error => console.error(`Could not carry the words of session ${id}`, error))
+      .finally(() => this.onTheirWay.delete(id))
+    this.onTheirWay.set(id, road)
+  }
+
+  private async ask(session: SessionRuntime, words: string): Promise<void> {
+    const { refresh, setUp, ask } = this.deps
+    const { id } = session.record
+    const plan = await this.plan(session, words)
+    await setUp(id)
+    const text = conciergeInstruction(words, plan)
+    if (!this.isThere(session) || text === null) return
+    this.skills.set(id, plan.skills)
+    ask(id, text, words)
+    refresh(session)
+  }
+
+  private async plan(session: SessionRuntime, words: string): Promise<ConciergePlan> {
+    const { refresh, route } = this.deps
+    const { card } = session
+    card.routing = true
+    refresh(session)
+    let plan: ConciergePlan = PLAIN_PLAN
+    let line: string
+    try {
+      plan = await route(session, words)
+      line = planLine(plan)
+    } catch (error) {
+      line = t.concierge.routeFailed(messageOf(error))
+    }
+    card.routing = false
+    if (this.isThere(session)) {
+      void session.recordEvent({ kind: 'notice', text: line })
+      refresh(session)
+    }
+    return plan
+  }
+
+  noteEvent({ record, snapshot }: SessionRuntime, event: SessionEvent): void {
+    if (event.kind !== 'assistant_text' || !event.text.includes(CONCIERGE_AGREED)) return
+    if (isTalking(snapshot)) this.agreed.add(record.id)
+  }
+
+  onTurnEnded(session: SessionRuntime, { empty, asked, event }: TurnEnd): void {
+    void this.approve(session)
+    if (empty) return
+    // The mark belongs to its turn. Nothing goes on after one that the user broke off.
+    const agreed = this.agreed.delete(session.record.id)
+    if (agreed && !asked && !event.isError && this.isOn(session)) this.write(session)
+  }
+
+  /**
+   * A page in work comes out stale when the user has added a word since; what was agreed after that
+   * word needs another.
+   */
+  private write(session: SessionRuntime): void {
+    const { id } = session.record
+    const earlier = this.writing.get(id)
+    const page = (earlier ?? Promise.resolve())
+      .then(() => (this.isThere(session) ? this.deps.makeSpec(id) : undefined))
+      .catch(error => console.error(`Could not have the spec of session ${id} written`, error))
+      .finally(() => {
+        if (this.writing.get(id) === page) this.writing.delete(id)
+      })
+    this.writing.set(id, page)
+  }
+
+  /** The session's snapshot knows of the page already. */
+  noteSpecMade(sessionId: string, { file }: CatchupEntry): void {
+    const session = this.deps.sessionOf(sessionId)
+    // Others have pages written too, and approve them themselves.
+    if (!session || !this.writing.has(sessionId)) return
+    this.toApprove.set(sessionId, file)
+    void this.approve(session)
+  }
+
+  /** Approves the page that waits for it. While a turn runs it is kept until that one's end. */
+  private async approve(session: SessionRuntime): Promise<void> {
+    const { id } = session.record
+    const specFile = this.toApprove.get(id)
+    if (specFile === undefined) return
+    const { specPhase, specSheetFile } = session.snapshot
+    const isCurrent = specPhase === 'sheet' && specSheetFile === specFile
+    if (!isCurrent || !this.isThere(session) || !this.isOn(session)) {
+      this.toApprove.delete(id)
+      return
+    }
+    if (session.driver?.listening && !isAtRest(session)) return
+    this.toApprove.delete(id)
+    const skills = this.skills.get(id) ?? { ...DEFAULT_WORKFLOW }
+    const approval = session.driver?.listening
+      ? await this.deps.promote(id, { skills, specFile })
+      : { ok: false as const, reason: t.session.notRunning }
+    if (!this.isThere(session) || approval.ok) return
+    if (approval.later) {
+      this.toApprove.set(id, specFile)
+      // That turn may have ended meanwhile.
+      if (isAtRest(session)) await this.approve(session)
+    } else if (session.record.conciergeRun === null) {
+      void session.recordEvent({
+        kind: 'notice',
+        text: t.concierge.promoteFailed(approval.reason),
+      })
+      this.deps.refresh(session)
+    }
+  }
+
+  forget(sessionId: string): void {
+    this.skills.delete(sessionId)
+    this.agreed.delete(sessionId)
+    this.toApprove.delete(sessionId)
+  }
+
+  private isOn(session: SessionRuntime): boolean {
+    return session.record.concierge && !this.deps.inTeam(session)
+  }
+
+  private isThere(session: SessionRuntime): boolean {
+    return !session.disposed && this.deps.sessionOf(session.record.id) === session
+  }
+}

@@ -1,0 +1,145 @@
+import type { ConciergeRun } from '../../shared/concierge/run'
+import type { RunResult } from '../../shared/concierge/workflow'
+import { type CiVerdict, ciVerdict, failedNames, hasPassed } from '../../shared/github/ci'
+import {
+  conflictInstruction,
+  MAX_CI_FIXES,
+  reviewInstruction,
+  reviewVerdict,
+  runFixInstruction,
+} from '../../shared/github/pr-fixes'
+import { t } from '../../shared/i18n'
+import type { MergeBy } from '../../shared/repos'
+import { messageOf } from '../../shared/result'
+import type { SessionRecord } from '../../shared/session/record'
+import type { GhClient, OpenPrRow, PrStatus } from '../github/gh-client'
+import type { SessionRuntime } from '../session/runtime'
+
+/** A bot that usually reviews may be slow, or gone. */
+const LONGEST_REVIEW_WAIT_MS = 10 * 60_000
+
+export interface Looks {
+  gh: Pick<GhClient, 'prStatus' | 'prReviews' | 'reviewBots'>
+  /** The session's own open pull requests; rejects when nobody can tell. */
+  prsOf(record: SessionRecord): Promise<OpenPrRow[]>
+  hasWork(record: SessionRecord, worktreePath: string, base: string): Promise<boolean>
+  mergeBy(repoPath: string): MergeBy
+}
+
+/** The looks at a run's pull request, from the end of a turn to the next instruction. */
+export interface Watch {
+  session: SessionRuntime
+  run: ConciergeRun
+  /** Until then work goes on that opens a turn when it reports (epoch ms). */
+  awaitsTurnUntil: number
+  /** What the last look saw of the checks, and of which commit. */
+  last: { headOid: string; verdict: CiVerdict } | null
+}
+
+/** What a look at a session's pull request leads to. */
+export type Next =
+  | { kind: 'again'; wait?: number; change?: Partial<ConciergeRun> }
+  | { kind: 'found'; pr: number }
+  | { kind: 'fix'; text: string; notSent: string; change: Partial<ConciergeRun> }
+  | { kind: 'merge'; pr: number; headOid: string }
+  | { kind: 'end'; result: RunResult; detail?: string }
+
+const AGAIN: Next = { kind: 'again' }
+const stopped = (detail: string): Next => ({ kind: 'end', result: 'stopped', detail })
+
+/** Reads how a run's pull request is, and says what comes next. Rejects when GitHub doesn't answer. */
+export class PullRequestLooks {
+  constructor(private readonly deps: Looks) {}
+
+  at(watch: Watch): Promise<Next> {
+    return watch.run.phase === 'working' ? this.find(watch) : this.check(watch)
+  }
+
+  /** Whether the turn that has ended left a pull request. */
+  private async find({ session, run, awaitsTurnUntil }: Watch): Promise<Next> {
+    const { record } = session
+    const open = await this.deps.prsOf(record)
+    const fitting = open.find(pr => !pr.isDraft && pr.baseRefName === run.base)
+    if (fitting) return { kind: 'found', pr: fitting.number }
+    // The one it had is open no more: what became of it is told, and not that there is none.
+    if (run.pr !== null && !open.some(({ number }) => number === run.pr)) {
+      return { kind: 'found', pr: run.pr }
+    }
+    const wait = awaitsTurnUntil - Date.now()
+    if (wait > 0) return { kind: 'again', wait }
+    const { workCheckFailed, workWithoutPr, noWorktree } = t.autopilot
+    if (record.worktreePath === null) return stopped(workCheckFailed(noWorktree))
+    try {
+      const hasWork = await this.deps.hasWork(record, record.worktreePath, run.base)
+      return hasWork ? stopped(workWithoutPr) : { kind: 'end', result: 'nothing' }
+    } catch (error) {
+      return stopped(workCheckFailed(messageOf(error)))
+    }
+  }
+
+  private async check(watch: Watch): Promise<Next> {
+    const { session, run } = watch
+    const { pr, base, skills } = run
+    const texts = t.autopilot
+    if (pr === null) return stopped(texts.prCheckFailed('PR #?'))
+    const status = await this.deps.gh.prStatus(session.record.repoPath, pr)
+    const { state, mergeable, headOid, checks } = status
+    if (state === 'MERGED' || state === 'CLOSED') return stopped(texts.prBecame(pr, state))
+    if (state !== 'OPEN' || headOid === '') throw new Error(`gh: no state of PR #${pr}`)
+    // Before the checks: GitHub starts none for a pull request that conflicts.
+    if (mergeable === 'CONFLICTING') {
+      if (run.conflictFixed) return stopped(texts.stillConflicting(pr))
+      const text = conflictInstruction(pr, base, skills)
+      const change = { conflictFixed: true }
+      return { kind: 'fix', text, notSent: texts.conflictNotSent, change }
+    }
+    const verdict = ciVerdict(checks)
+    const { last } = watch
+    watch.last = { headOid, verdict }
+    if (verdict === 'pending' || mergeable !== 'MERGEABLE') return AGAIN
+    if (verdict === 'red') {
+      const failed = failedNames(checks)
+      if (run.ciFixes >= MAX_CI_FIXES) return stopped(texts.ciRed(failed.join(', ') || '?'))
+      const text = runFixInstruction(pr, failed, skills)
+      const change = { ciFixes: run.ciFixes + 1 }
+      return { kind: 'fix', text, notSent: texts.fixNotSent, change }
+    }
+    const before = last?.headOid === headOid ? last.verdict : null
+    return hasPassed(verdict, before) ? this.reviews(watch, pr, status) : AGAIN
+  }
+
+  private async reviews({ session, run }: Watch, pr: number, { headOid }: PrStatus): Promise<Next> {
+    const { gh, mergeBy } = this.deps
+    const { repoPath } = session.record
+    const [reviews, bots] = await Promise.all([gh.prReviews(repoPath, pr), gh.reviewBots(repoPath)])
+    const { openThreads, strangersThreads, botReviews } = reviews
+    // Somebody pushed in between.
+    if (reviews.headOid !== headOid) return AGAIN
+    const came = (bot: string) =>
+      botReviews.some(({ login, commitOid }) => login === bot && commitOid === headOid)
+    const now = new Date()
+    const reviewWaitSince = run.reviewWaitSince ?? now.toISOString()
+    const waited = now.getTime() - Date.parse(reviewWaitSince)
+    const verdict = reviewVerdict({
+      openThreads: openThreads.length,
+      fixes: run.reviewFixes,
+      awaitsBot: waited < LONGEST_REVIEW_WAIT_MS && !bots.every(came),
+    })
+    switch (verdict) {
+      case 'wait':
+        return { kind: 'again', ...(!run.reviewWaitSince && { change: { reviewWaitSince } }) }
+      case 'fix': {
+        const text = reviewInstruction(pr, openThreads)
+        const change = { reviewFixes: run.reviewFixes + 1 }
+        return { kind: 'fix', text, notSent: t.autopilot.reviewNotSent, change }
+      }
+      case 'left':
+        return stopped(t.autopilot.reviewLeft(openThreads.length))
+      case 'clean':
+        // What strangers wrote is for the person to read, whoever merges here.
+        return strangersThreads === 0 && mergeBy(repoPath) === 'host'
+          ? { kind: 'merge', pr, headOid }
+          : { kind: 'end', result: 'handed_over' }
+    }
+  }
+}

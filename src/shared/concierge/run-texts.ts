@@ -1,0 +1,28 @@
+import { t } from '../i18n'
+import type { StopReason } from '../session/snapshot'
+import { latestPendingReset } from '../session/stop-reason'
+import type { ConciergeRun } from './run'
+
+/** Why a turn was cut off, in the few words that a run's notice has room for. */
+export function stopDetail(reason: StopReason, now: number): string {
+  if (reason.kind === 'exited') return t.session.exited
+  if (reason.kind === 'api_error') return t.autopilot.apiError
+  const reset = latestPendingReset([reason], now)
+  return reset === null ? t.autopilot.rateLimit : t.autopilot.rateLimitUntil(clockOf(reset))
+}
+
+/** "9/8 07:05" */
+function clockOf(at: number): string {
+  const date = new Date(at)
+  const two = (value: number) => `${value}`.padStart(2, '0')
+  const time = `${two(date.getHours())}:${two(date.getMinutes())}`
+  return `${date.getMonth() + 1}/${date.getDate()} ${time}`
+}
+
+/** How a run ended, for the person who waits for it. */
+export function runEndText({ result, pr, stopDetail }: ConciergeRun): string {
+  const { merged, handedOver, nothing, stopped } = t.autopilot.notice
+  if (result === 'merged') return merged(pr ?? 0)
+  if (result === 'handed_over') return handedOver(pr ?? 0)
+  return result === 'nothing' ? nothing : stopped(stopDetail ?? '')
+}
