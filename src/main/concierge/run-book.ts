@@ -237,21 +237,22 @@ export class ConciergeRunBook {
     // On its way out of the list it may yet stay.
     const canAct = () => !session.disposed && !isBusy(session)
     if (!canAct()) return this.lookAgain(watch)
+    if (run.phase === 'merging' && run.pr !== null) {
+      const { repoPath } = session.record
+      const reason = watch.mergeFailure ?? ''
+      return this.settleMerge(watch, await lookUpMerge(this.deps.gh, repoPath, run.pr, reason))
+    }
+    let next: Next
     try {
-      if (run.phase === 'merging' && run.pr !== null) {
-        const { repoPath } = session.record
-        const reason = watch.mergeFailure ?? ''
-        await this.settleMerge(watch, await lookUpMerge(this.deps.gh, repoPath, run.pr, reason))
-        return
-      }
-      const next = await this.looks.at(watch)
-      if (!this.isOn(watch)) return
-      watch.failures = 0
-      if (canAct()) await this.act(watch, next)
-      else this.lookAgain(watch)
+      next = await this.looks.at(watch)
     } catch (error) {
       if (this.isOn(watch)) this.noAnswer(watch, messageOf(error))
+      return
     }
+    if (!this.isOn(watch)) return
+    watch.failures = 0
+    if (canAct()) await this.act(watch, next)
+    else this.lookAgain(watch)
   }
 
   private noAnswer(watch: RunWatch, reason: string): void {

@@ -1,0 +1,249 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setLocale, t } from '../../shared/i18n'
+import { testRoad, thread } from './test-road'
+
+let road: ReturnType<typeof testRoad>
+beforeEach(() => {
+  setLocale('en')
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  road = testRoad()
+})
+afterEach(async () => {
+  expect(await road.close()).toBe(0)
+  vi.restoreAllMocks()
+})
+
+/** The session has its pull request, and waits for what GitHub says of it. */
+async function waiting(github: Partial<typeof road.hub> = {}) {
+  expect(await road.approve()).toEqual({ ok: true })
+  Object.assign(road.hub, { pr: 7, ...github })
+  await road.turn()
+}
+
+test('an approved session is carried to a merged pull request', async () => {
+  await waiting({ check: 'pending' })
+  expect(road.sent[0]).toContain('`.vantrel/spec.html`')
+  expect(road.session.card.autopilot).toEqual({ issue: 41, phase: 'ci' })
+  await road.pass(600)
+  road.hub.check = 'failure'
+  await road.pass(1)
+  expect(road.sent.at(-1)).toContain('CI failed on PR #7 (test)')
+  expect(road.run).toMatchObject({ phase: 'working', ciFixes: 1 })
+
+  Object.assign(road.hub, { head: 2, check: 'success', threads: [thread()] })
+  await road.turn()
+  expect(road.sent.at(-1)).toContain('[T1] a.ts:1 (ann): Why?')
+  Object.assign(road.hub, { head: 3, threads: [], mergeable: 'CONFLICTING', check: null })
+  await road.turn()
+  expect(road.sent.at(-1)).toContain('PR #7 conflicts with main')
+  Object.assign(road.hub, { head: 4, mergeable: 'MERGEABLE', check: 'success' })
+  await road.turn()
+
+  expect(road.hub).toMatchObject({ merged: ['c4'], deleted: ['vantrel/one'], issues: 1 })
+  expect(road.run).toMatchObject({ phase: null, result: 'merged', parent: 41, pr: 7 })
+  const body = t.autopilot.notice.merged(7)
+  expect(road.notices).toEqual([
+    { sessionId: 's1', title: 'Autopilot · acme/api', body, sound: null },
+  ])
+  expect(road.told()).toEqual([body])
+})
+
+test.each([
+  ['red', { check: 'failure' }, 3, () => t.autopilot.ciRed('test')],
+  ['reviewed', { threads: [thread()] }, 3, () => t.autopilot.reviewLeft(1)],
+  ['in conflict', { mergeable: 'CONFLICTING' }, 1, () => t.autopilot.stillConflicting(7)],
+  ['closed', { state: 'CLOSED' }, 0, () => t.autopilot.prBecame(7, 'CLOSED')],
+] as const)('a pull request that stays %s ends the run', async (_, github, fixes, why) => {
+  await waiting({ check: 'pending' })
+  Object.assign(road.hub, github, 'check' in github ? {} : { check: 'success' })
+  await road.pass(1)
+  for (let fix = 0; fix < fixes; fix++) await road.turn()
+  expect(road.sent).toHaveLength(1 + fixes)
+  expect(road.run).toMatchObject({ result: 'stopped', stopDetail: why() })
+  expect(road.notices).toMatchObject([{ sound: 'attention' }])
+  expect(road.hub.merged).toEqual([])
+})
+
+test.each([
+  ['is a draft', { draft: true }, true, 'workWithoutPr'],
+  ['is for another base', { base: 'next' }, true, 'workWithoutPr'],
+  ['was never made', { pr: null }, true, 'workWithoutPr'],
+  ['has nothing to hold', { pr: null }, false, null],
+] as const)('a pull request that %s isn’t carried', async (_, github, hasWork, why) => {
+  road.repo.hasWork = hasWork
+  await waiting(github)
+  const stopDetail = why && t.autopilot[why]
+  expect(road.run).toMatchObject({ result: why ? 'stopped' : 'nothing', stopDetail })
+})
+
+test('no checks at all are green at the second look at the same commit', async () => {
+  await waiting({ check: null })
+  road.hub.head = 2
+  await road.pass(0.5)
+  expect(road.hub.merged).toEqual([])
+  await road.pass(0.5)
+  expect(road.hub.merged).toEqual(['c2'])
+})
+
+test('the person merges where the repository says so, or where strangers wrote', async () => {
+  road.repo.mergeBy = 'human'
+  await waiting()
+  expect(road.run).toMatchObject({ result: 'handed_over' })
+  expect(road.notices).toMatchObject([{ body: t.autopilot.notice.handedOver(7), sound: null }])
+
+  road.session.record.conciergeRun = null
+  road.repo.mergeBy = 'host'
+  await waiting({ strangers: 2 })
+  expect(road.run).toMatchObject({ result: 'handed_over' })
+  expect(road.sent.join()).not.toContain('unresolved review')
+  expect(road.hub.merged).toEqual([])
+})
+
+test('a review bot that usually comes is waited for, but not for ever', async () => {
+  await waiting({ bots: ['bot'] })
+  await road.pass(9)
+  expect(road.run?.phase).toBe('ci')
+  Object.assign(road.hub, { reviewed: ['bot'], threads: [thread()] })
+  await road.pass(1)
+  expect(road.run).toMatchObject({ phase: 'working', reviewFixes: 1 })
+  Object.assign(road.hub, { head: 2, reviewed: [], threads: [] })
+  await road.turn()
+  await road.pass(9)
+  expect(road.hub.merged).toEqual([])
+  await road.pass(2)
+  expect(road.hub.merged).toEqual(['c2'])
+})
+
+test('a night asleep and a while without GitHub end no run; an hour without an answer does', async () => {
+  await waiting({ check: 'pending' })
+  road.hub.down = true
+  vi.setSystemTime(Date.now() + 10 * 3_600_000)
+  await road.pass(59)
+  expect(road.run?.phase).toBe('ci')
+  Object.assign(road.hub, { down: false })
+  await road.pass(1)
+  road.hub.down = true
+  await road.pass(59)
+  expect(road.run?.phase).toBe('ci')
+  await road.pass(1)
+  const stopDetail = t.autopilot.prCheckFailed('no network')
+  expect(road.run).toMatchObject({ result: 'stopped', stopDetail })
+})
+
+test('only the commit that was looked at is merged, and a lost answer is looked up', async () => {
+  await waiting({ check: 'pending' })
+  const { gh } = road
+  const merge = vi.spyOn(gh, 'mergePr').mockImplementationOnce(async () => {
+    Object.assign(road.hub, { head: 2, check: 'pending' })
+    throw new Error('gh: Head branch was modified. (HTTP 409)')
+  })
+  road.hub.check = 'success'
+  await road.pass(1)
+  expect(merge).toHaveBeenCalledTimes(1)
+  expect(road.run?.phase).toBe('ci')
+  Object.assign(road.hub, { check: 'success', mergeAnswer: 'lost' })
+  await road.pass(5)
+  expect(road.run).toMatchObject({ phase: 'merging', result: null })
+  road.hub.down = false
+  await road.pass(1)
+  expect(road.run).toMatchObject({ result: 'merged' })
+  expect(road.hub).toMatchObject({ merged: ['c2'], deleted: ['vantrel/one'] })
+})
+
+test('a merge that GitHub refuses is told', async () => {
+  await waiting({ mergeAnswer: 'refused' })
+  const stopDetail = t.autopilot.mergeFailed('gh: not allowed (HTTP 405)')
+  expect(road.run).toMatchObject({ result: 'stopped', stopDetail })
+})
+
+test.each([
+  ['an interruption', { isError: true, subtype: 'error_during_execution' }, '', 'turnAborted'],
+  ['the usage limit', { isError: true }, "You've hit your session limit · resets 9pm", 'rateLimit'],
+  ['a lost connection', { isError: true }, 'API Error: lost', 'apiError'],
+] as const)('%s pauses the run until the person goes on', async (_, how, last, why) => {
+  await road.approve()
+  await road.turn(how, last)
+  const detail = why === 'turnAborted' ? t.chat.turnAborted : t.autopilot[why]
+  expect(road.run).toMatchObject({ phase: 'paused', stopDetail: detail })
+  expect(road.notices).toMatchObject([
+    { body: t.autopilot.notice.paused(detail), sound: 'stopped' },
+  ])
+  road.say('Go on')
+  expect(road.run).toMatchObject({ phase: 'working', stopDetail: null })
+  road.hub.pr = 7
+  await road.turn()
+  expect(road.run).toMatchObject({ result: 'merged' })
+})
+
+test('two approvals at once are one, and one during a turn comes later', async () => {
+  const both = [road.approve(), road.approve()]
+  expect(await Promise.all(both)).toEqual([{ ok: true }, { ok: true }])
+  expect(road.hub.issues).toBe(1)
+  expect(await road.approve()).toMatchObject({ ok: false, later: true })
+  await road.turn()
+  expect(await road.approve()).toEqual({ ok: false, reason: t.autopilot.promote.already })
+})
+
+test('a word written while the issue is made waits for no second issue', async () => {
+  const approval = road.approve()
+  road.say('One more thing')
+  expect(await approval).toMatchObject({ ok: false, later: true })
+  expect(road.sent).toEqual([])
+  await road.turn()
+  expect(await road.approve()).toEqual({ ok: true })
+  expect(road.hub.issues).toBe(1)
+})
+
+test('without a pull request, work in the background has half an hour to report', async () => {
+  await road.approve()
+  const { session } = road
+  session.recordEvent({
+    ...{ kind: 'background_tasks', tasks: [{ id: 'b', type: 'shell', description: 'make' }] },
+  })
+  await road.turn()
+  expect(road.run).toMatchObject({ phase: 'working' })
+  await road.pass(29)
+  expect(road.run).toMatchObject({ phase: 'working' })
+  await road.pass(2)
+  expect(road.run).toMatchObject({ stopDetail: t.autopilot.workWithoutPr })
+})
+
+test('what the person writes while checks run is looked at before anything is merged', async () => {
+  await waiting({ check: 'pending' })
+  road.say('Rename it too')
+  road.hub.check = 'success'
+  await road.pass(60)
+  expect(road.hub.merged).toEqual([])
+  road.hub.head = 2
+  await road.turn()
+  expect(road.hub.merged).toEqual(['c2'])
+})
+
+test('a restart pauses work, and goes on with what GitHub does', async () => {
+  await road.approve()
+  await road.restart()
+  expect(road.run).toMatchObject({ phase: 'paused', stopDetail: t.autopilot.restarted })
+  expect(road.notices).toEqual([])
+  road.resume()
+  road.say('Go on')
+  Object.assign(road.hub, { pr: 7, check: 'pending' })
+  await road.turn()
+  await road.restart()
+  expect(road.run?.phase).toBe('ci')
+  Object.assign(road.hub, { check: 'success', mergeAnswer: 'lost' })
+  await road.pass(1)
+  expect(road.run?.phase).toBe('merging')
+  await road.restart()
+  road.hub.down = false
+  await road.pass(1)
+  expect(road.run).toMatchObject({ result: 'merged' })
+  expect(road.hub.merged).toHaveLength(1)
+})
+
+test('a handoff and a lost process take the session from the run', async () => {
+  await road.approve()
+  road.book.noteLost('s1', t.session.exited)
+  expect(road.run).toMatchObject({ phase: 'paused', stopDetail: t.session.exited })
+  road.book.noteHandoff('s1')
+  expect(road.run).toMatchObject({ result: 'stopped', stopDetail: t.autopilot.handedOff })
+})
