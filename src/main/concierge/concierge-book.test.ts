@@ -1,0 +1,178 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { CONCIERGE_AGREED } from '../../shared/concierge/agreement'
+import { type ConciergePlan, DEFAULT_WORKFLOW } from '../../shared/concierge/workflow'
+import { setLocale, t } from '../../shared/i18n'
+import { result, said } from '../../shared/session/samples'
+import { type Engine, engine } from '../session/test-kit'
+import { TurnBook } from '../session/turn-book'
+import { ConciergeBook } from './concierge-book'
+import type { Approval } from './run-book'
+
+let world: Engine
+beforeEach(() => {
+  setLocale('en')
+  world = engine()
+})
+afterEach(async () => {
+  await Promise.all(world.registry.all().map(session => session.recorded()))
+  world.dispose()
+})
+
+const settle = () => new Promise(done => setImmediate(done))
+const SKILLS = { ...DEFAULT_WORKFLOW, implement: '/tdd' }
+const PLAN: ConciergePlan = { kind: 'bug', label: 'Bug fix', skills: SKILLS }
+
+/** A session with the switch on. Skills, pages and approvals come when the test says so. */
+function talking() {
+  const { session } = world.start({ worktreePath: '/tree', concierge: true })
+  const sent: string[] = []
+  const pages: (() => void)[] = []
+  const its = {
+    route: async (): Promise<ConciergePlan> => PLAN,
+    inTeam: false,
+    approval: { ok: true } as Approval,
+  }
+  const promote = vi.fn(async (..._: unknown[]) => its.approval)
+  const book = new ConciergeBook({
+    sessionOf: id => world.registry.get(id),
+    refresh: each => world.registry.refresh(each),
+    save: record => world.registry.save(record),
+    inTeam: () => its.inTeam,
+    send(_, text) {
+      sent.push(text)
+      turns.write(session, text, { kind: 'user_echo', text })
+    },
+    setUp: async () => {},
+    ask: (_, text) => turns.write(session, text, { kind: 'concierge_asked', text }),
+    route: () => its.route(),
+    async makeSpec() {
+      session.recordEvent({ kind: 'spec_started' })
+      await new Promise<void>(done => pages.push(done))
+    },
+    promote,
+  })
+  const turns = new TurnBook(world.registry, world.transitions, {
+    ...{ starters: () => [], holders: () => [], listeners: () => [book] },
+  })
+  const reply = async (text: string, how: Parameters<typeof result>[0] = {}) => {
+    if (session.record.state !== 'running') turns.started(session)
+    session.recordEvent(said(text))
+    book.noteEvent(session, said(text))
+    session.recordEvent(result(how))
+    turns.ended(session, result(how))
+    await settle()
+  }
+  const pageIsThere = async (file: string) => {
+    session.recordEvent({ kind: 'spec_made', file })
+    book.noteSpecMade('s1', { file, kind: 'spec', title: '', intent: '' })
+    pages.shift()?.()
+    await settle()
+  }
+  const lines = () =>
+    session.snapshot.tail.flatMap(event =>
+      event.kind === 'notice' || event.kind === 'user_echo' ? event.text : [],
+    )
+  return { book, session, turns, its, sent, pages, promote, reply, pageIsThere, lines }
+}
+
+test('words become a dialogue, and what is agreed there is approved', async () => {
+  const { book, session, its, sent, pages, promote, reply, pageIsThere, lines } = talking()
+  let answer = (_: ConciergePlan) => {}
+  its.route = () => new Promise(done => (answer = done))
+  await book.send('s1', ' Dates are wrong ')
+  expect([session.card.routing, lines()]).toEqual([true, ['Dates are wrong']])
+  const second = book.send('s1', 'All of them')
+  answer(PLAN)
+  await second
+  expect(session.card.routing).toBe(false)
+  expect(lines()).toEqual([
+    'Dates are wrong',
+    'Autopilot: proceeding as Bug fix (Implement /tdd)',
+    'All of them',
+  ])
+  expect(sent).toEqual(['All of them'])
+
+  await reply('Which ones?')
+  await book.send('s1', 'The old ones')
+  await reply(`Agreed.\n${CONCIERGE_AGREED}`, { isError: true })
+  await reply('Something else')
+  expect(pages).toHaveLength(0)
+  await reply(`Agreed.\n${CONCIERGE_AGREED}`)
+  expect(session.card.doneNote).toBe('Agreed.')
+  expect(pages).toHaveLength(1)
+  await pageIsThere('a.html')
+  expect(promote.mock.calls).toEqual([['s1', { skills: SKILLS, specFile: 'a.html' }]])
+})
+
+test('without a plan the words go on in the plain way, and the reason is told', async () => {
+  const { book, its, session, lines } = talking()
+  its.route = () => Promise.reject(new Error('no answer'))
+  await book.send('s1', 'Do it')
+  await settle()
+  expect(lines()).toEqual(['Do it', t.concierge.routeFailed('no answer')])
+  expect(session.snapshot.specPhase).toBe('asked')
+})
+
+test.each([
+  ['the switch is off', { concierge: false }, false, 'Do it'],
+  ['a run was there', { conciergeRun: { phase: null } as never }, false, 'Do it'],
+  ['it is in a team', {}, true, 'Do it'],
+  ['it is a command of claude', {}, false, '/compact'],
+])('words go out as they are where %s', async (_, change, inTeam, text) => {
+  const { book, session, its, sent } = talking()
+  Object.assign(session.record, change)
+  session.skillNames = new Set(['tdd'])
+  its.inTeam = inTeam
+  await book.send('s1', text)
+  expect(sent).toEqual([text])
+})
+
+test('a word after the agreement needs another page', async () => {
+  const { book, pages, promote, reply, pageIsThere } = talking()
+  await book.send('s1', 'Dates are wrong')
+  await settle()
+  await reply(CONCIERGE_AGREED)
+  await book.send('s1', 'Times too')
+  await reply(CONCIERGE_AGREED)
+  expect(pages).toHaveLength(1)
+  await pageIsThere('old.html')
+  expect(promote).not.toHaveBeenCalled()
+  expect(pages).toHaveLength(1)
+  await pageIsThere('new.html')
+  expect(promote).toHaveBeenCalledExactlyOnceWith('s1', { skills: SKILLS, specFile: 'new.html' })
+})
+
+test('a page that is there while a turn runs is approved at its end', async () => {
+  const { book, turns, session, promote, reply, pageIsThere } = talking()
+  await book.send('s1', 'Dates are wrong')
+  await settle()
+  await reply(CONCIERGE_AGREED)
+  turns.started(session)
+  await pageIsThere('a.html')
+  expect(promote).not.toHaveBeenCalled()
+  await reply('The build is through')
+  expect(promote).toHaveBeenCalledTimes(1)
+})
+
+test('a refused approval is told, and pages of others are left to them', async () => {
+  const { book, its, promote, reply, pageIsThere, lines } = talking()
+  await pageIsThere('theirs.html')
+  expect(promote).not.toHaveBeenCalled()
+  its.approval = { ok: false, reason: 'no base' }
+  await book.send('s1', 'Dates are wrong')
+  await settle()
+  await reply(CONCIERGE_AGREED)
+  await pageIsThere('a.html')
+  expect(lines().at(-1)).toBe(t.concierge.promoteFailed('no base'))
+})
+
+test('the switch stays off in a team, and can be put off there', async () => {
+  const { book, session, its } = talking()
+  its.inTeam = true
+  await book.set('s1', false)
+  await book.set('s1', true)
+  expect(session.card.concierge).toBe(false)
+  its.inTeam = false
+  await book.set('s1', true)
+  expect(world.saved.at(-1)?.concierge).toBe(true)
+})
