@@ -39,7 +39,7 @@ export function InsideHead({ card, page, ...props }: Props) {
       <div className="page-head">
         {!noBack && (
           <span className="inside-back">
-            <ToolButton icon="back" name={backLabel(card)} onClick={back} />
+            <ToolButton icon="leave" name={backLabel(card)} onClick={back} />
           </span>
         )}
         {repoHead === null ? (

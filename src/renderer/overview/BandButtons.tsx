@@ -1,9 +1,9 @@
 import type { AccountView } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
-import { requiredMissing, toSetupItems } from '../../shared/shell/setup-items'
 import { Monogram, Skeleton } from '../accounts/marks'
 import { DRAWERS } from '../drawers/Drawers'
 import { Icon } from '../icons/Icon'
+import { useSetupAttention } from '../notices/use-setup-attention'
 import { useDispatch, useStore } from '../store/use-store'
 import { defaultViewOf } from '../usage/account-usage'
 
@@ -45,9 +45,7 @@ export function TrashButton() {
 
 /** The gear. It leads to what the application needs and this Mac lacks, if there is anything. */
 export function SetupButton() {
-  const setup = useStore(state => state.setup)
-  // Something that the application needs is missing on this Mac.
-  const attention = setup !== null && requiredMissing(toSetupItems(setup)) > 0
+  const attention = useSetupAttention()
   const dispatch = useDispatch()
   return (
     <button

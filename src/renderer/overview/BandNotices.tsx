@@ -1,13 +1,11 @@
-import { useState } from 'react'
 import { fmtClock } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { latestLimitResume } from '../../shared/session/card-rules'
-import { latestPendingReset, stoppedWhy } from '../../shared/session/stop-reason'
 import type { ClamshellStatus } from '../../shared/shell/clamshell'
-import { ResumeStoppedModal } from '../notices/ResumeStoppedModal'
+import { useClamshellCopy } from '../notices/use-clamshell-copy'
 import { useNotices } from '../notices/use-notices'
-import { useResetTick } from '../usage/use-reset-tick'
+import { useStopped } from '../notices/use-stopped'
 import { UpdateNotice } from './UpdateNotice'
 
 /** What there is to say about the application as a whole, whatever the list is filtered by. */
@@ -37,13 +35,9 @@ export function LimitHeldNotice({ cards }: { cards: CardData[] }) {
 }
 
 export function StoppedNotice({ cards }: { cards: CardData[] }) {
-  /** Those that stood there when the dialog was opened; it stays open when they run on. */
-  const [targets, setTargets] = useState<CardData[] | null>(null)
-  const reasons = cards.flatMap(card => card.stopReason ?? [])
-  const until = latestPendingReset(reasons, Date.now())
-  useResetTick(until)
+  const { why, until, resumeAll, dialog } = useStopped(cards)
   const texts = t.overview.stopped
-  const count = texts.count(cards.length, stoppedWhy(reasons))
+  const count = texts.count(cards.length, why)
   const text = until === null ? count : count + texts.resetsAt(fmtClock(until))
   return (
     <>
@@ -52,12 +46,12 @@ export function StoppedNotice({ cards }: { cards: CardData[] }) {
           <span className="tone-waiting clip figures" title={text} data-stopped="">
             {text}
           </span>
-          <button type="button" className="btn small" onClick={() => setTargets(cards)}>
+          <button type="button" className="btn small" onClick={resumeAll}>
             {texts.resumeAll}
           </button>
         </>
       )}
-      {targets && <ResumeStoppedModal cards={targets} onClose={() => setTargets(null)} />}
+      {dialog}
     </>
   )
 }
@@ -69,22 +63,15 @@ export interface ClamshellNoticeProps {
 }
 
 export function ClamshellNotice({ status, stayAwake }: ClamshellNoticeProps) {
-  const [copied, setCopied] = useState(false)
+  const { label, copy } = useClamshellCopy(status?.setupCommand ?? '')
   if (!status || status.ready || !stayAwake) return null
-  const copy = () => {
-    navigator.clipboard.writeText(status.setupCommand).then(
-      () => setCopied(true),
-      () => setCopied(false),
-    )
-  }
   return (
     <>
       <span className="tone-waiting clip" title={t.overview.clamshellWarning} data-clamshell="">
         {t.overview.clamshellWarning}
       </span>
-      {/* What it says can be done by the user only, in a terminal. */}
       <button type="button" className="btn small" title={t.overview.clamshellCopy} onClick={copy}>
-        {copied ? t.overview.clamshellCopied : t.overview.clamshellCopy}
+        {label}
       </button>
     </>
   )
