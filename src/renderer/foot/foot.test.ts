@@ -23,7 +23,9 @@ test('the foot tells of the account that pays here, and picks none of several', 
 test('stopped sessions are resumed while another one is open', async () => {
   page = await gallery.show('inside/menu', { theme: 'black' })
   await page.locator('[data-stopped]').getByText('2 stopped by a connection error').waitFor()
-  await page.evaluate(() => window.fake.answer({ resumeStopped: { failed: [] } }))
+  await page.evaluate(() =>
+    window.fake.answer({ resumeStopped: { sent: ['s1', 's2'], failed: [] } }),
+  )
   await page.getByText('Resume all').click()
   const dialog = page.locator('[data-modal="resume-stopped"]')
   // Nothing stands still any more, and the dialog still is what the user is at.

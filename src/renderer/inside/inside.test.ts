@@ -61,7 +61,10 @@ test('a stopped session tells why, and is told once to go on', async () => {
   await show('stopped')
   await page.evaluate(() =>
     window.fake.answer({
-      resumeStopped: (_text, ids) => ({ failed: ids.map(id => ({ id, reason: 'No network' })) }),
+      resumeStopped: (_text, ids) => ({
+        sent: [],
+        failed: ids.map(id => ({ id, reason: 'No network' })),
+      }),
     }),
   )
   await page.getByText('Stopped because the process exited').waitFor()
