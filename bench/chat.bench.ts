@@ -1,4 +1,6 @@
 import type { Page } from 'playwright-core'
+import { call } from '../src/shared/session/samples'
+import type { Theme } from '../src/shared/shell/theme'
 import { makeCard } from '../test/window/cards'
 import { longConversation } from '../test/window/conversation'
 import { Gallery } from '../test/window/run/gallery'
@@ -6,6 +8,8 @@ import type { BenchRow } from './row'
 import { FRAME_MS, slowest, taskTimes } from './tasks'
 
 const TIMES = 200
+
+const CALLS = Array.from({ length: 1000 }, (_, i) => call(`${i}`))
 
 /** From here on a person notices that it takes time. */
 const AT_ONCE_MS = 100
@@ -35,6 +39,13 @@ export const rows: BenchRow[] = [
   },
   smooth('an event arriving in a conversation of 10,000', 10_000, arriveOneByOne),
   smooth('an event arriving in a conversation of 100,000', 100_000, arriveOneByOne),
+  smooth(
+    'an event arriving in a conversation of 100,000 that ends in a folded run of 1,000 calls',
+    100_000,
+    lengthenRun,
+    page => page.evaluate(calls => window.arrive(calls), CALLS),
+    'paper',
+  ),
   smooth('scrolling 200 px a frame through 10,000 rows', 17_000, scroll, page =>
     page.locator('.chat-pane').evaluate(box => {
       box.scrollTop = box.scrollHeight * 0.9
@@ -53,13 +64,14 @@ function smooth(
   events: number,
   work: (page: Page) => Promise<unknown>,
   prepare?: (page: Page) => Promise<unknown>,
+  theme?: Theme,
 ): BenchRow {
   return {
     name: `${name}: the longest task but one in a hundred, against a frame`,
     aim: 1,
     async prepare() {
       const gallery = await Gallery.open()
-      const page = await gallery.show('chat/long', { motion: true })
+      const page = await gallery.show('chat/long', { motion: true, theme })
       await page.evaluate(count => window.arriveMany(count), events)
       await page.waitForTimeout(500)
       await prepare?.(page)
@@ -99,6 +111,23 @@ function arriveOneByOne(page: Page): Promise<void> {
         { kind: 'assistant_text', text: `**Line ${i}** of an answer, with \`code\`.` },
       ])
       await new Promise(resolve => setTimeout(resolve, 20))
+    }
+  }, TIMES)
+}
+
+/** Calls and their results, as they come while a session works. */
+function lengthenRun(page: Page): Promise<void> {
+  return page.evaluate(async count => {
+    for (let i = 0; i < count / 2; i++) {
+      const id = `${performance.now()}`
+      const events = [
+        { kind: 'tool_use', id, name: 'Bash', input: { command: 'make' } },
+        { kind: 'tool_result', toolUseId: id, content: 'done', isError: false },
+      ] as const
+      for (const event of events) {
+        window.arrive([event])
+        await new Promise(resolve => setTimeout(resolve, 20))
+      }
     }
   }, TIMES)
 }

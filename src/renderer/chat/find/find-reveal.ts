@@ -15,11 +15,8 @@ export function useFindReveal(id: string, setOpen: (open: boolean) => void): voi
   }, [wanted, setOpen])
 }
 
-/** The same for a run that hides whole items. */
-export function useFindInRun(items: readonly ChatItem[], setOpen: (open: boolean) => void): void {
+/** For what hides whole items: one of them holds the hit. */
+export function useHoldsHit(items: readonly ChatItem[]): boolean {
   const found = useContext(FindItem)
-  const wanted = found !== null && items.some(({ id }) => id === found)
-  useEffect(() => {
-    if (wanted) setOpen(true)
-  }, [wanted, setOpen])
+  return found !== null && items.some(({ id }) => id === found)
 }
