@@ -27,13 +27,14 @@ function watched() {
   const github = {
     pr: 7 as number | null,
     check: 'pending' as CiCheck['state'] | null,
+    headOid: 'c1',
     down: false,
   }
   const heard: [text: string, sound: string | null][] = []
   const reads = vi.fn(async () => {
     if (github.down) throw new Error('no network')
     const checks = github.check ? [{ name: 'test', state: github.check }] : []
-    return { state: 'OPEN', mergeable: 'MERGEABLE', headOid: 'c1', checks }
+    return { state: 'OPEN', mergeable: 'MERGEABLE', headOid: github.headOid, checks }
   })
   const notify = ({ body, sound }: { body: string; sound: string | null }) => {
     heard.push([body, sound])
@@ -97,8 +98,8 @@ test('who has read the reply meanwhile is told of a green CI without a sound', a
 })
 
 test.each([
-  ['failed before the turn', { check: 'failure' }, { ci: { verdict: 'red' } }, 1],
-  ['passed before the turn', { check: 'success' }, { ci: null }, 1],
+  ['failed before the turn', { check: 'failure' }, { ci: { verdict: 'red' } }, 2],
+  ['passed before the turn', { check: 'success' }, { ci: null }, 2],
   ['are none', { check: null }, { ci: null }, 2],
   ['have no pull request', { pr: null }, { ci: null }, 0],
 ] as const)('where the checks %s, the reply is the news', async (_, now, shown, looks) => {
@@ -112,13 +113,25 @@ test.each([
   expect(reads).toHaveBeenCalledTimes(looks)
 })
 
-test('checks that GitHub lists late are watched all the same', async () => {
+test.each([null, 'success', 'failure'] as const)(
+  'right after a push GitHub may still show what was before (%s)',
+  async before => {
+    const { github, heard, turn, pass } = watched()
+    github.check = before
+    await turn()
+    github.check = 'pending'
+    await pass(1)
+    github.check = 'failure'
+    await pass(1)
+    expect(heard).toEqual([REPLY, ['CI failed on PR #7 (test)', 'attention']])
+  },
+)
+
+test('the same result of another commit is news', async () => {
   const { github, heard, turn, pass } = watched()
-  github.check = null
-  await turn()
-  github.check = 'pending'
-  await pass(1)
   github.check = 'failure'
+  await turn()
+  github.headOid = 'c2'
   await pass(1)
   expect(heard).toEqual([REPLY, ['CI failed on PR #7 (test)', 'attention']])
 })

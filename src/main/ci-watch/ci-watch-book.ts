@@ -5,7 +5,7 @@ import {
   failedNames,
   hasPassed,
 } from '../../shared/github/ci'
-import type { CiCheck, CiWatch } from '../../shared/github/pull-requests'
+import type { CiWatch } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
 import type { SessionRecord } from '../../shared/session/record'
 import type { TurnEnd } from '../../shared/session/turn-end'
@@ -45,7 +45,7 @@ interface Watch {
   held: DesktopNotice | null
   looks: number
   failures: number
-  last: CiVerdict | null
+  last: { verdict: CiVerdict; headOid: string } | null
   sawPending: boolean
   timer?: NodeJS.Timeout
 }
@@ -125,7 +125,7 @@ export class CiWatchBook {
   }
 
   private async look(watch: Watch): Promise<void> {
-    const checks = await this.read(watch).catch((error: unknown) => {
+    const status = await this.read(watch).catch((error: unknown) => {
       if (watch.failures === 0) console.warn('Could not read the checks of a session', error)
       return 'unknown' as const
     })
@@ -136,18 +136,18 @@ export class CiWatchBook {
       return
     }
     watch.looks++
-    if (checks === 'unknown') this.noAnswer(watch)
-    else if (checks === null) this.end(watch, null)
-    else this.answered(watch, watch.pr!, checks)
+    if (status === 'unknown') this.noAnswer(watch)
+    else if (status === null) this.end(watch, null)
+    else this.answered(watch, watch.pr!, status)
   }
 
   /** Null when there is no open pull request. */
-  private async read(watch: Watch): Promise<CiCheck[] | null> {
+  private async read(watch: Watch): Promise<PrStatus | null> {
     const { record } = watch.session
     watch.pr ??= await this.deps.prOf(record)
     if (watch.pr === null) return null
-    const { state, checks } = await this.deps.statusOf(record.repoPath, watch.pr)
-    return state === 'OPEN' ? checks : null
+    const status = await this.deps.statusOf(record.repoPath, watch.pr)
+    return status.state === 'OPEN' ? status : null
   }
 
   private noAnswer(watch: Watch): void {
@@ -156,44 +156,56 @@ export class CiWatchBook {
     watch.failures++
   }
 
-  private answered(watch: Watch, pr: number, checks: CiCheck[]): void {
+  private answered(watch: Watch, pr: number, { checks, headOid }: PrStatus): void {
     const verdict = ciVerdict(checks)
-    const before = watch.last
-    watch.last = verdict
+    const before = watch.last?.headOid === headOid ? watch.last.verdict : null
+    watch.last = { verdict, headOid }
     watch.failures = 0
-    if (verdict === 'red' || verdict === 'green') {
-      this.settled(watch, { pr, verdict, failed: failedNames(checks) })
-    } else if (hasPassed(verdict, before)) this.end(watch, null)
-    else this.goesOn(watch, verdict === 'pending' ? { pr, checks } : null)
+    if (verdict === 'pending') this.waits(watch, { pr, verdict, failed: [], checks })
+    else if (verdict === 'none') {
+      if (hasPassed(verdict, before)) this.end(watch, null)
+      else this.lookTwice(watch, null)
+    } else this.settled(watch, { pr, verdict, failed: failedNames(checks) }, before === verdict)
   }
 
-  /** Null: GitHub lists no checks yet, and mostly there will be none. */
-  private goesOn(watch: Watch, pending: { pr: number; checks: CiCheck[] } | null): void {
+  private waits(watch: Watch, ci: CiWatch): void {
     const { session, since } = watch
-    session.card.ci = pending && { ...pending, verdict: 'pending', failed: [], since }
-    watch.sawPending ||= pending !== null
-    if (pending && Date.now() - since < LONGEST_HOLD_MS) this.deps.publish()
+    session.card.ci = { ...ci, since }
+    watch.sawPending = true
+    if (Date.now() - since < LONGEST_HOLD_MS) this.deps.publish()
     else this.release(watch)
     this.lookAgain(watch)
   }
 
-  private settled(watch: Watch, settled: SettledCi): void {
+  private settled(watch: Watch, settled: SettledCi, isKnown: boolean): void {
     const { session, held, looks, sawPending } = watch
     const { card, record } = session
     const { pr, verdict, failed } = settled
-    const isRed = verdict === 'red'
-    // At the first look nothing was waited for, and the reply is the news.
-    if (looks > 1) {
-      const { sound, ...notice } = toCiNotification(card, settled)
-      const doneSound = card.unseenTurns > 0 && held ? held.sound : null
-      watch.held = { ...notice, sound: sound ?? doneSound }
-      if (isRed) {
-        card.unseenTurns++
-        void this.deps.save(record)
+    const ci = verdict === 'red' ? { pr, verdict, failed } : null
+    if (looks === 1) this.lookTwice(watch, ci)
+    else {
+      if (!isKnown) {
+        const { sound, ...notice } = toCiNotification(card, settled)
+        const doneSound = card.unseenTurns > 0 && held ? held.sound : null
+        watch.held = { ...notice, sound: sound ?? doneSound }
+        if (ci) {
+          card.unseenTurns++
+          void this.deps.save(record)
+        }
       }
+      this.end(watch, ci)
     }
-    this.end(watch, isRed ? { pr, verdict, failed } : null)
-    this.deps.onSettled(session, settled, sawPending)
+    if (!isKnown) this.deps.onSettled(session, settled, sawPending)
+  }
+
+  /**
+   * At the first look nothing was waited for, and the reply is the news. But right after a push
+   * GitHub still shows the checks of the commit before, or only some of the new ones.
+   */
+  private lookTwice(watch: Watch, ci: CiWatch | null): void {
+    watch.session.card.ci = ci
+    this.release(watch)
+    this.lookAgain(watch)
   }
 
   private end(watch: Watch, ci: CiWatch | null): void {

@@ -28,6 +28,7 @@ const HABITS = [
   [/background|バックグラウンド|裏で/i, (turn, ja) => inBackground(turn, ja, false)],
   [/(run|execute|実行|走らせ)[^`]*`[^`]+`|`[^`]+`.*(実行|走らせ)/i, runCommand],
   [/pull request|プルリク/i, pullRequest],
+  [/\bpush\b|push して/i, push],
   [/markdown|explain|long answer|マークダウン|解説|詳しく|長い答え/i, explain],
   [/tool search|ツール検索/i, findTool],
   [/[?？]\s*$|教えて/, reply],
@@ -264,6 +265,12 @@ async function pullRequest(turn, ja) {
     await turn.say(ja ? 'プルリクを作れませんでした。' : 'I could not open the pull request.')
   else
     await turn.say(ja ? `プルリクを作りました: ${output}` : `The pull request is open: ${output}`)
+}
+
+async function push(turn, ja) {
+  await work(turn, ja)
+  const { failed } = await turn.run('git push -u origin HEAD')
+  if (failed) await turn.say(ja ? 'push できませんでした。' : 'I could not push it.')
 }
 
 /** Leaves a tool in the history that a fork must be given again. */
