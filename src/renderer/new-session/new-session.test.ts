@@ -154,7 +154,7 @@ test('from a session the key leads to the list, and Escape to the card of that s
   await page.locator('.card').first().waitFor({ state: 'detached' })
   await openDialog()
   await press('Escape')
-  expect(await focused()).toBe('Search finds archived orders')
+  expect(await page.locator('.card:focus').textContent()).toContain('Search finds archived orders')
 })
 
 test('a press beside an open list does what it aimed at, and the list stays', async () => {
