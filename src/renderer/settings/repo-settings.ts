@@ -1,8 +1,10 @@
 import { type ActionResult, messageOf } from '../../shared/result'
 import { inOrder } from '../bridge/in-order'
 import { REPO_SETTINGS, type RepoSetting } from '../store/repo-settings'
-import type { Store } from '../store/store'
+import type { Store as WholeStore } from '../store/store'
 import type { Notify } from '../toast/Toasts'
+
+type Store = Pick<WholeStore, 'getState' | 'dispatch'>
 
 /** Reads all settings of the repository that the drawer turns to. */
 export function loadRepoSettings(repoPath: string, store: Store): void {

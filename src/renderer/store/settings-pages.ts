@@ -22,7 +22,8 @@ export const REPO_PAGES = [
 ] as const
 
 export type AppPage = (typeof APP_PAGES)[number]
-export type SettingsPage = AppPage | `repo:${(typeof REPO_PAGES)[number]}`
+export type RepoPage = (typeof REPO_PAGES)[number]
+export type SettingsPage = AppPage | `repo:${RepoPage}`
 
 /** Whether a page is about the whole application or about one repository. */
 export function scopeOf(page: SettingsPage): 'app' | 'repo' {

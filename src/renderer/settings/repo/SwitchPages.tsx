@@ -1,0 +1,57 @@
+import { t } from '../../../shared/i18n'
+import { Switch } from '../../switch/Switch'
+import { SettingRow } from '../SettingRow'
+import { ChoiceError, Loading } from './page-parts'
+import type { RepoPageProps } from './use-repo-pages'
+
+export function MergePage({ pages: { mergeBy } }: RepoPageProps) {
+  const { stored, picked, error, pick } = mergeBy
+  const { autoMerge, mergeNote } = t.settings.repo
+  if (stored === undefined) return <Loading />
+  const shown = picked ?? stored
+  return (
+    <>
+      <SettingRow
+        id="merge"
+        name={autoMerge}
+        note={mergeNote}
+        control={
+          <Switch
+            name={autoMerge}
+            bare
+            on={shown === 'host'}
+            onChange={on => pick(on ? 'host' : 'human')}
+            data-repo-merge={shown}
+          />
+        }
+      />
+      <ChoiceError error={error} data-repo-merge-error="" />
+    </>
+  )
+}
+
+export function RemotePage({ pages: { remoteControl } }: RepoPageProps) {
+  const { stored, picked, error, pick } = remoteControl
+  const texts = t.settings.repo
+  if (stored === undefined) return <Loading />
+  const shown = picked ?? stored
+  return (
+    <>
+      <SettingRow
+        id="remote-control"
+        name={texts.remoteControl}
+        note={texts.remoteNote}
+        control={
+          <Switch
+            name={texts.remoteControl}
+            bare
+            on={shown}
+            onChange={pick}
+            data-repo-remote={`${shown}`}
+          />
+        }
+      />
+      <ChoiceError error={error} data-repo-remote-error="" />
+    </>
+  )
+}
