@@ -6,6 +6,7 @@ import { ActivityStrip } from '../motion/ActivityStrip'
 import { Beat, Halo } from '../motion/marks'
 import { stateLabel } from '../overview/card-face'
 import { PendingList } from '../pending/PendingList'
+import { BlockedAccount } from '../session/BlockedAccount'
 import { Speech } from '../session/Speech'
 import type { SessionPage } from '../session/use-session-page'
 import { useStore } from '../store/use-store'
@@ -68,6 +69,7 @@ function ActivityRow({ card, page }: FootProps) {
               {card.accountLabel}
             </span>
           )}
+          <BlockedAccount card={card} className="link" />
           <ContextMeter context={card.context} />
           <LimitMeter limits={limits ?? null} />
         </span>

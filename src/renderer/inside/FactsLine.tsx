@@ -1,15 +1,13 @@
 import './facts-line.css'
-import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { overlapLabel } from '../../shared/concierge/overlap'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { asideWork } from '../../shared/session/card-rules'
 import { modelDisplayName } from '../../shared/session/models'
 import { CardTime } from '../overview/card-marks'
+import { BlockedAccount } from '../session/BlockedAccount'
 import type { SessionControls } from '../session/use-session-controls'
-import { useOpenRepoPage } from '../settings/open-repo-page'
-import { useDispatch, useStore } from '../store/use-store'
-import { knownNotReady } from '../usage/account-usage'
+import { useDispatch } from '../store/use-store'
 
 interface FactsLineProps {
   card: CardData
@@ -44,7 +42,7 @@ export function FactsLine({ card, controls, repoHead, doing }: FactsLineProps) {
           {card.accountLabel}
         </span>
       )}
-      {!isPending && <BlockedAccount card={card} />}
+      {!isPending && <BlockedAccount card={card} className="facts-link" />}
       {card.overlap && (
         <span
           className="clip"
@@ -88,20 +86,6 @@ function ModelButton({ model, controls }: { model: string; controls: SessionCont
       onClick={() => dispatch({ type: 'panel', anchor: panel === null ? 'pill' : null })}
     >
       {name}
-    </button>
-  )
-}
-
-/** Leads to the settings when nothing can run on the session's account. */
-function BlockedAccount({ card }: { card: CardData }) {
-  const account = useStore(state =>
-    state.accounts.find(({ id }) => id === (card.accountId ?? DEFAULT_ACCOUNT_ID)),
-  )
-  const open = useOpenRepoPage(card, 'account')
-  if (!open || !account || !knownNotReady(account)) return null
-  return (
-    <button type="button" className="facts-link" data-account-chip="blocked" onClick={open}>
-      {t.overview.picker.openAccountSettings}
     </button>
   )
 }

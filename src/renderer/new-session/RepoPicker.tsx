@@ -14,6 +14,7 @@ import { Spinner } from '../motion/marks'
 import { PendingSwitch } from '../pending/PendingSwitch'
 import { BranchField } from '../pick/BranchField'
 import { RepoField } from '../pick/RepoField'
+import { useOpenRepoPage } from '../settings/open-repo-page'
 import { launchOptions, teamLaunchOptions } from './launch-options'
 
 export interface RepoPickerProps {
@@ -22,8 +23,6 @@ export interface RepoPickerProps {
   initialQuery?: string
   /** The new session is born in it. */
   group?: { id: string; name: string } | null
-  /** Opens the settings of the account that a repository runs on. */
-  onOpenSettings?(repoPath: string): void
   /** Starts a team instead of a session. */
   team?: {
     onStart(repoPath: string, options: TeamLaunchOptions): Promise<LaunchResult>
@@ -36,7 +35,7 @@ type JustPicked = { repo?: RepoEntry; baseBranch?: string | null }
 
 /** Starts a session, or a team. */
 export function RepoPicker(props: RepoPickerProps) {
-  const { onClose, initialQuery, group = null, onOpenSettings, team } = props
+  const { onClose, initialQuery, group = null, team } = props
   const [repo, setRepo] = useState<RepoEntry | null>(null)
   const [baseBranch, setBaseBranch] = useState<string | null>(null)
   const [title, setTitle] = useState('')
@@ -46,6 +45,7 @@ export function RepoPicker(props: RepoPickerProps) {
   const accountSaving = useRef<Promise<ActionResult> | null>(null)
   const firstField = useRef<HTMLInputElement>(null)
   const titleId = useId()
+  const openRepoPage = useOpenRepoPage()
   const texts = t.overview.picker
   const { busy, error, reject, run } = useOneShot(onClose, texts.startFailed)
 
@@ -147,14 +147,14 @@ export function RepoPicker(props: RepoPickerProps) {
           {error && (
             <p className="failure" role="alert" data-picker-error="">
               {error}{' '}
-              {blocked && onOpenSettings && repo && (
+              {blocked && repo && (
                 <button
                   type="button"
                   className="link"
                   data-picker-settings=""
                   onClick={() => {
                     onClose()
-                    onOpenSettings(repo.path)
+                    openRepoPage({ repo: repo.label, repoPath: repo.path }, 'account')
                   }}
                 >
                   {texts.openAccountSettings}

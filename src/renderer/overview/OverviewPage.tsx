@@ -23,12 +23,10 @@ import { useVisibleList } from './use-visible-list'
 /** What other features do for the list; whatever isn't there yet offers nothing. */
 export interface OverviewPageProps {
   onLaunchTeam?: LaunchTeam
-  /** Opens the settings of the account that a repository runs on. */
-  onOpenSettings?(repoPath: string): void
 }
 
 /** The list of sessions. */
-export function OverviewPage({ onLaunchTeam = launchTeam, onOpenSettings }: OverviewPageProps) {
+export function OverviewPage({ onLaunchTeam = launchTeam }: OverviewPageProps) {
   const cards = useStore(state => state.cards)
   const accounts = useStore(state => state.accounts)
   const picking = useStore(state => state.picking)
@@ -94,7 +92,6 @@ export function OverviewPage({ onLaunchTeam = launchTeam, onOpenSettings }: Over
         <RepoPicker
           initialQuery={openFolder?.repo ?? repo}
           group={group && { id: group.key, name: group.name }}
-          onOpenSettings={onOpenSettings}
           onClose={() => dispatch({ type: 'picking', open: false })}
         />
       )}
@@ -102,7 +99,6 @@ export function OverviewPage({ onLaunchTeam = launchTeam, onOpenSettings }: Over
         <RepoPicker
           initialQuery={repo}
           team={{ onStart: onLaunchTeam }}
-          onOpenSettings={onOpenSettings}
           onClose={() => setTeaming(false)}
         />
       )}

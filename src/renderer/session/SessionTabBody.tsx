@@ -53,7 +53,7 @@ function Conversation({ card, controls, items, look }: PaneProps) {
   const memory = useSessionView(card.sessionId, view => view.rowMemory)
   const unreadable = useSessionView(card.sessionId, view => view.unreadable)
   const { isPending, actions, reveal } = controls
-  const openInstructions = useOpenRepoPage(card, 'instructions')
+  const openRepoPage = useOpenRepoPage()
   const Tail = look === 'next' ? NextCiTail : CiTail
   return (
     <div className="session-pane" data-pane="chat">
@@ -76,7 +76,7 @@ function Conversation({ card, controls, items, look }: PaneProps) {
           onRespondPermission={actions.respondPermission}
           onAnswerQuestions={actions.answerQuestions}
           onAnswerMailSend={actions.answerMailSend}
-          onOpenInstructions={openInstructions}
+          onOpenInstructions={() => openRepoPage(card, 'instructions')}
           onOpenBrief={actions.openBrief}
           questionBrief={card.brief}
           loadToolResult={actions.loadToolResult}

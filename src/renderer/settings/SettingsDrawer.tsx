@@ -3,30 +3,45 @@ import { useLayoutEffect, useRef } from 'react'
 import { t } from '../../shared/i18n'
 import { useAccountLogin } from '../accounts/use-account-login'
 import { AppDrawer } from '../drawers/AppDrawer'
-import { APP_PAGES } from '../store/settings-pages'
-import { useDispatch, useStore } from '../store/use-store'
+import {
+  APP_PAGES,
+  type AppPage,
+  repoPageOf,
+  type SettingsPage,
+  scopeOf,
+} from '../store/settings-pages'
+import { useStore } from '../store/use-store'
 import { APP_PAGE_BODIES } from './app-pages'
+import { textsOf } from './page-texts'
+import { LISTED_REPO_PAGES } from './repo/listed-pages'
+import { RepoSettingsPages } from './repo/RepoSettingsPages'
+import { SettingsNav } from './SettingsNav'
 
 /** All settings, over any screen: their contents at the left, one page beside them. */
 export function SettingsDrawer() {
-  const wanted = useStore(({ drawer }) => (drawer?.name === 'settings' ? drawer.page : null))
+  const drawer = useStore(({ drawer }) => (drawer?.name === 'settings' ? drawer : null))
   const hasLid = useStore(state => state.clamshell !== null)
-  const dispatch = useDispatch()
   const entry = useRef<HTMLButtonElement>(null)
+  const section = useRef<HTMLElement>(null)
   const login = useAccountLogin()
 
   // How the lid's guard stands is half of the first page.
-  const pages = APP_PAGES.filter(one => APP_PAGE_BODIES[one] && (one !== 'general' || hasLid))
-  const page = pages.find(one => one === wanted) ?? pages[0]
-  const Body = page && APP_PAGE_BODIES[page]
+  const appPages = APP_PAGES.filter(one => APP_PAGE_BODIES[one] && (one !== 'general' || hasLid))
+  const firstAppPage = appPages[0] ?? 'setup'
+  const isApp = !drawer || scopeOf(drawer.page) === 'app'
+  const pages: SettingsPage[] = isApp ? appPages : LISTED_REPO_PAGES
+  const page = pages.find(one => one === drawer?.page) ?? pages[0] ?? firstAppPage
 
   // The wanted page may be listed only now. The focus is on the entry of another one until then.
   // biome-ignore lint/correctness/useExhaustiveDependencies: again for each page
   useLayoutEffect(() => {
     if (document.activeElement?.matches('.settings-entry')) entry.current?.focus()
+    section.current?.scrollTo(0, 0)
   }, [page])
 
-  const { title, close, nav, pages: titles, pageNotes } = t.settings
+  const { title, close } = t.settings
+  const repo = drawer?.repo ?? null
+  const { title: heading, note } = textsOf(page)
   return (
     <AppDrawer
       name="settings"
@@ -36,31 +51,32 @@ export function SettingsDrawer() {
       initialFocus={entry}
     >
       <div className="settings-body">
-        <nav className="settings-nav" aria-label={nav}>
-          {pages.map(one => (
-            <button
-              key={one}
-              type="button"
-              className="settings-entry"
-              ref={one === page ? entry : undefined}
-              aria-current={one === page ? 'page' : undefined}
-              data-app-settings-tab={one}
-              onClick={() => one !== wanted && dispatch({ type: 'settingsPage', page: one })}
-            >
-              {titles[one]}
-            </button>
-          ))}
-        </nav>
-        {page && Body && (
-          <section className="settings-page" key={page} data-settings-page={page}>
-            <header>
-              <h3>{titles[page]}</h3>
-              <p className="note">{pageNotes[page]}</p>
-            </header>
-            <Body login={login} />
-          </section>
-        )}
+        <SettingsNav {...{ pages, page, firstAppPage, repo }} currentEntry={entry} />
+        <section className="settings-page" ref={section} data-settings-page={page}>
+          <header>
+            <h3>{heading}</h3>
+            <p className="note">{note}</p>
+          </header>
+          <Body page={page} repoPath={repo?.repoPath} login={login} />
+        </section>
       </div>
     </AppDrawer>
   )
+}
+
+interface BodyProps {
+  page: SettingsPage
+  repoPath: string | undefined
+  login: ReturnType<typeof useAccountLogin>
+}
+
+function Body({ page, repoPath, login }: BodyProps) {
+  const repoPage = repoPageOf(page)
+  if (!repoPage) {
+    const AppBody = APP_PAGE_BODIES[page as AppPage]
+    return AppBody && <AppBody key={page} login={login} />
+  }
+  if (!repoPath) return <p className="muted">{t.settings.repoPick.none}</p>
+  // One for all pages: it holds what was begun on each.
+  return <RepoSettingsPages page={repoPage} repoPath={repoPath} />
 }

@@ -29,3 +29,8 @@ export type SettingsPage = AppPage | `repo:${RepoPage}`
 export function scopeOf(page: SettingsPage): 'app' | 'repo' {
   return page.startsWith('repo:') ? 'repo' : 'app'
 }
+
+/** The page's name within its repository's settings; null for a page about the application. */
+export function repoPageOf(page: SettingsPage): RepoPage | null {
+  return REPO_PAGES.find(one => page === `repo:${one}`) ?? null
+}

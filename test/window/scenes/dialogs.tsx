@@ -70,12 +70,7 @@ export const scenes: Scenes = {
     answers: forPicker,
     draw: () => (
       <Root>
-        <RepoPicker
-          initialQuery="acme"
-          group={{ id: 'g', name: 'Checkout' }}
-          onOpenSettings={path => console.info(path)}
-          onClose={() => {}}
-        />
+        <RepoPicker initialQuery="acme" group={{ id: 'g', name: 'Checkout' }} onClose={() => {}} />
       </Root>
     ),
   },

@@ -1,8 +1,10 @@
 import '../../../src/renderer/settings/settings.css'
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { Drawers } from '../../../src/renderer/drawers/Drawers'
+import { useOpenRepoPage } from '../../../src/renderer/settings/open-repo-page'
 import { RepoSettingsPages } from '../../../src/renderer/settings/repo/RepoSettingsPages'
 import { REPO_PAGES, type RepoPage } from '../../../src/renderer/store/settings-pages'
-import { useDispatch } from '../../../src/renderer/store/use-store'
+import { useDispatch, useStore } from '../../../src/renderer/store/use-store'
 import { WindowRoot } from '../../../src/renderer/WindowRoot'
 import { BROWSERS } from '../../../src/shared/browser'
 import { makeAccount } from '../accounts'
@@ -75,7 +77,8 @@ const answers: Answers = {
 
 const PAGES = ['setup', 'account', 'github', 'browser', 'merge', 'team', 'remote'] as const
 
-export const scenes: Scenes = Object.fromEntries(
+/** As they stand in the drawer; those that aren't listed yet too. */
+const pages: Scenes = Object.fromEntries(
   PAGES.map((page): [string, Scene] => [
     page,
     {
@@ -88,6 +91,28 @@ export const scenes: Scenes = Object.fromEntries(
     },
   ]),
 )
+
+export const scenes: Scenes = {
+  ...pages,
+  drawer: {
+    answers,
+    draw: () => (
+      <WindowRoot>
+        <Opened />
+      </WindowRoot>
+    ),
+  },
+}
+
+function Opened() {
+  const openRepoPage = useOpenRepoPage()
+  const cards = useStore(state => state.cards)
+  const open = useEffectEvent(() => openRepoPage({ repo: 'acme/shop', repoPath: SHOP }, 'github'))
+  useEffect(() => {
+    if (cards) open()
+  }, [cards])
+  return <Drawers />
+}
 
 /** As wide as the drawer's page is, with buttons that stand for its contents. */
 function Drawer({ first }: { first: RepoPage }) {
