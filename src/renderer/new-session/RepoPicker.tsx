@@ -1,7 +1,7 @@
 import './new-session.css'
 import { type KeyboardEvent, useId, useRef, useState } from 'react'
 import { t } from '../../shared/i18n'
-import type { RepoEntry } from '../../shared/repos'
+import { type RepoEntry, repoLabel } from '../../shared/repos'
 import type { ActionResult } from '../../shared/result'
 import type { LaunchResult, TeamLaunchOptions } from '../../shared/session/launch'
 import { RepoAccountField } from '../accounts/RepoAccountField'
@@ -154,7 +154,7 @@ export function RepoPicker(props: RepoPickerProps) {
                   data-picker-settings=""
                   onClick={() => {
                     onClose()
-                    openRepoPage({ repo: repo.label, repoPath: repo.path }, 'account')
+                    openRepoPage({ repo: repoLabel(repo.path), repoPath: repo.path }, 'account')
                   }}
                 >
                   {texts.openAccountSettings}

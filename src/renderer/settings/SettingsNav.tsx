@@ -1,5 +1,6 @@
 import type { RefObject } from 'react'
 import { t } from '../../shared/i18n'
+import { repoLabel } from '../../shared/repos'
 import { RepoField } from '../pick/RepoField'
 import type { RepoRef } from '../store/drawers'
 import { repoPageOf, type SettingsPage, scopeOf } from '../store/settings-pages'
@@ -67,9 +68,9 @@ function RepoPick({ repo }: { repo: RepoRef | null }) {
       <RepoField
         value={repo && { label: repo.repo, path: repo.repoPath }}
         initialOpen={repo === null}
-        onChange={({ label, path }) => {
+        onChange={({ path }) => {
           if (path === repo?.repoPath) return
-          dispatch({ type: 'settingsRepo', repo: { repo: label, repoPath: path } })
+          dispatch({ type: 'settingsRepo', repo: { repo: repoLabel(path), repoPath: path } })
         }}
       />
     </div>

@@ -33,7 +33,7 @@ export function AccountChoices({ accounts, selected, onPick, disabled }: Account
               <Skeleton className="monogram-md" />
               <span className="spoken">{texts.loading}</span>
               <Skeleton width="140px" />
-              <Skeleton className="choice-detail" width="220px" />
+              <Skeleton className="repo-choice-detail" width="220px" />
             </>
           )}
         </ChoiceRow>

@@ -87,7 +87,7 @@ function ProfileChoices(props: ProfileChoicesProps) {
   const row = (dir: string) => ({ 'data-repo-browser': 'profile', 'data-profile-dir': dir })
   const isGone = selected !== null && !profiles.some(({ dir }) => dir === selected)
   return (
-    <div className="choices-within">
+    <div className="repo-choices-within">
       <p className="note">{texts.pickProfile}</p>
       <ChoiceList label={texts.profiles}>
         <ChoiceRow

@@ -9,7 +9,7 @@ interface ChoiceListProps {
 /** One out of a list that is read at a glance, and saved as soon as it is pressed. */
 export function ChoiceList({ label, children }: ChoiceListProps) {
   return (
-    <div className="choices" role="radiogroup" aria-label={label}>
+    <div className="repo-choices" role="radiogroup" aria-label={label}>
       {children}
     </div>
   )
@@ -39,7 +39,7 @@ export function ChoiceRow(props: ChoiceRowProps) {
     <button
       type="button"
       role="radio"
-      className="choice"
+      className="repo-choice"
       aria-checked={checked}
       disabled={disabled}
       onClick={onPress}
@@ -48,13 +48,13 @@ export function ChoiceRow(props: ChoiceRowProps) {
       {children || (
         <>
           <Monogram label={monogram} />
-          <span className="choice-name">
+          <span className="repo-choice-name">
             <span className="clip" title={label}>
               {label}
             </span>
             {warning}
           </span>
-          <span className="choice-detail clip" title={detail}>
+          <span className="repo-choice-detail clip" title={detail}>
             {detail}
           </span>
         </>

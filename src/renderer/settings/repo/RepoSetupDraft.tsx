@@ -35,17 +35,17 @@ export function RepoSetupDraft({ port, current, onApply, disabled = false }: Rep
   const source = port.sources.find(({ id }) => id === picked) ?? port.sources[0]
   if (!source) {
     return (
-      <section className="setup-draft" data-repo-setup-draft="none">
+      <section className="repo-setup-draft" data-repo-setup-draft="none">
         <h4>{texts.title}</h4>
         <p className="note">{texts.noSources}</p>
       </section>
     )
   }
   return (
-    <section className="setup-draft" data-repo-setup-draft="">
+    <section className="repo-setup-draft" data-repo-setup-draft="">
       <h4>{texts.title}</h4>
       <p className="note">{texts.hint}</p>
-      <div className="setup-draft-run">
+      <div className="repo-setup-draft-run">
         <div data-repo-setup-draft="source">
           <PickField
             name="draft-source"
@@ -77,7 +77,7 @@ export function RepoSetupDraft({ port, current, onApply, disabled = false }: Rep
         </p>
       )}
       {notes && (
-        <div className="setup-draft-notes" role="status" data-repo-setup-draft="done">
+        <div className="repo-setup-draft-notes" role="status" data-repo-setup-draft="done">
           <p>{texts.applied}</p>
           {notes.length > 0 && (
             <ul>

@@ -43,10 +43,10 @@ export function RepoSetupRows(props: RepoSetupRowsProps) {
   }
 
   return (
-    <div className="setup-rows" ref={list} data-repo-setup-group={kind}>
+    <div className="repo-setup-rows" ref={list} data-repo-setup-group={kind}>
       {rows.map((row, at) => (
-        <div key={row.id} className="setup-row">
-          <span className="setup-mark figures" aria-hidden="true">
+        <div key={row.id} className="repo-setup-row">
+          <span className="repo-setup-mark figures" aria-hidden="true">
             {kind === 'commands' ? at + 1 : <CopyGlyph />}
           </span>
           <input

@@ -17,7 +17,7 @@ export function SetupPage({ repoPath, pages: { setup } }: RepoPageProps) {
   return (
     <>
       <RepoSetupDraft port={port} current={current} onApply={setup.apply} disabled={busy} />
-      <section className="setup-list">
+      <section className="repo-setup-list">
         <h4>{texts.files}</h4>
         <p className="note">{texts.filesHint(repoPath)}</p>
         <RepoSetupRows
@@ -29,7 +29,7 @@ export function SetupPage({ repoPath, pages: { setup } }: RepoPageProps) {
           disabled={busy}
         />
       </section>
-      <section className="setup-list">
+      <section className="repo-setup-list">
         <h4>{texts.commands}</h4>
         <p className="note">{texts.commandsHint}</p>
         <RepoSetupRows
@@ -41,7 +41,7 @@ export function SetupPage({ repoPath, pages: { setup } }: RepoPageProps) {
           disabled={busy}
         />
       </section>
-      <footer className="setup-actions">
+      <footer className="repo-setup-actions">
         {error && (
           <p className="failure" role="alert" data-repo-setup="error">
             {error}

@@ -14,7 +14,7 @@ const rowsOf = (kind: 'files' | 'commands') =>
   page
     .locator(`[data-repo-setup-row="${kind}"]`)
     .evaluateAll(all => all.map(input => (input as HTMLInputElement).value))
-const checked = () => page.locator('[aria-checked="true"] .choice-name').allInnerTexts()
+const checked = () => page.locator('[aria-checked="true"] .repo-choice-name').allInnerTexts()
 const handle = (name: string, value: string) => page.locator(`[data-${name}="${value}"]`)
 
 test('a list is written by keyboard alone, also in Japanese', async () => {
