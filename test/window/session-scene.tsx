@@ -43,10 +43,15 @@ export function sessionScene(
     draw: () => (
       <WindowRoot>
         <Opened id={shown.sessionId} {...opening} />
-        {isNextUi(document.documentElement) ? <NextApp /> : <FocusPage />}
+        <ShownPage />
       </WindowRoot>
     ),
   }
+}
+
+/** The page of the session on the screen, in the layout that is on. */
+export function ShownPage() {
+  return isNextUi(document.documentElement) ? <NextApp /> : <FocusPage />
 }
 
 function Opened({ id, tab, press, write }: Opening & { id: string }) {

@@ -3,10 +3,11 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import type { BriefView } from '../../shared/brief'
 import { t } from '../../shared/i18n'
 import { Icon } from '../icons/Icon'
-import { isSubmit } from '../keys/is-submit'
 import { Markdown } from '../markdown/Markdown'
 import { useKept } from '../row-memory/row-memory'
 import { SessionDrawer } from '../session/SessionDrawer'
+import { useStore } from '../store/use-store'
+import { AskBox } from './AskBox'
 import { BriefGhost } from './BriefGhost'
 import { BriefQuestionBlock } from './BriefQuestionBlock'
 import { BriefStage } from './BriefStage'
@@ -32,6 +33,7 @@ const NO_DRAFTS: readonly string[] = []
 export function BriefDrawer(props: BriefDrawerProps) {
   const { requestId, view, memory, onAsk, onClose } = props
   const texts = t.chat.brief
+  const nextUi = useStore(state => state.nextUi)
   const [chosen, setChosen] = useState(0)
   const [drafts, setDrafts] = useKept(memory, `${requestId}:brief`, NO_DRAFTS)
   const body = useRef<HTMLDivElement>(null)
@@ -118,31 +120,13 @@ export function BriefDrawer(props: BriefDrawerProps) {
         {view?.state === 'failed' && <Failure reason={view.error} onRetry={props.onRetry} />}
         {thread && <BriefThread thread={thread} />}
       </div>
-      <footer className="brief-foot">
-        <textarea
-          className="field"
-          rows={2}
-          data-brief="ask"
-          aria-label={texts.ask}
-          placeholder={texts.ask}
-          value={draft}
-          onChange={event => write(event.target.value)}
-          onKeyDown={event => {
-            if (!isSubmit(event.nativeEvent)) return
-            event.preventDefault()
-            ask()
-          }}
-        />
-        <button
-          type="button"
-          className={canAsk && draft.trim() !== '' ? 'btn primary' : 'btn'}
-          data-brief="send"
-          disabled={!canAsk}
-          onClick={ask}
-        >
-          {texts.send}
-        </button>
-      </footer>
+      <AskBox
+        look={nextUi ? 'next' : undefined}
+        text={draft}
+        canAsk={canAsk}
+        write={write}
+        ask={ask}
+      />
     </SessionDrawer>
   )
 }

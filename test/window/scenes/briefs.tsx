@@ -1,5 +1,4 @@
 import { useEffect } from 'react'
-import { FocusPage } from '../../../src/renderer/focus/FocusPage'
 import { useNavigation } from '../../../src/renderer/navigation/use-navigation'
 import { useSessionActions } from '../../../src/renderer/session/session-actions'
 import { useSessionView } from '../../../src/renderer/session/use-focused'
@@ -9,6 +8,7 @@ import { makeCard } from '../cards'
 import { questions } from '../conversation'
 import type { Answers } from '../fake-quorl'
 import type { Scene, Scenes } from '../scene'
+import { ShownPage } from '../session-scene'
 
 const NET: QuestionBrief['questions'][number] = {
   terms: [
@@ -144,7 +144,7 @@ function brief(openBrief: Answers['openBrief']): Scene {
     draw: () => (
       <WindowRoot>
         <Explained />
-        <FocusPage />
+        <ShownPage />
       </WindowRoot>
     ),
   }

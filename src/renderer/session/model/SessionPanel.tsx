@@ -3,10 +3,12 @@ import { useLayoutEffect, useRef } from 'react'
 import { t } from '../../../shared/i18n'
 import { EFFORT_LEVELS } from '../../../shared/session/command-args'
 import type { ModelChoice } from '../../../shared/session/models'
+import { Icon } from '../../icons/Icon'
 import { letGo } from '../../keys/hands-free'
 import { useEscape } from '../../modal/use-escape'
 import { Spinner } from '../../motion/marks'
 import type { PanelAnchor } from '../../store/session-screen'
+import { useStore } from '../../store/use-store'
 import { useToast } from '../../toast/Toasts'
 import { useModelList } from './use-model-list'
 import { useWish, type Wish } from './use-wish'
@@ -28,6 +30,7 @@ export function SessionPanel({ sessionId, model, offline, anchor, onClose }: Ses
   /** The panel with what it hangs at: an Escape in the composer under it closes it too. */
   const place = useRef<HTMLElement>(null)
   const notify = useToast()
+  const nextUi = useStore(state => state.nextUi)
   const { list, retry } = useModelList(sessionId, offline)
   // Kept here: the list is read anew, and drawn anew, when the session wakes up.
   const modelWish = useWish()
@@ -55,9 +58,20 @@ export function SessionPanel({ sessionId, model, offline, anchor, onClose }: Ses
     >
       <header>
         <h2>{texts.title}</h2>
-        <button type="button" className="btn quiet small" onClick={close}>
-          {texts.close}
-        </button>
+        {nextUi ? (
+          <button
+            type="button"
+            className="btn quiet icon small"
+            aria-label={texts.close}
+            onClick={close}
+          >
+            <Icon name="close" size={14} />
+          </button>
+        ) : (
+          <button type="button" className="btn quiet small" onClick={close}>
+            {texts.close}
+          </button>
+        )}
       </header>
       {list.kind === 'loading' && (
         <p className="muted">
@@ -70,7 +84,7 @@ export function SessionPanel({ sessionId, model, offline, anchor, onClose }: Ses
       {list.kind === 'ready' && (
         <ModelList
           models={list.models}
-          current={model}
+          used={usedChoice(list.models, model, nextUi)}
           wish={modelWish}
           onPick={({ value, label }) =>
             modelWish.tell(value, window.quorl.setModel(sessionId, value, label), () =>
@@ -115,18 +129,22 @@ function NoModels({ reason, onRetry }: { reason: string; onRetry?: () => void })
   )
 }
 
+/** Several names can stand for one model. In the new layout "default" leaves the mark to its own name. */
+function usedChoice(models: ModelChoice[], current: string | null, nextUi: boolean) {
+  const same = models.filter(({ resolved }) => resolved === current)
+  return (nextUi && same.find(({ value }) => value !== 'default')) || same[0]
+}
+
 interface ModelListProps {
   models: ModelChoice[]
-  current: string | null
+  used: ModelChoice | undefined
   wish: Wish
   onPick(choice: ModelChoice): void
 }
 
-function ModelList({ models, current, wish, onPick }: ModelListProps) {
+function ModelList({ models, used, wish, onPick }: ModelListProps) {
   const { inUse, switchFailed } = t.focus.model
   const { underWay, refused } = wish
-  // Several names can stand for one model.
-  const used = models.find(({ resolved }) => resolved === current)
   return (
     <ul className="session-panel-models">
       {models.map(choice => (

@@ -11,7 +11,7 @@ import { TaskRow } from './TaskRow'
 import { useParallelWork } from './use-parallel-work'
 
 /** What runs beside the session's own turn, and what came out of it. */
-export function ParallelPane({ card, controls }: PaneProps) {
+export function ParallelPane({ card, controls, look }: PaneProps) {
   const texts = t.focus.parallel
   const { actions } = controls
   const { work, failure, read } = useParallelWork(card, actions)
@@ -38,6 +38,7 @@ export function ParallelPane({ card, controls }: PaneProps) {
             key={task.id === '' ? `#${index}` : `${task.id} ${task.startedAt}`}
             task={task}
             onStop={isOffline(card) ? undefined : actions.stopBackgroundTask}
+            look={look}
           />
         ))}
         {settled.length > 0 && <h2>{texts.settled}</h2>}

@@ -6,19 +6,22 @@ import type { ParallelWork } from '../../../shared/session/parallel-tasks'
 import { elapsedText } from '../../motion/elapsed-text'
 import { Beat, EmberDot, Spinner } from '../../motion/marks'
 import { useElapsed } from '../../motion/use-elapsed'
+import { Mark } from '../../rooms/Mark'
 
 export interface TaskRowProps {
   task: ParallelWork['running'][number]
   /** Without it nobody could stop anything. */
   onStop?(id: string): Promise<ControlResult>
+  look?: 'next'
 }
 
 /** Work that runs. What was stopped leaves the list with the next reading. */
-export function TaskRow({ task, onStop }: TaskRowProps) {
+export function TaskRow({ task, onStop, look }: TaskRowProps) {
   const texts = t.focus.parallel
   const { id, type, description, startedAt, lastTool } = task
   const [phase, setPhase] = useState<'idle' | 'stopping' | 'stopped'>('idle')
   const [error, setError] = useState<string | null>(null)
+  const burns = type === 'local_agent'
   const counts = startedAt !== null && phase !== 'stopped'
   const seconds = useElapsed(counts ? id : null, startedAt)
 
@@ -37,7 +40,9 @@ export function TaskRow({ task, onStop }: TaskRowProps) {
 
   return (
     <div className="parallel-row" data-parallel="item">
-      <span className="tone-running">{type === 'local_agent' ? <Beat small /> : <EmberDot />}</span>
+      <span className="tone-running">
+        {look ? <Mark kind="run" still={!burns} /> : burns ? <Beat small /> : <EmberDot />}
+      </span>
       <span className="clip" title={description}>
         {description}
       </span>

@@ -8,7 +8,7 @@ import { Icon } from '../../icons/Icon'
 import { letGo } from '../../keys/hands-free'
 import { ActivityStrip } from '../../motion/ActivityStrip'
 import { Spinner } from '../../motion/marks'
-import { useDispatch } from '../../store/use-store'
+import { useDispatch, useStore } from '../../store/use-store'
 import { DrawerBoundary, SessionDrawer } from '../SessionDrawer'
 import type { OverlayProps } from '../SessionOverlays'
 import { useSessionView } from '../use-focused'
@@ -37,6 +37,7 @@ function Branch({ card, controls }: OverlayProps) {
   const id = card.sessionId
   const { actions, draft, subExpanded } = controls
   const texts = t.focus.sub
+  const look = useStore(state => (state.nextUi ? 'next' : undefined))
   const dispatch = useDispatch()
   const { branch, forking, running, ended, error, ...its } = useBranch(id, actions)
   const own = useBranchDraft(id)
@@ -107,6 +108,10 @@ function Branch({ card, controls }: OverlayProps) {
           <p className="empty">
             <Spinner />
           </p>
+        ) : look && its.items.length === 0 && !running ? (
+          <p className="empty" data-sub="empty">
+            {t.nextSideA.subEmpty}
+          </p>
         ) : (
           <ChatPane
             key={branch.nth}
@@ -122,6 +127,7 @@ function Branch({ card, controls }: OverlayProps) {
       </div>
       <footer className="sub-foot">
         <ActivityStrip
+          look={look}
           sessionId={id}
           activity={its.activity}
           stalled={its.stalled}
@@ -141,7 +147,8 @@ function Branch({ card, controls }: OverlayProps) {
             onSend={actions.sendSub}
             busy={its.busy}
             commands={NO_COMMANDS}
-            placeholder={texts.placeholder}
+            placeholder={look ? t.nextSession.composer.sub : texts.placeholder}
+            look={look}
           />
         )}
       </footer>
