@@ -35,10 +35,11 @@ journey('after each turn the card shows the steps toward the request', async kit
     (await quorl.listSessions()).filter(
       ({ statusLine }) => statusLine === t.digest.formattingFailed,
     )
-  await until(async () => (await failed()).length === 5)
   const told = t.digest.summaryFailed(`claude -p failed (1): ${LIMIT}`)
+  // The toast goes by itself; the last card may take longer.
   await page.getByText(told).waitFor()
   await kit.shot(page, 'limit')
+  await until(async () => (await failed()).length === 5)
   expect(app.log().split(told)).toHaveLength(2)
   await shown.getByText('✓ Make the change').waitFor()
 
