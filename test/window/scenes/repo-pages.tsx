@@ -1,5 +1,6 @@
 import '../../../src/renderer/settings/settings.css'
 import { useEffect, useEffectEvent, useState } from 'react'
+import { App } from '../../../src/renderer/App'
 import { Drawers } from '../../../src/renderer/drawers/Drawers'
 import { useOpenRepoPage } from '../../../src/renderer/settings/open-repo-page'
 import { RepoSettingsPages } from '../../../src/renderer/settings/repo/RepoSettingsPages'
@@ -11,6 +12,7 @@ import { makeAccount } from '../accounts'
 import { makeCard } from '../cards'
 import type { Answers } from '../fake-quorl'
 import type { Scene, Scenes } from '../scene'
+import { usePresses } from '../use-presses'
 
 const SHOP = '/home/sample/code/acme/shop'
 
@@ -102,6 +104,17 @@ export const scenes: Scenes = {
       </WindowRoot>
     ),
   },
+  /** There is no session that could say which one is meant. */
+  unnamed: {
+    answers: { ...answers, listSessions: [] },
+    layout: 'old',
+    draw: () => <Unnamed />,
+  },
+}
+
+function Unnamed() {
+  usePresses('[data-setup="open"]', '[data-settings-scope="repo"]')
+  return <App />
 }
 
 function Opened() {

@@ -155,3 +155,42 @@ test('a switch is turned at once, and back when it isn’t saved', async () => {
   expect(await handle('repo-merge', 'human').getAttribute('aria-pressed')).toBe('false')
   expect((await gallery.calls('setMergeBy')).map(([, by]) => by)).toEqual(['host'])
 })
+
+test('the drawer lists what counts, for any repository that is picked', async () => {
+  await show('drawer')
+  const pages = page.locator('[data-repo-settings-tab]')
+  expect(await pages.evaluateAll(all => all.map(it => it.dataset.repoSettingsTab))).toEqual([
+    'setup',
+    'account',
+    'github',
+    'browser',
+    'instructions',
+  ])
+  const field = page.locator('[data-settings="repo-pick"]')
+  await field.locator('button').click()
+  await gallery.press('Escape')
+  expect(await field.innerText()).toBe('acme/shop')
+  await field.locator('button').click()
+  await page.keyboard.type('/home/sample/code/acme/site')
+  await gallery.press('Enter')
+  expect(await field.innerText()).toBe('acme/site')
+  await expect
+    .poll(async () => (await gallery.calls('repoGithub')).at(-1))
+    .toEqual(['/home/sample/code/acme/site'])
+
+  // What was picked stays chosen, whatever the screen shows.
+  await page.locator('[data-settings-scope="app"]').click()
+  await page.locator('[data-settings-scope="repo"]').click()
+  expect(await field.innerText()).toBe('acme/site')
+  expect(await page.locator('[data-settings-page]').getAttribute('data-settings-page')).toBe(
+    'repo:setup',
+  )
+})
+
+test('without any session the drawer asks for the repository', async () => {
+  await show('unnamed')
+  await page.getByText('Choose a repository to see its settings').waitFor()
+  await page.locator('[data-settings="repo-pick"] input').fill('/home/sample/code/acme/site')
+  await gallery.press('Enter')
+  await page.locator('[data-repo-setup="save"]').waitFor()
+})
