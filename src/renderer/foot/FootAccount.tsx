@@ -2,7 +2,6 @@ import type { CSSProperties } from 'react'
 import type { AccountView } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
 import { useRepoAccounts } from '../accounts/use-repo-accounts'
-import { DRAWERS } from '../drawers/Drawers'
 import { NameTag } from '../name-tag/NameTag'
 import { useQuietAfterPress } from '../name-tag/use-quiet-after-press'
 import { useDispatch, useStore } from '../store/use-store'
@@ -23,28 +22,22 @@ export function FootAccount() {
   const dispatch = useDispatch()
   const texts = t.nextSideA.foot
   const label = account ? repoAccountSign(account) : texts.accountUnknown
-  const common = {
-    className: 'foot-account',
-    'data-account': 'button',
-    children: <Usage account={account} label={label} />,
-  }
   return (
     <NameTag
       button={
-        DRAWERS.settings ? (
-          <button
-            type="button"
-            aria-label={texts.account(label)}
-            {...common}
-            {...handlers}
-            onClick={() => {
-              hush()
-              dispatch({ type: 'appSettings', page: 'accounts' })
-            }}
-          />
-        ) : (
-          <span {...common} />
-        )
+        <button
+          type="button"
+          className="foot-account"
+          aria-label={texts.account(label)}
+          data-account="button"
+          {...handlers}
+          onClick={() => {
+            hush()
+            dispatch({ type: 'appSettings', page: 'accounts' })
+          }}
+        >
+          <Usage account={account} label={label} />
+        </button>
       }
     >
       {label}

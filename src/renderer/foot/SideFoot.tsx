@@ -1,6 +1,5 @@
 import './foot.css'
 import { t } from '../../shared/i18n'
-import { DRAWERS } from '../drawers/Drawers'
 import { ToolButton } from '../name-tag/ToolButton'
 import { useSetupAttention } from '../notices/use-setup-attention'
 import { useDispatch, useStore } from '../store/use-store'
@@ -14,9 +13,9 @@ export function SideFoot() {
       <FootNotices />
       <FootAccount />
       <fieldset className="foot-tools" aria-label={t.nextSideA.foot.tools}>
-        {DRAWERS.settings && <SettingsTool />}
-        {DRAWERS.trash && <TrashTool />}
-        {DRAWERS.worktime && <WorktimeTool />}
+        <SettingsTool />
+        <TrashTool />
+        <WorktimeTool />
       </fieldset>
     </div>
   )
