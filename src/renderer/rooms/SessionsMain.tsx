@@ -39,7 +39,7 @@ export function SessionsMain() {
         {!empty && <NewSession />}
       </header>
       {empty ? (
-        <div className="empty" data-sessions-empty="">
+        <div className="room-word" data-sessions-empty="">
           <p>{t.nextSessions.empty}</p>
           <NewSession />
         </div>

@@ -76,7 +76,7 @@ function teamCards(): CardData[] {
     card('shop', 'shop', {
       sessionId: 'm3',
       title: '返品を在庫に戻す処理のテスト',
-      reviewing: true,
+      formatting: true,
     }),
     card('shop', 'shop', {
       sessionId: 'm4',
