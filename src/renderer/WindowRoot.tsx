@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { isNextUi } from './appearance/appearance'
 import { connectBridge } from './bridge/ipc-bridge'
-import { Draft } from './chat/composer/draft'
 import { makePrefetch } from './history/make-prefetch'
 import { usePrefetchIntent } from './history/use-prefetch-intent'
 import { Links } from './links/Links'
@@ -10,7 +9,7 @@ import { Navigation } from './navigation/navigation'
 import { NavigationContext } from './navigation/use-navigation'
 import { useSinglePress } from './navigation/use-single-press'
 import { useWindowKeys } from './navigation/use-window-keys'
-import { MainDraftContext } from './session/main-draft'
+import { MainDraftContext, openDraft } from './session/main-draft'
 import { Upkeep } from './session/Upkeep'
 import { initialState } from './store/app-state'
 import { cardOf } from './store/shown-card'
@@ -23,7 +22,7 @@ function makeRoot() {
   const store = new Store({ ...initialState, nextUi: isNextUi(document.documentElement) })
   const prefetch = makePrefetch()
   const navigation = new Navigation({ store, takeHistory: id => prefetch.take(id) })
-  return { store, prefetch, navigation, draft: new Draft() }
+  return { store, prefetch, navigation, draft: openDraft() }
 }
 
 export function WindowRoot({ children }: { children: ReactNode }) {

@@ -2,6 +2,42 @@ import { expect } from 'vitest'
 import { journey, until } from './kit'
 import { sessionsOn } from './sessions-on'
 
+journey('the new layout is tried in black, left, and tried again', async kit => {
+  const { repo } = kit.clone()
+  const page = await kit.attach(await kit.start())
+  const { quorl, launch } = sessionsOn(page)
+  const id = await launch(repo)
+  await page.click(`[data-session-id="${id}"]`)
+  const box = page.locator('[data-composer] textarea')
+  await box.fill('Half a sentence')
+  const painted = (theme: string) => page.locator(`:root[data-theme="${theme}"]`).waitFor()
+  const turn = async () => {
+    await page.click('[data-setup="open"]')
+    await page.click('[data-app-settings-tab="appearance"]')
+    await page.click('[data-appearance="next-ui"]')
+  }
+
+  await page.keyboard.press('Meta+[')
+  await painted('vantrel')
+  await turn()
+  await painted('paper')
+  await page.click('[data-setup="open"]')
+  await page.click('[data-app-settings-tab="appearance"]')
+  await page.click('[data-appearance-theme="black"]')
+  await painted('black')
+  await until(async () => (await quorl.getTheme()) === 'black')
+  await page.click('[data-settings="close"]')
+  await turn()
+  await painted('vantrel')
+  await turn()
+  await painted('black')
+  await kit.shot(page, 'black')
+
+  // The window has loaded itself anew three times.
+  await page.click(`[data-session-id="${id}"]`)
+  expect(await box.inputValue()).toBe('Half a sentence')
+})
+
 journey('a day in the new layout, by keyboard alone', async kit => {
   const { repo } = kit.clone()
   const first = await kit.start()

@@ -1,8 +1,13 @@
 import { useState } from 'react'
 import { t } from '../../shared/i18n'
-import { type Theme, themesFor } from '../../shared/shell/theme'
-import { applyTheme, currentTheme } from '../appearance/appearance'
+import { paintedTheme, type Theme, themesFor } from '../../shared/shell/theme'
+import { applyTheme, currentTheme, isNextUi } from '../appearance/appearance'
+import { useNextUiSwitch } from '../appearance/use-next-ui-switch'
+import { keepDraft, useMainDraft } from '../session/main-draft'
 import { useStore } from '../store/use-store'
+import { Switch } from '../switch/Switch'
+import { useToast } from '../toast/Toasts'
+import { SettingRow } from './SettingRow'
 
 export function AppearancePage() {
   const nextUi = useStore(state => state.nextUi)
@@ -11,7 +16,31 @@ export function AppearancePage() {
     <div data-appearance="section">
       <Themes offered={themesFor(nextUi)} />
       <p className="note">{nextUi ? texts.themeNoteNext : texts.themeNote}</p>
+      <LayoutRow />
     </div>
+  )
+}
+
+function LayoutRow() {
+  const notify = useToast()
+  const draft = useMainDraft()
+  const texts = t.settings.appearance
+  const { on, set } = useNextUiSwitch(
+    window.quorl,
+    document.documentElement,
+    () => {
+      keepDraft(draft)
+      location.reload()
+    },
+    () => notify('error', texts.nextUiFailed),
+  )
+  return (
+    <SettingRow
+      id="next-ui"
+      name={texts.nextUi}
+      note={texts.nextUiNote}
+      control={<Switch name={texts.nextUi} bare on={on} onChange={set} data-appearance="next-ui" />}
+    />
   )
 }
 
@@ -25,7 +54,7 @@ const SWATCHES: Record<Theme, string[]> = {
 
 function Themes({ offered }: { offered: readonly Theme[] }) {
   const page = document.documentElement
-  const [painted, setPainted] = useState(() => currentTheme(page))
+  const [painted, setPainted] = useState(() => paintedTheme(currentTheme(page), isNextUi(page)))
   const texts = t.settings.appearance
   const choose = (theme: Theme) => {
     applyTheme(page, theme)

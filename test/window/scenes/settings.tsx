@@ -29,7 +29,9 @@ export const scenes: Scenes = {
 }
 
 function Opened({ tab }: { tab?: AppPage }) {
-  usePresses('[data-setup="open"]', tab && `[data-app-settings-tab="${tab}"]`)
+  // The first page is listed a moment after the others.
+  const entry = (page: AppPage) => `[data-app-settings-tab="${page}"]`
+  usePresses('[data-setup="open"]', entry('general'), tab && entry(tab))
   return <App />
 }
 
