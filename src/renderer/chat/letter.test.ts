@@ -132,3 +132,18 @@ test('a digit sends nothing where a click on the same option would', async () =>
   await page.locator('[data-question-option]').first().click()
   expect(await calls('answerQuestions')).toHaveLength(2)
 })
+
+test('a digit chooses nothing that is out of sight', async () => {
+  await show('chat/long')
+  const questions = ['Tea', 'Cup'].map(name => ({
+    question: `${'About it\n\n'.repeat(20)}${name}?`,
+    options: [{ label: `${name} A` }, { label: `${name} B` }],
+  }))
+  await arrive(request('q', { questions }))
+  await painted()
+  const chosen = page.locator('[data-question-option][aria-pressed="true"]')
+  await press('1')
+  expect(await chosen.count()).toBe(0)
+  await press('1')
+  expect(await chosen.getAttribute('data-question-option')).toBe('Tea A')
+})

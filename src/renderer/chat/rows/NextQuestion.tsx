@@ -46,6 +46,14 @@ export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
     event.preventDefault()
     // Held down, it would run on through the next questions.
     if (event.repeat) return
+    const parts = card.current!.querySelectorAll('[data-question-index]')
+    const drawn = parts[at]!.querySelectorAll('[data-question-option]')[keyPlace(binding, event)]!
+    // Of a high card the end is in sight, and its options have the same digits.
+    if (!isInSight(drawn)) {
+      parts[at]!.scrollIntoView({ block: 'nearest' })
+      drawn.scrollIntoView({ block: 'nearest' })
+      return
+    }
     keyed.current = at
     const next = openQuestion(
       questions,
@@ -53,9 +61,7 @@ export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
       written,
     )
     if (next < 0) return submit.current?.focus()
-    card.current?.querySelectorAll('[data-question-index]')[next]?.scrollIntoView({
-      block: 'nearest',
-    })
+    parts[next]?.scrollIntoView({ block: 'nearest' })
     // The last choice was taken back, and a disabled button lets go of the focus.
     if (target === submit.current) card.current?.focus({ preventScroll: true })
   }
@@ -123,6 +129,12 @@ export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
       )}
     </section>
   )
+}
+
+function isInSight(option: Element): boolean {
+  const view = option.closest('.chat-pane')!.getBoundingClientRect()
+  const { top } = option.getBoundingClientRect()
+  return top >= view.top - 1 && top < view.bottom
 }
 
 interface OptionsProps {
