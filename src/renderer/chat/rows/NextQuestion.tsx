@@ -1,12 +1,9 @@
 import './turn-card.css'
-import { type KeyboardEvent, useRef } from 'react'
-import { flushSync } from 'react-dom'
+import { useRef } from 'react'
 import { t } from '../../../shared/i18n'
-import { keyPlace, matchBinding } from '../../../shared/keymap'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import type { Question } from '../../../shared/session/questions'
 import { isSubmit } from '../../keys/is-submit'
-import { isTaken } from '../../keys/is-taken'
 import { Inlines, MarkdownBlocks } from '../../markdown/Markdown'
 import { markdownText } from '../../markdown/markdown-text'
 import { toBlocks } from '../../markdown/to-blocks'
@@ -14,7 +11,7 @@ import { toInlines } from '../../markdown/to-inlines'
 import { Mark } from '../../rooms/Mark'
 import { BriefButton } from './BriefButton'
 import { QuestionAnswer } from './QuestionAnswer'
-import { openQuestion } from './question-answers'
+import { useOptionKeys } from './use-option-keys'
 import { useQuestion } from './use-question'
 
 /** Options that a key chooses. */
@@ -22,53 +19,15 @@ const KEYS = 9
 
 /** Questions in the new layout: the digits choose, and only the button sends. */
 export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
-  const { picked, written, answers, choose, press, write, send } = useQuestion(item)
+  const answering = useQuestion(item)
+  const { picked, written, answers, press, write, send } = answering
   const { requestId, questions, resolution } = item
   const texts = t.chat.question
-  const card = useRef<HTMLElement>(null)
   const submit = useRef<HTMLButtonElement>(null)
-
-  /** The question in which a key has chosen last. */
-  const keyed = useRef(0)
-
-  const chooseByKey = (event: KeyboardEvent) => {
-    const target = event.target as Element
-    if (isTaken(event.nativeEvent) || target.closest('input, textarea')) return
-    const binding = matchBinding(event, 'inside')
-    if (binding?.command !== 'pickOption') return
-    const part = target.closest<HTMLElement>('[data-question-index]')
-    const open = openQuestion(questions, picked, written)
-    // With nothing left to answer, another digit adds to the last answer or mends it.
-    const at = part ? Number(part.dataset.questionIndex) : open < 0 ? keyed.current : open
-    const question = questions[at]
-    const option = question?.options[keyPlace(binding, event)]
-    if (!question || !option) return
-    event.preventDefault()
-    // Held down, it would run on through the next questions.
-    if (event.repeat) return
-    const parts = card.current!.querySelectorAll('[data-question-index]')
-    const drawn = parts[at]!.querySelectorAll('[data-question-option]')[keyPlace(binding, event)]!
-    // Of a high card the end is in sight, and its options have the same digits.
-    if (!isInSight(drawn)) {
-      parts[at]!.scrollIntoView({ block: 'nearest' })
-      drawn.scrollIntoView({ block: 'nearest' })
-      return
-    }
-    keyed.current = at
-    const next = openQuestion(
-      questions,
-      flushSync(() => choose(question, option.label)),
-      written,
-    )
-    if (next < 0) return submit.current?.focus()
-    parts[next]?.scrollIntoView({ block: 'nearest' })
-    // The last choice was taken back, and a disabled button lets go of the focus.
-    if (target === submit.current) card.current?.focus({ preventScroll: true })
-  }
+  const chooseByKey = useOptionKeys(questions, answering, submit)
 
   return (
     <section
-      ref={card}
       className={resolution ? 'turn-card settled' : 'turn-card'}
       data-chat="question"
       aria-label={resolution ? texts.answered : t.nextChat.question.yours}
@@ -129,12 +88,6 @@ export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
       )}
     </section>
   )
-}
-
-function isInSight(option: Element): boolean {
-  const view = option.closest('.chat-pane')!.getBoundingClientRect()
-  const { top } = option.getBoundingClientRect()
-  return top >= view.top - 1 && top < view.bottom
 }
 
 interface OptionsProps {
