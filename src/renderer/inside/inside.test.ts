@@ -76,6 +76,17 @@ test('a stopped session tells why, and is told once to go on', async () => {
   await page.locator('[data-cancel]').waitFor()
 })
 
+test('every icon says its name within the window, and not over what it opens', async () => {
+  await show('stopped')
+  const tag = page.locator('.named:has(> [data-sub="open"]) > .name-tag')
+  const seen = () => tag.evaluate(one => getComputedStyle(one).opacity)
+  await page.hover('[data-sub="open"]')
+  await expect.poll(seen).toBe('1')
+  expect((await tag.boundingBox())?.y).toBeGreaterThan(0)
+  await page.click('[data-sub="open"]')
+  await expect.poll(seen).toBe('0')
+})
+
 test('background work isn’t told twice while its own tab is open', async () => {
   await show('menu')
   await change({

@@ -14,7 +14,14 @@ interface ToolButtonProps extends Omit<ComponentProps<'button'>, 'name'> {
 }
 
 /** A button of the new layout that shows only an icon. */
-export function ToolButton({ icon, name, side, onClick, children, ...rest }: ToolButtonProps) {
+export function ToolButton({
+  icon,
+  name,
+  side = 'below',
+  onClick,
+  children,
+  ...rest
+}: ToolButtonProps) {
   const { hush, handlers } = useQuietAfterPress()
   return (
     <NameTag
