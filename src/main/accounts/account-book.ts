@@ -129,15 +129,20 @@ export class AccountBook {
       return refuse(t.accounts.originUnreadable(messageOf(error)))
     }
     const account = this.forKey(key ?? '')
-    const lost = key === null || this.linkedTo(key) ? null : this.lostAccount(key, last, account)
+    const lost = this.linkedTo(key ?? '') ? null : this.lostAccount(key, last, account)
     if (lost) return lost
     const gate = this.gate(account)
     return gate.ok ? { ok: true, account } : gate
   }
 
   /** With the repository's link or its account gone missing, somebody else would pay in silence. */
-  private lostAccount(key: string, last: string | null, next: Account): StartAccount | null {
-    const { repos } = this.deps
+  private lostAccount(key: string | null, last: string | null, next: Account): StartAccount | null {
+    const { accounts, repos } = this.deps
+    if (key === null) {
+      // It can't be linked again: only the file tells who paid.
+      const reason = this.missingReason(last) && t.accounts.ai.lostDefault(accounts.name)
+      return reason === null ? null : { ok: false, reason, accountId: last ?? next.id }
+    }
     const accountId = repos.get(key) ?? last
     if (accountId === null) return null
     const unlinked = !repos.loadedWhole && accountId !== next.id

@@ -103,3 +103,26 @@ test.each([
   await until(() => sessionStarts(world.its).length === 4)
   expect([line(id), line(other)]).toEqual(['', ''])
 })
+
+test('a slip in accounts.json changes nothing for a repository without an origin', async () => {
+  const files = { defaultId: 'work', accounts: [WORK] }
+  const world = worldWith({ 'accounts.json': files })
+  const open = () => world.open({ originKeyOf: async () => null })
+  const first = await open()
+  const { id } = (await first.launchAsleep()).record
+  await first.close()
+  writeFileSync(world.at('accounts.json'), '{ "defaultId": "work" "accounts": [] }')
+
+  const { hub, close } = await open()
+  await hub.resuming.resumeSession(id)
+  const { card, record } = hub.registry.get(id)!
+  expect(card.statusLine).toBe(t.accounts.ai.lostDefault('accounts.json'))
+  expect(record.accountId).toBe('work')
+  expect(sessionStarts(world.its)).toHaveLength(1)
+  await close()
+
+  writeFileSync(world.at('accounts.json'), JSON.stringify(files))
+  const mended = await open()
+  await mended.hub.resuming.resumeSession(id)
+  expect(mended.hub.registry.get(id)!.card.state).toBe('waiting_input')
+})

@@ -15,6 +15,8 @@ export const accounts: Dictionary['accounts'] = {
     notFound: 'That AI account could not be found',
     lost: file =>
       `Could not read all of ${file}, so it is not known which AI account this repository runs on. Choose its AI account again`,
+    lostDefault: file =>
+      `Could not read all of ${file}, so it is not known which AI account this repository runs on. Mend ${file} (what could not be read may be in ${file}.corrupt) and restart Vantrel`,
     pickAwsProfile: 'Choose an AWS profile',
     duplicate: profile => `An AI account for AWS profile "${profile}" already exists`,
     saveFailed: reason => `Could not save the AI account (${reason})`,

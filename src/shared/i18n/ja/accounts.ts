@@ -14,6 +14,8 @@ export const accounts = {
     notFound: 'その AIアカウント は見つかりません',
     lost: (file: string) =>
       `${file} を全部は読めなかったため、このリポジトリの AIアカウント が分かりません。AIアカウント を選び直してください`,
+    lostDefault: (file: string) =>
+      `${file} を全部は読めなかったため、このリポジトリの AIアカウント が分かりません。${file} を直して（読めなかった中身は ${file}.corrupt にあるかもしれません）、Vantrel を起動し直してください`,
     pickAwsProfile: 'AWS プロファイルを選んでください',
     duplicate: (profile: string) => `AWS プロファイル「${profile}」の AIアカウント は既にあります`,
     saveFailed: (reason: string) => `AIアカウント を保存できませんでした（${reason}）`,
