@@ -107,3 +107,12 @@ test.each<[unknown, unknown]>([
 ])('%j reads as %j', (stored, expected) => {
   expect(fromParsed(stored)).toMatchObject(expected as object)
 })
+
+test('what a killed run left of its writing goes at the next start', () => {
+  const target = join(folder, 'dotfiles.json')
+  symlinkSync('dotfiles.json', path)
+  writeFileSync(target, '{}')
+  writeFileSync(`${target}.tmp.4711`, '{"bedrock": {"env": {"TOKEN": "s"')
+  openConfig(path)
+  expect(readdirSync(folder).sort()).toEqual(['config.json', 'dotfiles.json'])
+})

@@ -1,6 +1,7 @@
 import {
   chmodSync,
   mkdirSync,
+  readdirSync,
   readFileSync,
   readlinkSync,
   realpathSync,
@@ -9,7 +10,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { dirname, resolve } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { type AppConfig, fromParsed } from '../../shared/shell/config'
@@ -31,6 +32,7 @@ export interface OpenConfig {
 }
 
 export function openConfig(configPath: string): OpenConfig {
+  clearRests(linkedFile(configPath))
   let current = loadConfig(configPath)
   return {
     current: () => current,
@@ -91,6 +93,18 @@ function replaceFile(filePath: string, text: string): void {
   } catch (error) {
     rmSync(temporary, { force: true })
     throw error
+  }
+}
+
+/** What earlier runs left that were killed while they wrote: it may hold tokens as well. */
+function clearRests(target: string): void {
+  const folder = dirname(target)
+  try {
+    for (const name of readdirSync(folder)) {
+      if (name.startsWith(`${basename(target)}.tmp.`)) rmSync(join(folder, name), { force: true })
+    }
+  } catch (error) {
+    if (!isMissing(error)) console.warn(`Could not tidy ${folder}`, error)
   }
 }
 
