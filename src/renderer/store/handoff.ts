@@ -13,7 +13,12 @@ export const noHandoff: { handoff: HandoffDraft } = { handoff: { text: '', dirty
 /** What is to be handed over stays with its session until another one has it. */
 export const handoffChanges = {
   handoffText(state: AppState, { id, text }: { id: string; text: string }): AppState {
-    return updateSession(state, id, ({ handoff }) => ({ handoff: { ...handoff, text } }))
+    const memo = state.viewMemos[id]
+    const write = ({ handoff }: { handoff: HandoffDraft }) => ({ handoff: { ...handoff, text } })
+    // What was handed over must not wait there to be handed over once more.
+    return memo
+      ? { ...state, viewMemos: { ...state.viewMemos, [id]: { ...memo, ...write(memo) } } }
+      : updateSession(state, id, write)
   },
 
   handoffDirty(state: AppState, { id, dirty }: { id: string; dirty: boolean }): AppState {
