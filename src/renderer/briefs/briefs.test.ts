@@ -30,17 +30,20 @@ test('each question has its own order, its own conversation and its own unsent t
   expect(await box().inputValue()).toBe('Too early')
 })
 
-test('an explainer that nobody could be asked for says so, and can be asked for again', async () => {
-  page = await gallery.show('briefs/unreachable')
-  await page.getByText('Could not write the explainer').waitFor()
-  await gallery.hold('openBrief')
-  const retry = page.locator('[data-brief="retry"]')
-  await retry.click()
-  expect(await retry.isDisabled()).toBe(true)
-  await gallery.settle(null)
-  await expect.poll(() => retry.isEnabled()).toBe(true)
-  expect(await calls('openBrief')).toEqual([
-    ['shown', 'q1'],
-    ['shown', 'q1'],
-  ])
-})
+test.each(['unreachable', 'absent'])(
+  'an explainer that is %s says so, and can be asked for again',
+  async scene => {
+    page = await gallery.show(`briefs/${scene}`)
+    await page.getByText('Could not write the explainer').waitFor()
+    await gallery.hold('openBrief')
+    const retry = page.locator('[data-brief="retry"]')
+    await retry.click()
+    expect(await retry.isDisabled()).toBe(true)
+    await gallery.settle(null)
+    await expect.poll(() => retry.isEnabled()).toBe(true)
+    expect(await calls('openBrief')).toEqual([
+      ['shown', 'q1'],
+      ['shown', 'q1'],
+    ])
+  },
+)

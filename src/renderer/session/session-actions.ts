@@ -94,7 +94,7 @@ export function sessionActions(id: string, dispatch: Dispatch) {
       dispatch({ type: 'briefDrawer', id, requestId })
       try {
         const view = await api.openBrief(id, requestId)
-        if (view) dispatch({ type: 'brief', id, view })
+        dispatch(view ? { type: 'brief', id, view } : { type: 'briefAbsent', id, requestId })
       } catch {
         dispatch({ type: 'briefFailed', id, requestId })
       }

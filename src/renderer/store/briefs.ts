@@ -2,6 +2,7 @@ import type { BriefView } from '../../shared/brief'
 import { t } from '../../shared/i18n'
 import type { AppState } from './app-state'
 import { onlyDrawer } from './drawers'
+import { cardOf } from './shown-card'
 import { updateSession } from './update-session'
 
 export interface BriefsView {
@@ -28,6 +29,12 @@ export const briefChanges = {
     return updateSession(state, id, ({ briefs }) =>
       briefs[requestId] ? {} : { briefs: { ...briefs, [requestId]: failedBrief(requestId) } },
     )
+  },
+
+  /** None could be begun, or the question was answered meanwhile and has nothing to explain. */
+  briefAbsent(state: AppState, { id, requestId }: { id: string; requestId: string }): AppState {
+    const waits = cardOf(state, id)?.state === 'waiting_permission'
+    return waits ? briefChanges.briefFailed(state, { id, requestId }) : state
   },
 
   /** Null closes it. The drawer of the session's branch stands in the same place. */

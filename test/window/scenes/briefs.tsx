@@ -127,7 +127,7 @@ const making: BriefView = {
 
 const ID = 'shown'
 
-/** No button opens an explainer before there are side runs that write one. */
+/** The question's explainer is open from the start. */
 function brief(openBrief: Answers['openBrief']): Scene {
   const card = makeCard({
     sessionId: ID,
@@ -171,4 +171,5 @@ export const scenes: Scenes = {
     error: 'The explainer’s claude exited (exit 1: Logged out)',
   }),
   unreachable: brief(() => Promise.reject(new Error('Closed'))),
+  absent: brief(null),
 }
