@@ -158,6 +158,10 @@ test('of a session of several conversations, the newest that is left goes on', a
 
   const next = await world.open()
   await next.hub.resuming.resumeSession(record.id)
+  // A branch begins with the same words, also before the session's next turn.
+  expect(await next.hub.subs.open(record.id)).toMatchObject({ error: null })
+  await until(() => sessionStarts(world.its).at(-1)?.args.includes('--fork-session'))
+  expect(sessionStarts(world.its).at(-1)!.args).toContain(older)
   await next.ask(record.id, 'Go on')
   expect(next.hub.registry.get(record.id)!.record.claudeSessionId).toBe(older)
   expect(await next.textsOf(record.id)).not.toContain(t.session.conversationGone)

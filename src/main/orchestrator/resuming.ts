@@ -74,6 +74,8 @@ export class Resuming {
     // A branch would go on, and be billed, under the account before.
     if (record.accountId !== account.id) subs.drop(session)
     this.hub.rememberAccount(session, account)
+    // Branches begin in it, too, and `claude` names it only with the next turn.
+    if (brought.conversation?.found) record.claudeSessionId = brought.conversation.id
     await registry.save(record)
     if (processes.mayStart(session)) {
       this.startResumed(session, account, brought.conversation)
