@@ -50,7 +50,10 @@ export class BriefBook {
     const start =
       starts.get(requestId) ??
       this.write(session, requestId, explained)
-        .catch(error => toasts.show(t.chat.brief.startFailed, error))
+        .catch(error => {
+          // The history of a session that goes ends under its reader.
+          if (this.sessions.get(id) === explained) toasts.show(t.chat.brief.startFailed, error)
+        })
         .then(() => {
           starts.delete(requestId)
           if (this.sessions.get(id) === explained) this.deps.publish()

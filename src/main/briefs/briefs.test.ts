@@ -156,6 +156,14 @@ test('a history that can’t be read is told, and nothing seems to be under way'
   expect(hub.features.briefs.cardOf(session)).toBeNull()
   expect(await open()).toMatchObject({ requestId, state: 'making' })
   expect(read).toHaveBeenCalledTimes(2)
+
+  // Of a session that goes meanwhile, nothing is told any more.
+  hub.features.briefs.drop(id)
+  read.mockRejectedValueOnce(new Error('ENOENT'))
+  const opened = open()
+  hub.features.briefs.drop(id)
+  expect(await opened).toBeNull()
+  expect(toasts).toHaveLength(1)
 })
 
 test('an answered question keeps the explainer that it has, and gets no other', async () => {
