@@ -4,6 +4,7 @@ import { dirname, join, resolve } from 'node:path'
 import { leave } from '../lib/leave.mjs'
 import { contextUsage } from './controls.mjs'
 import { modelId } from './models.mjs'
+import { agree, isSettling } from './prompts/concierge.mjs'
 import { knownAnswer } from './prompts.mjs'
 import { LANGUAGES, LONG, PLACE } from './sayings.mjs'
 import { shell } from './shell.mjs'
@@ -47,6 +48,7 @@ function ask(...questions) {
 /** @param {import('./turn.mjs').Turn} turn */
 export async function answerInstruction(turn) {
   const known = knownAnswer(turn.prompt)
+  if (typeof known === 'function') return known(turn)
   if (known !== undefined) {
     return turn.say(typeof known === 'object' ? JSON.stringify(known) : known)
   }
@@ -56,7 +58,11 @@ export async function answerInstruction(turn) {
   if (name && (await command(turn, name, rest ?? ''))) return
   const habit =
     HABITS.find(([words]) => words.test(text))?.[1] ??
-    (turn.conversation.hasTool('Write') ? work : reply)
+    (isSettling(turn.conversation.transcript.instructions())
+      ? agree
+      : turn.conversation.hasTool('Write')
+        ? work
+        : reply)
   await habit(turn, ja)
 }
 

@@ -5,7 +5,8 @@ import { readdirSync } from 'node:fs'
  * in `prompts`, whose `PROMPTS` lists its own.
  * @typedef {object} KnownPrompt
  * @property {string[]} lines a line that only this prompt has, in each language
- * @property {(prompt: string, ja: boolean) => string | object} answer an object is meant as JSON
+ * @property {(prompt: string, ja: boolean) => string | object | ((turn: import('./turn.mjs').Turn) => Promise<unknown>)} answer
+ *   an object is meant as JSON; a function does what an instruction asks for
  */
 
 const folder = new URL('./prompts/', import.meta.url)

@@ -1,0 +1,120 @@
+const AGREED = ['[[', 'vantrel:spec-agreed', ']]'].join('')
+const CONTRACT = [
+  '**Contract**: Stop once the spec is agreed.',
+  '**契約**: 仕様の合意に達したらそこで止まる。',
+]
+const SMALL = ['put the agreement mark in that reply', 'その返答で合意の印を書く']
+const IMPLEMENT = [
+  'Carry the approved spec through to implementation',
+  '承認された仕様を、このセッションで実装まで運びます。',
+]
+
+const has = (text, lines) => lines.some(line => text.includes(line))
+
+/**
+ * Whether these instructions leave a spec that isn't settled yet. What the person says next settles it.
+ * @param {string[]} instructions
+ */
+export function isSettling(instructions) {
+  const last = lines => instructions.findLastIndex(text => has(text, lines))
+  return last(CONTRACT) > last(IMPLEMENT)
+}
+
+/** @param {import('../turn.mjs').Turn} turn @param {boolean} ja */
+export const agree = (turn, ja) =>
+  turn.say(
+    ja
+      ? `では、その形で決まりです。仕様が固まりました。\n\n${AGREED}`
+      : `Then that is how it will be. The spec is settled.\n\n${AGREED}`,
+  )
+
+const quoted = text => `'${text.replaceAll("'", "'\\''")}'`
+const commit = message =>
+  `git add -A && git -c user.name=Stand-in -c user.email=stand-in@example.com commit -q -m ${quoted(message)}`
+
+/** Changes a file, and pushes that. */
+async function fix(turn, name, message) {
+  const line = quoted(`${message} ${Date.now()}`)
+  await turn.run(`mkdir -p notes && echo ${line} >> notes/${name}.md && ${commit(message)}`)
+  await turn.run('git push -q origin HEAD')
+}
+
+async function implement(turn, ja) {
+  const { prompt } = turn
+  const parent = /Closes #(\d+)/.exec(prompt)?.[1] ?? ''
+  const base = /--base (\S+?)`/.exec(prompt)?.[1] ?? 'main'
+  const title = /use exactly "(.*)" as the title|タイトルは「(.*)」をそのまま使う/.exec(prompt)
+  const name = title?.[1] ?? title?.[2] ?? ''
+  await turn.say(ja ? '仕様のとおりに実装します。' : 'I build what the spec says.')
+  await turn.run(`gh issue edit ${parent} --body ${quoted(`## Problem\n\n${name}`)}`)
+  await fix(turn, `issue-${parent}`, name)
+  const { output } = await turn.run(
+    `gh pr create --base ${base} --title ${quoted(name)} --body ${quoted(`Closes #${parent}`)}`,
+  )
+  await turn.say(ja ? `PR を作りました: ${output}` : `The pull request is open: ${output}`)
+}
+
+async function resolveThreads(turn, ja) {
+  const [command = ''] = /gh api graphql -f query='[^']*'/.exec(turn.prompt) ?? []
+  await fix(turn, 'review', ja ? '指摘を直す' : 'Do as the review says')
+  for (const [, id] of turn.prompt.matchAll(/^- \[(.+?)\]/gm)) {
+    await turn.run(`${command} -F id=${quoted(id)}`)
+  }
+  await turn.say(ja ? '指摘を直しました。' : 'I did as the review says.')
+}
+
+async function mergeBase(turn, ja) {
+  const base = /conflicts with (\S+)\. Bring|が (\S+) と競合しています/.exec(turn.prompt)
+  const name = `origin/${base?.[1] ?? base?.[2] ?? 'main'}`
+  await turn.run(
+    `git fetch -q && git -c user.name=Stand-in -c user.email=stand-in@example.com merge -q -X ours ${name}`,
+  )
+  await turn.run('git push -q origin HEAD')
+  await turn.say(ja ? '競合を解きました。' : 'The conflict is resolved.')
+}
+
+async function repair(turn, ja) {
+  await fix(turn, 'repair', ja ? 'テストを直す' : 'Mend the test')
+  await turn.say(ja ? 'テストを直しました。' : 'The test is mended.')
+}
+
+const does = work => (_, ja) => turn => work(turn, ja)
+
+/** @type {import('../prompts.mjs').KnownPrompt[]} */
+export const PROMPTS = [
+  {
+    lines: ['You are the intake desk for development work.', 'あなたは開発の受付係。'],
+    answer: (prompt, ja) => ({
+      kind: 'feature',
+      label: ja ? '機能の追加' : 'New feature',
+      skills: {},
+    }),
+  },
+  { lines: IMPLEMENT, answer: does(implement) },
+  {
+    lines: CONTRACT,
+    answer: (prompt, ja) => turn =>
+      has(prompt, SMALL)
+        ? agree(turn, ja)
+        : turn.say(
+            ja
+              ? '関係する文書を読みました。一つだけ決めてください。すべてのお客さまに見せますか。'
+              : 'I read what there is about it. One thing is yours to decide: shall every guest see it?',
+          ),
+  },
+  {
+    lines: [
+      'Read the cause with `gh run view --log-failed`',
+      '`gh run view --log-failed` で原因を読んで直し',
+    ],
+    answer: does(repair),
+  },
+  {
+    lines: ['unresolved review comment thread(s). Read them', 'に未解決のレビュー指摘が'],
+    answer: does(resolveThreads),
+  },
+  {
+    lines: ['Bring it in, resolve the conflicts', '取り込んで解消し、テストを通して'],
+    answer: does(mergeBase),
+  },
+]
