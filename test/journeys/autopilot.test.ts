@@ -1,49 +1,165 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { expect } from 'vitest'
-import { commit, git } from '../../src/main/git/test-repo'
+import { commit, git, type TestRepo } from '../../src/main/git/test-repo'
 import { en as t } from '../../src/shared/i18n/en'
-import { journey, until } from './kit'
+import { journey, type Kit, until } from './kit'
 import { sessionsOn } from './sessions-on'
 
-interface Hub {
-  repositories: Record<string, { pullRequests: Record<string, unknown>[]; issues: unknown[] }>
+interface Pr {
+  number: number
+  state?: string
+  headRefName: string
+  closes?: number[]
+  threads?: object[]
+  isCrossRepository?: boolean
 }
 
-journey('a request is carried over an agreed spec to a merged pull request', async kit => {
-  const { repo, origin, folder } = kit.clone()
-  const { standIns: its } = kit
+interface Hub {
+  repositories: Record<string, { pullRequests: Pr[]; issues: { number: number }[] }>
+}
+
+/** The clone's `origin` as a repository on GitHub. */
+function onGithub({ standIns }: Kit, { origin }: TestRepo, conclusion: string[]) {
   const name = origin
     .split('/')
     .slice(-2)
     .join('/')
     .replace(/\.git$/, '')
-  const ci = [{ name: 'test', conclusion: ['FAILURE', 'SUCCESS'] }]
-  its.github({ repositories: { [name]: { git: origin, ci } } })
+  const ci = [{ name: 'test', conclusion }]
+  standIns.github({ repositories: { [name]: { git: origin, ci } } })
+  const hub = () => (standIns.hub() as Hub).repositories[name]!
+  return {
+    prs: () => hub().pullRequests ?? [],
+    issues: () => hub().issues ?? [],
+    change: (how: (prs: Pr[]) => unknown) =>
+      standIns.changeHub((all: Hub) => {
+        const repository = all.repositories[name]!
+        repository.pullRequests ??= []
+        how(repository.pullRequests)
+      }),
+  }
+}
+
+journey('a request is carried over an agreed spec to a merged pull request', async kit => {
+  const place = kit.clone()
+  const { repo, origin } = place
+  const { prs, issues, change } = onGithub(kit, place, ['', 'FAILURE', 'SUCCESS'])
   const page = await kit.attach(await kit.start())
-  const { quorl, card, eventsOf } = sessionsOn(page)
+  const { quorl, card } = sessionsOn(page)
+  const said = (text: string) => page.getByText(text).first().waitFor({ timeout: 120_000 })
+  const begin = async (words: string) => {
+    const launched = await quorl.launch(repo, { concierge: true })
+    if (!launched.ok) throw new Error(launched.reason)
+    // The box is open while the session starts.
+    await quorl.sendConcierge(launched.sessionId, words)
+    return launched.sessionId
+  }
+
   await quorl.setMergeBy(repo, 'host')
-  const launched = await quorl.launch(repo, { concierge: true })
-  if (!launched.ok) throw new Error(launched.reason)
-  const id = launched.sessionId
-  // Still while it starts.
-  await quorl.sendConcierge(id, 'Show the opening hours')
+  const id = await begin('Show the opening hours')
   await page.locator(`[data-session-id="${id}"]`).click()
-  const said = (text: string) => page.getByText(text).first().waitFor()
   await said('shall every guest see it?')
   await kit.shot(page, 'question')
+  // Somebody else's, under the same name.
+  const branch = git(repo, 'branch', '--list', 'vantrel/*').replace(/^[+* ]+/, '')
+  const stranger = { number: 50, headRefName: branch, isCrossRepository: true }
+  change(all => all.push(stranger))
+  // Meanwhile the base gets a file that the session is going to write.
+  commit(repo, { 'notes/issue-51.md': 'Not yet\n' })
+  git(repo, 'push', '--quiet', 'origin', 'main')
 
-  // Before the pull request is there, somebody changes the same lines.
   await quorl.sendConcierge(id, 'Every guest')
-  await said(t.autopilot.notice.merged(2)).catch(async error => {
-    console.error(JSON.stringify(await eventsOf(id), null, 1).slice(-6000), its.hub())
-    throw error
+  const own = await until(() => prs().find(({ number }) => number === 52))
+  change(all => {
+    const comments = [{ author: 'ann', body: 'Name the days too.' }]
+    const pr = all.find(({ number }) => number === own.number)!
+    pr.threads = [{ id: 'T1', path: 'notes/issue-51.md', line: 1, comments }]
   })
+  await said('conflicts with main')
+  await said('CI failed on PR #52 (test)')
+  await said('[T1] notes/issue-51.md:1 (ann): Name the days too.')
+  await kit.shot(page, 'review')
+  await said(t.autopilot.notice.merged(52))
   await kit.shot(page, 'merged')
-  const hub = its.hub() as Hub
-  expect(hub.repositories[name]).toMatchObject({
-    issues: [{ number: 1 }],
-    pullRequests: [{ number: 2, state: 'MERGED', closes: [1] }],
-  })
+  expect(prs()).toMatchObject([stranger, { number: 52, state: 'MERGED', closes: [51] }])
+  expect(issues()).toHaveLength(1)
   expect(git(origin, 'branch', '--list', 'vantrel/*')).toBe('')
   expect((await card(id))?.autopilot).toBeNull()
-  void [commit, folder, until]
+
+  await quorl.setMergeBy(repo, 'human')
+  const other = await begin('Translate the menu')
+  await until(async () => (await card(other))?.doneNote?.includes('I read what there is'))
+  await quorl.sendConcierge(other, 'Into French')
+  const handedOver = t.autopilot.notice.handedOver(54)
+  await said(handedOver)
+  await page.keyboard.press('Escape')
+  await kit.shot(page, 'handed over')
+  expect(prs().at(-1)).toMatchObject({ number: 54, state: 'OPEN' })
+  expect(await card(other)).toMatchObject({ autopilot: null, state: 'waiting_input' })
 })
+
+const KILLS = Number(process.env.VANTREL_KILLS ?? 3)
+
+journey(
+  'killed at any moment of the road, it makes one pull request and merges it once',
+  async kit => {
+    const place = kit.clone()
+    const { prs } = onGithub(kit, place, ['FAILURE', 'SUCCESS'])
+    let id = ''
+    const open = async () => {
+      const app = await kit.start()
+      return { app, ...sessionsOn(await kit.attach(app)) }
+    }
+    /** What the person does who finds the session at rest. */
+    const goOn = async ({ quorl, card, reaches }: Awaited<ReturnType<typeof open>>) => {
+      const now = await card(id)
+      if (!now || now.routing || now.formatting || now.settingUp) return
+      if (now.autopilot && now.autopilot.phase !== 'paused') return
+      if (now.state === 'dormant' || now.state === 'exited') {
+        await quorl.resume(id)
+        await reaches(id, 'waiting_input')
+      } else if (now.state === 'waiting_input') {
+        await quorl.sendConcierge(id, 'Go on')
+        await pause(500)
+      }
+    }
+    const isOver = () => prs().some(({ state }) => state === 'MERGED')
+
+    for (let round = 0; round < KILLS && !isOver(); round++) {
+      const opened = await open()
+      const { app, quorl } = opened
+      if (id === '') {
+        await quorl.setMergeBy(place.repo, 'host')
+        const launched = await quorl.launch(place.repo, { concierge: true })
+        if (!launched.ok) throw new Error(launched.reason)
+        id = launched.sessionId
+        await quorl.sendConcierge(id, 'Show the opening hours')
+      }
+      const end = Date.now() + 1000 + Math.random() * 12_000
+      while (Date.now() < end) {
+        await goOn(opened)
+        await pause(100)
+      }
+      const now = await opened.card(id)
+      console.log(`Round ${round + 1}: killed in ${now?.state}, ${now?.specPhase}`, now?.autopilot)
+      await app.kill()
+    }
+    const last = await open()
+    const late = Date.now() + 150_000
+    for (;;) {
+      const notices = (await last.eventsOf(id)).flatMap(event =>
+        event.kind === 'notice' ? event.text : [],
+      )
+      if (notices.some(text => /Autopilot: (merged|stopped)/.test(text))) {
+        console.log(notices)
+        break
+      }
+      if (Date.now() > late) throw new Error(`Nobody drives it: ${notices.join('\n')}`)
+      await goOn(last)
+      await pause(200)
+    }
+    expect(prs().length).toBeLessThanOrEqual(1)
+    expect((await last.card(id))?.autopilot).toBeNull()
+    expect(await last.app.quit()).toBe(0)
+  },
+)

@@ -49,6 +49,9 @@ const stopped = (detail: string): Next => ({ kind: 'end', result: 'stopped', det
 
 /** Reads how a run's pull request is, and says what comes next. Rejects when GitHub doesn't answer. */
 export class PullRequestLooks {
+  /** The commit that each run's last fix was asked for. */
+  private readonly faulty = new WeakMap<ConciergeRun, string>()
+
   constructor(private readonly deps: Looks) {}
 
   at(watch: Watch): Promise<Next> {
@@ -86,20 +89,24 @@ export class PullRequestLooks {
     const { state, mergeable, headOid, checks } = status
     if (state === 'MERGED' || state === 'CLOSED') return stopped(texts.prBecame(pr, state))
     if (state !== 'OPEN' || headOid === '') throw new Error(`gh: no state of PR #${pr}`)
+    const verdict = ciVerdict(checks)
+    const { last } = watch
+    watch.last = { headOid, verdict }
+    // Right after a push GitHub may still answer for the commit before it.
+    if (last?.headOid !== headOid && this.faulty.get(run) === headOid) return AGAIN
     // Before the checks: GitHub starts none for a pull request that conflicts.
     if (mergeable === 'CONFLICTING') {
       if (run.conflictFixed) return stopped(texts.stillConflicting(pr))
+      this.faulty.set(run, headOid)
       const text = conflictInstruction(pr, base, skills)
       const change = { conflictFixed: true }
       return { kind: 'fix', text, notSent: texts.conflictNotSent, change }
     }
-    const verdict = ciVerdict(checks)
-    const { last } = watch
-    watch.last = { headOid, verdict }
     if (verdict === 'pending' || mergeable !== 'MERGEABLE') return AGAIN
     if (verdict === 'red') {
       const failed = failedNames(checks)
       if (run.ciFixes >= MAX_CI_FIXES) return stopped(texts.ciRed(failed.join(', ') || '?'))
+      this.faulty.set(run, headOid)
       const text = runFixInstruction(pr, failed, skills)
       const change = { ciFixes: run.ciFixes + 1 }
       return { kind: 'fix', text, notSent: texts.fixNotSent, change }

@@ -57,11 +57,23 @@ test.each([
   await waiting({ check: 'pending' })
   Object.assign(road.hub, github, 'check' in github ? {} : { check: 'success' })
   await road.pass(1)
-  for (let fix = 0; fix < fixes; fix++) await road.turn()
+  for (let fix = 0; fix < fixes; fix++) {
+    await road.turn()
+    await road.pass(1)
+  }
   expect(road.sent).toHaveLength(1 + fixes)
   expect(road.run).toMatchObject({ result: 'stopped', stopDetail: why() })
   expect(road.notices).toMatchObject([{ sound: 'attention' }])
   expect(road.hub.merged).toEqual([])
+})
+
+test('what GitHub still says of the commit before a fix asks for no other', async () => {
+  await waiting({ check: 'failure' })
+  await road.turn()
+  expect(road.run).toMatchObject({ phase: 'ci', ciFixes: 1 })
+  Object.assign(road.hub, { head: 2, check: 'success' })
+  await road.pass(1)
+  expect(road.hub.merged).toEqual(['c2'])
 })
 
 test.each([

@@ -124,7 +124,7 @@ function checkedAnew(repo, pr) {
   return changeHub(state => {
     const there = repository(state, repo.name)
     const same = pullRequest(there, pr.number)
-    startChecks(there, same)
+    if (headOf(there, same) !== same.checked.commit) startChecks(there, same)
     return same.checks
   })
 }

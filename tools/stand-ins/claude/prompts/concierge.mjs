@@ -84,7 +84,7 @@ const does = work => (_, ja) => turn => work(turn, ja)
 export const PROMPTS = [
   {
     lines: ['You are the intake desk for development work.', 'あなたは開発の受付係。'],
-    answer: (prompt, ja) => ({
+    answer: (_, ja) => ({
       kind: 'feature',
       label: ja ? '機能の追加' : 'New feature',
       skills: {},
