@@ -43,7 +43,7 @@ function onGithub({ standIns }: Kit, { origin }: TestRepo, conclusion: string[])
 journey('a request is carried over an agreed spec to a merged pull request', async kit => {
   const place = kit.clone()
   const { repo, origin } = place
-  const { prs, issues, change } = onGithub(kit, place, ['', 'FAILURE', 'SUCCESS'])
+  const { prs, issues, change } = onGithub(kit, place, ['SUCCESS', 'FAILURE', 'SUCCESS'])
   const page = await kit.attach(await kit.start())
   const { quorl, card } = sessionsOn(page)
   const said = (text: string) => page.getByText(text).first().waitFor({ timeout: 120_000 })
@@ -60,6 +60,7 @@ journey('a request is carried over an agreed spec to a merged pull request', asy
   await page.locator(`[data-session-id="${id}"]`).click()
   await said('shall every guest see it?')
   await kit.shot(page, 'question')
+  await page.locator('[data-concierge="switch"]').first().waitFor()
   // Somebody else's, under the same name.
   const branch = git(repo, 'branch', '--list', 'vantrel/*').replace(/^[+* ]+/, '')
   const stranger = { number: 50, headRefName: branch, isCrossRepository: true }

@@ -1,6 +1,5 @@
 import { basename } from 'node:path'
 import { specPathOf } from '../../shared/catchup'
-import { HAS_CONCIERGE } from '../../shared/concierge/has-concierge'
 import { isRunDriving } from '../../shared/concierge/run'
 import { t } from '../../shared/i18n'
 import { sessionHeading } from '../../shared/session/heading'
@@ -154,9 +153,7 @@ function buildRemote(hub: Orchestrator): RemoteBook {
   return new RemoteBook({
     store: hub.deps.remoteControl,
     sessions: () => hub.registry.all(),
-    // A linked conversation is stored elsewhere too. Until the page that says so is listed, and can
-    // turn it off, nobody is linked.
-    mayLink: session => HAS_CONCIERGE && !hub.roles.isMember(session),
+    mayLink: session => !hub.roles.isMember(session),
     nameOf: ({ card, record }) =>
       sessionHeading(card.title, card.firstRequest) || basename(record.repoPath),
   })

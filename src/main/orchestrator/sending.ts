@@ -34,7 +34,9 @@ export class Sending {
     const { teams, memos, rebuild, runs } = features
     const session = registry.get(sessionId)
     const words = echoed ?? text
-    if (!session || !processes.isRunning(session) || session.card.handingOff) {
+    // On its way out, its process may live until the phone has let go of it.
+    const canHear = session && !session.disposed && processes.isRunning(session)
+    if (!canHear || session.card.handingOff) {
       this.refuse(sessionId, words)
       return false
     }

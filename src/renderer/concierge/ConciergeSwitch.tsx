@@ -1,10 +1,8 @@
-import { HAS_CONCIERGE } from '../../shared/concierge/has-concierge'
 import { t } from '../../shared/i18n'
 import { Switch, type SwitchProps } from '../switch/Switch'
 
 /** Whether the application carries what the user sends through to the pull request. */
 export function ConciergeSwitch(props: SwitchProps) {
-  if (!HAS_CONCIERGE) return null
   return (
     <Switch
       {...props}

@@ -1,4 +1,3 @@
-import { HAS_CONCIERGE } from '../../shared/concierge/has-concierge'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { ToolButton } from '../name-tag/ToolButton'
@@ -138,7 +137,7 @@ function togglesOf(card: CardData, { controls }: SessionPage): MoreToggle[] {
     onToggle: () => togglePending(!pendingOn),
     data: { 'data-pending': 'menu' },
   }
-  if (!HAS_CONCIERGE || card.teamRole) return [pending]
+  if (card.teamRole) return [pending]
   const concierge: MoreToggle = {
     label: t.concierge.name,
     hint: texts.conciergeHint,

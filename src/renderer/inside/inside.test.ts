@@ -31,6 +31,7 @@ test('the menu gives the hands back, and what it asks outlives it', async () => 
   await menu.waitFor()
   expect(await menu.locator('button').evaluateAll(all => all.map(one => one.role))).toEqual([
     'menuitemcheckbox',
+    'menuitemcheckbox',
     'menuitem',
     'menuitem',
   ])

@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react'
-import { HAS_CONCIERGE } from '../../shared/concierge/has-concierge'
 import { t } from '../../shared/i18n'
 import type { CardData, PendingNote } from '../../shared/session/card'
 import { interceptedCommand } from '../../shared/session/command-args'
@@ -21,7 +20,7 @@ export type SessionControls = ReturnType<typeof useSessionControls>
 /** What the screen of a session decides, whatever it looks like. */
 export function useSessionControls(card: CardData) {
   const { sessionId: id } = card
-  const concierge = HAS_CONCIERGE && card.concierge
+  const { concierge } = card
   const dispatch = useDispatch()
   const notify = useToast()
   const actions = useSessionActions(id)

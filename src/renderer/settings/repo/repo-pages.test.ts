@@ -164,6 +164,8 @@ test('the drawer lists what counts, for any repository that is picked', async ()
     'account',
     'github',
     'browser',
+    'merge',
+    'remote',
     'instructions',
   ])
   const field = page.locator('[data-settings="repo-pick"]')
