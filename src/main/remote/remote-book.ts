@@ -13,7 +13,7 @@ const RELEASE_MS = 2000
 const RETRY_MS = 60_000
 
 interface RemoteDeps {
-  /** `repo-remote-control.json`, by the path of the main clone. On has no row. */
+  /** `repo-remote-control.json`, by the path of the main clone. On usually has no row. */
   store: RepoKeyStore
   sessions(): SessionRuntime[]
   /** Whether the session may be instructed from elsewhere, its repository's choice apart. */
@@ -37,13 +37,18 @@ export class RemoteBook {
 
   constructor(private readonly deps: RemoteDeps) {}
 
+  /** A damaged file may have said "off", and a conversation that was sent away can't be taken back. */
   enabled(repoPath: string): boolean {
-    return this.deps.store.get(repoPath) !== 'off'
+    const { store } = this.deps
+    const choice = store.get(repoPath)
+    return choice === null ? store.loadedWhole : choice !== 'off'
   }
 
   async setEnabled(repoPath: string, on: boolean): Promise<ActionResult> {
     const { remoteSaveFailed } = t.settings.repo
-    const saved = await saveKey(this.deps.store, repoPath, on ? '' : 'off', remoteSaveFailed)
+    const { store } = this.deps
+    const usual = store.loadedWhole ? '' : 'on'
+    const saved = await saveKey(store, repoPath, on ? usual : 'off', remoteSaveFailed)
     this.reconcile()
     return saved
   }
