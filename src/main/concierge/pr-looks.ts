@@ -112,7 +112,11 @@ export class PullRequestLooks {
       return { kind: 'fix', text, notSent: texts.fixNotSent, change }
     }
     const before = last?.headOid === headOid ? last.verdict : null
-    return hasPassed(verdict, before) ? this.reviews(watch, pr, status) : AGAIN
+    if (!hasPassed(verdict, before)) return AGAIN
+    const next = await this.reviews(watch, pr, status)
+    // GitHub lists a slow check late, and a job that waits for others only once they have passed.
+    const mayBeUntested = next.kind === 'merge' || next.kind === 'end'
+    return mayBeUntested && before !== verdict ? AGAIN : next
   }
 
   private async reviews({ session, run }: Watch, pr: number, { headOid }: PrStatus): Promise<Next> {

@@ -38,6 +38,7 @@ test('an approved session is carried to a merged pull request', async () => {
   expect(road.sent.at(-1)).toContain('PR #7 conflicts with main')
   Object.assign(road.hub, { head: 4, mergeable: 'MERGEABLE', check: 'success' })
   await road.turn()
+  await road.pass(1)
 
   expect(road.hub).toMatchObject({ merged: ['c4'], deleted: ['vantrel/one'], issues: 1 })
   expect(road.run).toMatchObject({ phase: null, result: 'merged', parent: 41, pr: 7 })
@@ -97,15 +98,27 @@ test('no checks at all are green at the second look at the same commit', async (
   expect(road.hub.merged).toEqual(['c2'])
 })
 
+test('a check that GitHub lists after the others have passed is waited for', async () => {
+  await waiting({ check: 'success' })
+  road.hub.check = 'pending'
+  await road.pass(5)
+  expect(road.hub.merged).toEqual([])
+  road.hub.check = 'success'
+  await road.pass(1)
+  expect(road.hub.merged).toEqual(['c1'])
+})
+
 test('the person merges where the repository says so, or where strangers wrote', async () => {
   road.repo.mergeBy = 'human'
   await waiting()
+  await road.pass(1)
   expect(road.run).toMatchObject({ result: 'handed_over' })
   expect(road.notices).toMatchObject([{ body: t.autopilot.notice.handedOver(7), sound: null }])
 
   road.session.record.conciergeRun = null
   road.repo.mergeBy = 'host'
   await waiting({ strangers: 2 })
+  await road.pass(1)
   expect(road.run).toMatchObject({ result: 'handed_over' })
   expect(road.sent.join()).not.toContain('unresolved review')
   expect(road.hub.merged).toEqual([])
@@ -164,6 +177,7 @@ test('only the commit that was looked at is merged, and a lost answer is looked 
 
 test('a merge that GitHub refuses is told', async () => {
   await waiting({ mergeAnswer: 'refused' })
+  await road.pass(1)
   const stopDetail = t.autopilot.mergeFailed('gh: not allowed (HTTP 405)')
   expect(road.run).toMatchObject({ result: 'stopped', stopDetail })
 })
@@ -184,6 +198,7 @@ test.each([
   expect(road.run).toMatchObject({ phase: 'working', stopDetail: null })
   road.hub.pr = 7
   await road.turn()
+  await road.pass(1)
   expect(road.run).toMatchObject({ result: 'merged' })
 })
 
@@ -228,6 +243,7 @@ test('what the person writes while checks run is looked at before anything is me
   expect(road.hub.merged).toEqual([])
   road.hub.head = 2
   await road.turn()
+  await road.pass(1)
   expect(road.hub.merged).toEqual(['c2'])
 })
 
