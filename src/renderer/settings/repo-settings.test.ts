@@ -80,3 +80,17 @@ test('a refusal after the drawer was closed is still told', async () => {
   await late.shown
   expect(toasts).toEqual(['no'])
 })
+
+test('a setting that can’t be read says why, and one that can is shown after all', async () => {
+  const reading = vi.spyOn(window.quorl, 'teamMaxMembers')
+  reading.mockRejectedValueOnce(new Error('the file is locked'))
+  loadRepoSettings(APP, store)
+  await settled()
+  expect(limit()).toBeUndefined()
+  expect(store.getState().repoSettings?.failures).toMatchObject({
+    teamMaxMembers: 'the file is locked',
+  })
+  loadRepoSettings(APP, store)
+  await settled()
+  expect(limit()).toBe(8)
+})

@@ -19,7 +19,8 @@ export function readRepoSetting(repoPath: string, setting: RepoSetting, store: S
   inOrder(`${setting} ${repoPath}`, answer, {
     answered: value =>
       store.dispatch({ type: 'repoSettings', repoPath, values: { [setting]: value } }),
-    failed: () => {},
+    failed: reason =>
+      store.dispatch({ type: 'repoSettings', repoPath, failures: { [setting]: reason } }),
   })
 }
 

@@ -18,6 +18,8 @@ export type RepoSetting = keyof typeof REPO_SETTINGS
 export interface RepoSettings {
   repoPath: string
   values: { readonly [Name in RepoSetting]?: Result<(typeof REPO_SETTINGS)[Name]> }
+  /** Why the last reading of a setting failed. */
+  failures: { readonly [Name in RepoSetting]?: string }
 }
 
 export interface RepoSettingsState {
@@ -32,13 +34,27 @@ export const repoSettingsChanges = {
   /** Nothing of the last repository may stand under the name of this one. */
   repoSettingsOf(state: AppState, { repoPath }: { repoPath: string }): AppState {
     if (state.repoSettings?.repoPath === repoPath) return state
-    return { ...state, repoSettings: { repoPath, values: {} } }
+    return { ...state, repoSettings: { repoPath, values: {}, failures: {} } }
   },
 
-  repoSettings(state: AppState, { repoPath, values }: RepoSettings): AppState {
+  repoSettings(
+    state: AppState,
+    {
+      repoPath,
+      values = {},
+      failures = {},
+    }: Pick<RepoSettings, 'repoPath'> & Partial<RepoSettings>,
+  ): AppState {
     const now = state.repoSettings
     if (now?.repoPath !== repoPath) return state
-    return { ...state, repoSettings: { repoPath, values: { ...now.values, ...values } } }
+    return {
+      ...state,
+      repoSettings: {
+        repoPath,
+        values: { ...now.values, ...values },
+        failures: { ...now.failures, ...failures },
+      },
+    }
   },
 
   /** Whoever shows the account or the setup of a repository reads it again. */

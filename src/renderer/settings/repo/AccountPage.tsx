@@ -3,14 +3,14 @@ import { t } from '../../../shared/i18n'
 import { useDispatch, useStore } from '../../store/use-store'
 import { defaultViewOf } from '../../usage/account-usage'
 import { AccountChoices } from './AccountChoices'
-import { ChoiceError, Loading } from './page-parts'
+import { ChoiceError, Unread } from './page-parts'
 import type { RepoPageProps } from './use-repo-pages'
 
 export function AccountPage({ pages: { account } }: RepoPageProps) {
   const { stored, picked, error, pick } = account
   const accounts = useStore(state => state.accounts)
   const dispatch = useDispatch()
-  if (!stored) return <Loading />
+  if (!stored) return <Unread setting="account" />
   if (stored.key === null) {
     return (
       <p className="note" data-repo-account="blocked">

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import { BrowserChoices } from './BrowserChoices'
-import { ChoiceError, Loading } from './page-parts'
+import { ChoiceError, Unread } from './page-parts'
 import type { RepoPageProps } from './use-repo-pages'
 
 export function BrowserPage({ pages: { browser, readAgain } }: RepoPageProps) {
@@ -11,7 +11,7 @@ export function BrowserPage({ pages: { browser, readAgain } }: RepoPageProps) {
     readAgain('browser')
   })
   useEffect(() => enter(), [])
-  if (!stored) return <Loading />
+  if (!stored) return <Unread setting="browser" />
   return (
     <>
       <BrowserChoices

@@ -1,11 +1,11 @@
 import { GithubChoices } from './GithubChoices'
 import { GithubLogin } from './GithubLogin'
-import { ChoiceError, Loading } from './page-parts'
+import { ChoiceError, Unread } from './page-parts'
 import type { RepoPageProps } from './use-repo-pages'
 
 export function GithubPage({ pages: { github, githubLogin } }: RepoPageProps) {
   const { stored, picked, error, pick } = github
-  if (!stored) return <Loading />
+  if (!stored) return <Unread setting="github" />
   const { key, reason, user, accounts, listError } = stored
   if (key === null) {
     return (

@@ -3,7 +3,7 @@ import { t } from '../../../shared/i18n'
 import { sessionHeading } from '../../../shared/session/heading'
 import { Spinner } from '../../motion/marks'
 import { useStore } from '../../store/use-store'
-import { Loading } from './page-parts'
+import { Unread } from './page-parts'
 import { RepoSetupDraft, type RepoSetupDraftPort } from './RepoSetupDraft'
 import { RepoSetupRows } from './RepoSetupRows'
 import type { RepoPageProps } from './use-repo-pages'
@@ -13,7 +13,7 @@ export function SetupPage({ repoPath, pages: { setup } }: RepoPageProps) {
   const port = useDraftPort(repoPath)
   const { lists, current, busy, error } = setup
   const texts = t.settings.repo
-  if (!lists || !current) return <Loading />
+  if (!lists || !current) return <Unread setting="setup" />
   return (
     <>
       <RepoSetupDraft port={port} current={current} onApply={setup.apply} disabled={busy} />

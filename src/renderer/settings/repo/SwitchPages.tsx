@@ -1,13 +1,13 @@
 import { t } from '../../../shared/i18n'
 import { Switch } from '../../switch/Switch'
 import { SettingRow } from '../SettingRow'
-import { ChoiceError, Loading } from './page-parts'
+import { ChoiceError, Unread } from './page-parts'
 import type { RepoPageProps } from './use-repo-pages'
 
 export function MergePage({ pages: { mergeBy } }: RepoPageProps) {
   const { stored, picked, error, pick } = mergeBy
   const { autoMerge, mergeNote } = t.settings.repo
-  if (stored === undefined) return <Loading />
+  if (stored === undefined) return <Unread setting="mergeBy" />
   const shown = picked ?? stored
   return (
     <>
@@ -33,7 +33,7 @@ export function MergePage({ pages: { mergeBy } }: RepoPageProps) {
 export function RemotePage({ pages: { remoteControl } }: RepoPageProps) {
   const { stored, picked, error, pick } = remoteControl
   const texts = t.settings.repo
-  if (stored === undefined) return <Loading />
+  if (stored === undefined) return <Unread setting="remoteControl" />
   const shown = picked ?? stored
   return (
     <>

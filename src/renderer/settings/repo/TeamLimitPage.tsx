@@ -1,7 +1,7 @@
 import { t } from '../../../shared/i18n'
 import { MEMBER_LIMIT } from '../../../shared/team/member-limit'
 import { SettingRow } from '../SettingRow'
-import { ChoiceError, Loading } from './page-parts'
+import { ChoiceError, Unread } from './page-parts'
 import { useChoice } from './use-choice'
 
 /** How many members a team may have. Steps can't lead out of the range, as typing could. */
@@ -9,7 +9,7 @@ export function TeamLimitPage({ repoPath }: { repoPath: string }) {
   const { stored, picked, error, pick } = useChoice(repoPath, 'teamMaxMembers', (limit: number) =>
     window.quorl.setTeamMaxMembers(repoPath, limit),
   )
-  if (stored === undefined) return <Loading />
+  if (stored === undefined) return <Unread setting="teamMaxMembers" />
   const shown = picked ?? stored
   const { min, max, usual } = MEMBER_LIMIT
   const texts = t.settings.repo

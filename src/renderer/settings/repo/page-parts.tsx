@@ -1,7 +1,12 @@
 import { t } from '../../../shared/i18n'
 import { Spinner } from '../../motion/marks'
+import type { RepoSetting } from '../../store/repo-settings'
+import { useStore } from '../../store/use-store'
 
-export function Loading() {
+/** In the place of a setting that isn't there yet, or can't be read. */
+export function Unread({ setting }: { setting: RepoSetting }) {
+  const failure = useStore(state => state.repoSettings?.failures[setting])
+  if (failure !== undefined) return <ChoiceError error={failure} data-repo-unread={setting} />
   return (
     <p className="muted" role="status">
       <Spinner /> {t.settings.repo.loading}
