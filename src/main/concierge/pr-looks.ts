@@ -11,6 +11,7 @@ import {
 import { t } from '../../shared/i18n'
 import type { MergeBy } from '../../shared/repos'
 import { messageOf } from '../../shared/result'
+import { hasBackgroundAgent } from '../../shared/session/card-rules'
 import type { SessionRecord } from '../../shared/session/record'
 import type { GhClient, OpenPrRow, PrStatus } from '../github/gh-client'
 import type { SessionRuntime } from '../session/runtime'
@@ -46,6 +47,11 @@ export type Next =
 
 const AGAIN: Next = { kind: 'again' }
 const stopped = (detail: string): Next => ({ kind: 'end', result: 'stopped', detail })
+
+/** Agents in the background still add to what the turn has left. */
+function hasHelpers({ session, awaitsTurnUntil }: Watch): boolean {
+  return hasBackgroundAgent(session.card) && Date.now() < awaitsTurnUntil
+}
 
 /** Reads how a run's pull request is, and says what comes next. Rejects when GitHub doesn't answer. */
 export class PullRequestLooks {
@@ -115,8 +121,8 @@ export class PullRequestLooks {
     if (!hasPassed(verdict, before)) return AGAIN
     const next = await this.reviews(watch, pr, status)
     // GitHub lists a slow check late, and a job that waits for others only once they have passed.
-    const mayBeUntested = next.kind === 'merge' || next.kind === 'end'
-    return mayBeUntested && before !== verdict ? AGAIN : next
+    const isLast = next.kind === 'merge' || next.kind === 'end'
+    return isLast && (before !== verdict || hasHelpers(watch)) ? AGAIN : next
   }
 
   private async reviews({ session, run }: Watch, pr: number, { headOid }: PrStatus): Promise<Next> {

@@ -175,6 +175,15 @@ test('only the commit that was looked at is merged, and a lost answer is looked 
   expect(road.hub).toMatchObject({ merged: ['c2'], deleted: ['vantrel/one'] })
 })
 
+test('a branch that went on while the merge’s answer was lost isn’t deleted', async () => {
+  await waiting({ mergeAnswer: 'lost' })
+  await road.pass(1)
+  Object.assign(road.hub, { down: false, newer: 1 })
+  await road.pass(1)
+  expect(road.run).toMatchObject({ result: 'merged' })
+  expect(road.hub.deleted).toEqual([])
+})
+
 test('a merge that GitHub refuses is told', async () => {
   await waiting({ mergeAnswer: 'refused' })
   await road.pass(1)
@@ -233,6 +242,23 @@ test('without a pull request, work in the background has half an hour to report'
   expect(road.run).toMatchObject({ phase: 'working' })
   await road.pass(2)
   expect(road.run).toMatchObject({ stopDetail: t.autopilot.workWithoutPr })
+})
+
+test('nothing is merged while an agent in the background still adds to it', async () => {
+  await road.approve()
+  const tasks = [{ id: 'b', type: 'local_agent', description: 'Tests' }]
+  road.session.recordEvent({ kind: 'background_tasks', tasks })
+  road.session.noteBackgroundTasks()
+  road.hub.pr = 7
+  await road.turn()
+  await road.pass(5)
+  expect(road.hub.merged).toEqual([])
+  road.session.recordEvent({ kind: 'background_tasks', tasks: [] })
+  road.session.noteBackgroundTasks()
+  road.hub.head = 2
+  await road.turn()
+  await road.pass(1)
+  expect(road.hub.merged).toEqual(['c2'])
 })
 
 test('what the person writes while checks run is looked at before anything is merged', async () => {

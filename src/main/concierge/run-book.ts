@@ -31,7 +31,8 @@ export interface Sessions {
 interface RunDeps extends Looks, Sessions {
   sessions(): SessionRuntime[]
   gh: Looks['gh'] &
-    Pick<GhClient, 'createIssue' | 'defaultBranch' | 'prRef' | 'mergePr' | 'deleteRemoteBranch'>
+    Pick<GhClient, 'createIssue' | 'defaultBranch' | 'prRef' | 'mergePr'> &
+    Pick<GhClient, 'behindBase' | 'deleteRemoteBranch'>
   /** Sends an instruction in the application's own name; false when no process can take it. */
   send(sessionId: string, text: string): boolean
   /** What the spec page calls its subject. */
@@ -339,7 +340,10 @@ export class ConciergeRunBook {
     return this.look(watch)
   }
 
-  /** By the pull request's own name of it: the worktree may be on another branch by now. */
+  /**
+   * By the pull request's own name of it: the worktree may be on another branch by now. One that has
+   * gained commits since stays. They are merged nowhere, and may have a pull request already.
+   */
   private async deleteBranch(
     { record: { repoPath } }: SessionRuntime,
     { pr }: ConciergeRun,
@@ -347,10 +351,14 @@ export class ConciergeRunBook {
     const { gh } = this.deps
     try {
       const ref = pr === null ? null : await gh.prRef(repoPath, pr)
-      if (ref?.headRefName && !ref.fork) await gh.deleteRemoteBranch(repoPath, ref.headRefName)
+      if (!ref?.headRefName || ref.fork) return null
+      const newer = await gh.behindBase(repoPath, ref.number, ref.headRefName)
+      if (newer === 0) await gh.deleteRemoteBranch(repoPath, ref.headRefName)
       return null
     } catch (error) {
-      return messageOf(error)
+      const reason = messageOf(error)
+      // Many repositories delete the branch of a merged pull request themselves.
+      return /\bHTTP 404\b/.test(reason) ? null : reason
     }
   }
 

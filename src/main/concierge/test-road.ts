@@ -33,6 +33,8 @@ export function fakeGithub() {
     down: false,
     /** "lost": it merges, and the answer never comes. */
     mergeAnswer: null as 'lost' | 'refused' | null,
+    /** Commits that the branch gained after the merge. */
+    newer: 0,
     merged: [] as string[],
     deleted: [] as string[],
     /** How long each way takes. */
@@ -78,6 +80,7 @@ export function fakeGithub() {
         hub.down = true
         throw new Error('gh: no answer within 60 seconds')
       }),
+    behindBase: () => answer(() => hub.newer),
     deleteRemoteBranch: (_: string, branch: string) => answer(() => void hub.deleted.push(branch)),
   }
   const prsOf = () =>

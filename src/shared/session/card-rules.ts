@@ -48,7 +48,7 @@ export function isBurning(card: CardData): boolean {
   return card.state === 'running' || card.state === 'starting' || hasBackgroundAgent(card)
 }
 
-function hasBackgroundAgent(card: CardData): boolean {
+export function hasBackgroundAgent(card: CardData): boolean {
   return card.state === 'background' && hasAgentTask(card.backgroundTasks)
 }
 
