@@ -26,6 +26,8 @@ export class PassingBy {
   #last = 0
   /** Shows the row when the key is let go: until then the rows only fly by. */
   #held: (() => void) | null = null
+  /** The row that is about to be shown. */
+  #due: HTMLElement | null = null
 
   constructor(private readonly deps: Deps) {}
 
@@ -52,12 +54,15 @@ export class PassingBy {
     clearTimeout(this.#opening)
     cancelAnimationFrame(this.#frame)
     clearTimeout(this.#timer)
+    this.#due = null
   }
 
   /** The focus is drawn on its new row before the session is. */
   #peek(row: HTMLElement, id: string | null, hurried: boolean): void {
+    this.#due = row
     this.#frame = requestAnimationFrame(() => {
       this.#timer = window.setTimeout(() => {
+        this.#due = null
         // By a click, say, the user may be on another row by now.
         if (document.activeElement !== row) return
         this.deps.peek(id, hurried)
@@ -68,8 +73,12 @@ export class PassingBy {
 
   #settle(id: string): void {
     const open = () => {
+      // A busy page may not have come to show it yet.
+      const late = this.#due !== null && this.#due === document.activeElement
       // Not when the user has gone somewhere else meanwhile.
-      if (this.deps.shownId() === id) this.deps.open(id)
+      if (!late && this.deps.shownId() !== id) return
+      this.stop()
+      this.deps.open(id)
     }
     if (this.#down) this.#opening = window.setTimeout(open, HELD_MS)
     else open()
