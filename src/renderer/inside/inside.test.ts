@@ -58,6 +58,21 @@ test('the menu gives the hands back, and what it asks outlives it', async () => 
   await menu.waitFor({ state: 'detached' })
 })
 
+test('the Autopilot is switched in the menu, and off under the composer too', async () => {
+  await show('menu')
+  await page.click('[data-concierge="menu"]')
+  await change({ concierge: true })
+  await page.locator('[data-concierge="menu"][aria-checked="true"]').waitFor()
+  await page.click('[data-concierge="switch"]')
+  expect(await calls('setConcierge')).toEqual([
+    ['shown', true],
+    ['shown', false],
+  ])
+  // A team's manager decides for its members.
+  await change({ groupId: 'team', teamRole: 'member' })
+  await page.locator('[data-concierge]').first().waitFor({ state: 'detached' })
+})
+
 test('a stopped session tells why, and is told once to go on', async () => {
   await show('stopped')
   await page.evaluate(() =>

@@ -5,7 +5,7 @@ import { openGallery } from '../../../test/window/run/for-tests'
 import type { CardData } from '../../shared/session/card'
 
 const gallery = openGallery()
-const { press, calls } = gallery
+const { press, calls, painted } = gallery
 let page: Page
 
 const row = (id: string) => page.locator(`[data-row][data-session-id="${id}"]`)
@@ -65,13 +65,17 @@ describe('the list of sessions', () => {
 
   test('the arrows belong to whatever has the hands', async () => {
     await show({ sessionId: 'a', firstRequest: 'Go on' }, { sessionId: 'b' })
-    await press('ArrowDown', 'Enter')
+    await press('ArrowDown')
+    await row('a').and(page.locator(':focus[aria-current]')).waitFor()
+    await press('Enter')
     await page.locator('[data-composer]').waitFor()
+    await page.locator('.side [data-session-id="a"][data-opened]').waitFor()
     // Whoever reads goes on to the next session; the box would keep the arrows to itself.
     expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('BODY')
     const stays = async (key = 'ArrowDown') => {
       await press(key)
-      await page.waitForTimeout(100)
+      // By then the next session would be on the screen.
+      await painted()
       expect(await shown()).toBe('a')
     }
     await page.focus('[data-composer] textarea')
@@ -81,6 +85,7 @@ describe('the list of sessions', () => {
     await page.locator('[data-modal]').waitFor()
     await stays()
     await press('Escape')
+    await page.locator('[data-modal]').waitFor({ state: 'detached' })
     await stays('Control+ArrowDown')
     await press('ArrowDown')
     await page.locator('.side [data-session-id="b"][aria-current]').waitFor()
@@ -116,6 +121,9 @@ describe('the team room', () => {
   test('teams stand as the user puts them, and open at whoever is left', async () => {
     page = await gallery.show('rooms/teams', { theme: 'paper' })
     await expect.poll(rows, LATE).toEqual(['lead', 'lead5', 'orphan', 'lead2', 'lead3'])
+    // No team can be moved before the saved order has come.
+    await expect.poll(() => calls('getTeamSideOrder'), LATE).toHaveLength(1)
+    await painted()
     await row('lead').hover()
     await page.mouse.down()
     const to = (await row('orphan').boundingBox())!
