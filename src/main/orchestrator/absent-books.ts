@@ -30,6 +30,7 @@ export function absentBooks(): Omit<FeatureBooks, Built> {
       noteSpecMade: nothing,
       limitResumeOf: none,
       carries: () => false,
+      carriesPr: () => false,
       noteConflict: nothing,
       ledgerRows: () => [],
       beforeSend: () => ({ preface: null, firstForManager: false }),

@@ -14,6 +14,7 @@ import type { WorktreeManager } from '../git/worktree-manager'
 import type { GhClient } from '../github/gh-client'
 import type { GithubBook } from '../github/github-book'
 import type { RepoInstructionsBook } from '../instructions/repo-instructions-book'
+import type { AiReviewLog } from '../review/ai-review-log'
 import type { EventLog } from '../session/event-log'
 import type { TerminalHooks } from '../session/session-terminal'
 import type { BriefSpawner } from '../side-runs/brief-spawner'
@@ -37,6 +38,7 @@ export interface OrchestratorDeps {
   remoteControl: RepoKeyStore
   /** How many members a team may have, by the path of the main clone. */
   memberLimit: RepoKeyStore
+  aiReviewLog: AiReviewLog
   logFor(sessionId: string): EventLog
 
   worktrees: WorktreeManager

@@ -34,6 +34,7 @@ export interface TeamHub extends TurnStarter {
   limitResumeOf(sessionId: string): number | null
   /** A run of the team looks after the session's pull request. */
   carries(sessionId: string): boolean
+  carriesPr(repoPath: string, pr: number): boolean
   /** Merging what the two have committed would conflict in these files. The first one found it. */
   noteConflict(finder: SessionRuntime, other: SessionRuntime, files: string[]): void
   ledgerRows(groupId: string): LedgerRow[]

@@ -6,6 +6,7 @@ import { SessionDriver } from '../driver/session-driver'
 import { spawnEnv } from '../driver/spawn-env'
 import { createGhClient } from '../github/gh-client'
 import { runGh } from '../github/gh-runner'
+import { AiReviewLog } from '../review/ai-review-log'
 import { EventLog } from '../session/event-log'
 import { createPtySpawner } from '../session/pty-spawner'
 import { SessionTerminal } from '../session/session-terminal'
@@ -38,6 +39,7 @@ export type OpenOrchestrator = Pick<
 export function openOrchestrator({ stateDir, config, ...deps }: OpenOrchestrator): Orchestrator {
   const at = (name: string) => join(stateDir, name)
   const { slashCommands, defaultModel, models, aiDigest } = config.current()
+  const gh = createGhClient(runGh, deps.github)
   return new Orchestrator({
     ...deps,
     store: new SessionStore(at('sessions.json')),
@@ -47,8 +49,9 @@ export function openOrchestrator({ stateDir, config, ...deps }: OpenOrchestrator
     mergeByStore: new RepoKeyStore(at('repo-loop-merge.json')),
     remoteControl: new RepoKeyStore(at('repo-remote-control.json')),
     memberLimit: new RepoKeyStore(at('repo-team-members.json')),
+    aiReviewLog: new AiReviewLog(at('ai-review-log.json'), gh),
     logFor: id => new EventLog(at(join('sessions', id, 'events.jsonl')), at('sessions')),
-    gh: createGhClient(runGh, deps.github),
+    gh,
     direnv: createDirenv(),
     createDriver: options =>
       new SessionDriver(createProcessSpawner('claude', () => spawnEnv(options))),

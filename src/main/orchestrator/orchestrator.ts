@@ -247,6 +247,7 @@ export class Orchestrator {
   async init(): Promise<void> {
     const { deps, registry, groups, trash, features } = this
     await startStep('groups.json', () => deps.groups.load())
+    await startStep('ai-review-log.json', () => deps.aiReviewLog.load())
     await startStep('repo-setup.json', () => deps.repoSetups.load())
     await startStep('repo-loop-merge.json', () => deps.mergeByStore.load())
     await startStep('repo-remote-control.json', () => deps.remoteControl.load())
@@ -262,6 +263,7 @@ export class Orchestrator {
     await startStep('autopilot', () => features.runs.restore())
     await startStep('teams', () => features.teams.restore())
     features.teams.rearmLimits()
+    void deps.aiReviewLog.settleLeftovers((repoPath, pr) => features.teams.carriesPr(repoPath, pr))
     registry.publish()
     void this.keepHistories()
   }

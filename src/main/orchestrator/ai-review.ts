@@ -1,0 +1,32 @@
+import { noOriginView } from '../../shared/instructions/repo-instructions'
+import { type AiReviewer, createAiReviewer } from '../review/ai-reviewer'
+import type { Orchestrator } from './orchestrator'
+
+/** A seat reads as much as the writer of a spec page. */
+const TIMEOUT_MS = 900_000
+
+/** The reviewer on the hub's own books: each run is in the member's worktree, on its account. */
+export function buildAiReviewer(hub: Orchestrator): AiReviewer {
+  const { gh, worktrees, engine, instructions, aiReviewLog } = hub.deps
+  return createAiReviewer({
+    head: async (repoPath, pr) => (await gh.prReviews(repoPath, pr)).headOid,
+    diff: ({ record }, worktreePath, head) =>
+      worktrees.committedDiff(record.repoPath, worktreePath, record.baseBranch ?? null, head),
+    delta: (worktreePath, from, to) => worktrees.rangeDiff(worktreePath, from, to),
+    ask: (member, cwd, prompt, signal) =>
+      engine.reviewPr(prompt, {
+        ...{ cwd, signal, timeoutMs: TIMEOUT_MS },
+        model: hub.models.catchupModelFor(member),
+        env: hub.accountEnvOf(member),
+      }),
+    premise: async repoPath => (await instructions?.premiseOf(repoPath)) ?? '',
+    instructions: async repoPath => (await instructions?.view(repoPath)) ?? noOriginView(),
+    prText: (repoPath, pr) => gh.prText(repoPath, pr),
+    // Nothing takes screenshots yet.
+    shots: async () => null,
+    threads: (repoPath, ids) => gh.threadStates(repoPath, ids),
+    post: (repoPath, pr, review) => gh.postAiReview(repoPath, pr, review),
+    posted: (repoPath, pr, commit) => gh.aiReviewOn(repoPath, pr, commit),
+    record: entry => aiReviewLog.add(entry),
+  })
+}

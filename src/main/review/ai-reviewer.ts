@@ -1,0 +1,273 @@
+import { parseDiff } from '../../shared/git/diff'
+import { t } from '../../shared/i18n'
+import type { RepoInstructionsView, RepoRule } from '../../shared/instructions/repo-instructions'
+import { messageOf } from '../../shared/result'
+import { diffPart, namesOf } from '../../shared/review/diff-part'
+import {
+  type Finding,
+  isBlocking,
+  MAX_FINDINGS,
+  readFindings,
+  readRuleFindings,
+  readVerdicts,
+  ruleSeatId,
+} from '../../shared/review/findings'
+import type { ReviewEntry } from '../../shared/review/log-entry'
+import { reviewBody, reviewThreads } from '../../shared/review/posted-review'
+import {
+  aiLensPrompt,
+  aiRulePrompt,
+  aiVerifyPrompt,
+  LENSES,
+  type Materials,
+  type PriorThread,
+} from '../../shared/review/prompts'
+import { missedText } from '../../shared/review/report'
+import type { AiResult } from '../../shared/team/member-run'
+import type { AiReviewPost } from '../github/gh-client'
+import type { SessionRuntime } from '../session/runtime'
+import { type PostPorts, postReview } from './post-review'
+import { coveredBy, ruleSeats } from './rule-seats'
+
+const RULE_SEATS_AT_ONCE = 4
+
+type Member = SessionRuntime
+
+export interface ReviewInput {
+  pr: number
+  assignment: string
+  spec: string | null
+  /** The review before this one. */
+  previous: { head: string; threadIds: string[] } | null
+}
+
+export interface AiReviewerDeps {
+  head(repoPath: string, pr: number): Promise<string>
+  diff(member: Member, worktreePath: string, head: string): Promise<string>
+  delta(worktreePath: string, from: string, to: string): Promise<string>
+  /** One run of `claude` in the worktree. */
+  ask(member: Member, worktreePath: string, prompt: string, signal: AbortSignal): Promise<string>
+  premise(repoPath: string): Promise<string>
+  instructions(repoPath: string): Promise<Pick<RepoInstructionsView, 'claudeMd' | 'rules'>>
+  prText(repoPath: string, pr: number): Promise<{ title: string; body: string }>
+  shots(worktreePath: string): Promise<Materials['shots']>
+  threads(repoPath: string, ids: string[]): Promise<PriorThread[]>
+  post(repoPath: string, pr: number, review: AiReviewPost): Promise<string[]>
+  posted(repoPath: string, pr: number, commit: string): Promise<string[] | null>
+  record?(entry: ReviewEntry): Promise<unknown>
+  wait?: PostPorts['wait']
+}
+
+export type AiReviewer = (
+  member: Member,
+  input: ReviewInput,
+  signal: AbortSignal,
+) => Promise<AiResult>
+
+interface Seat {
+  ids: string[]
+  prompt: string
+  read(answer: string): Finding[] | null
+}
+
+type Answer = { ids: string[]; findings: Finding[] } | { ids: string[]; failure: string }
+
+/** Ends a review that didn't come to a result. */
+class Skipped extends Error {}
+
+/**
+ * Lets several readers who didn't write a change look at it, and posts what a last one confirms. It
+ * never rejects: a review that didn't happen is told as that, and never as one without findings.
+ */
+export function createAiReviewer(deps: AiReviewerDeps): AiReviewer {
+  return async (member, input, signal) => {
+    try {
+      return await review(deps, member, input, signal)
+    } catch (error) {
+      const { aborted, failed } = t.aiReview.skip
+      const reason = signal.aborted ? aborted : failed(lineOf(error))
+      return { kind: 'skipped', reason: error instanceof Skipped ? error.message : reason }
+    }
+  }
+}
+
+async function review(
+  deps: AiReviewerDeps,
+  member: Member,
+  input: ReviewInput,
+  signal: AbortSignal,
+): Promise<AiResult> {
+  const { skip } = t.aiReview
+  const { repoPath, worktreePath } = member.record
+  const { pr, previous } = input
+  if (!worktreePath) throw new Skipped(skip.noWorktree)
+  const { head, diff } = await readChange(deps, member, worktreePath, pr).catch(error => {
+    throw new Skipped(skip.diffFailed(lineOf(error)))
+  })
+  const files = parseDiff(diff)
+  const touched = namesOf(files)
+  const { materials, rules } = await gather(deps, { repoPath, worktreePath }, input, {
+    ...{ head, diff, touched },
+  })
+
+  const ask = (prompt: string) => deps.ask(member, worktreePath, prompt, signal)
+  const answers = await askSeats(materials, rules, touched, ask)
+  if (signal.aborted) throw new Skipped(skip.aborted)
+  const failed = answers.flatMap(answer => ('failure' in answer ? answer : []))
+  const [first] = failed
+  if (first && failed.length === answers.length) throw new Skipped(skip.allLenses(first.failure))
+  const missed = failed.flatMap(({ ids }) => ids)
+
+  const candidates = answers.flatMap(answer => ('findings' in answer ? answer.findings : []))
+  const verified =
+    candidates.length === 0
+      ? []
+      : await verify(aiVerifyPrompt(candidates, rules.flat(), materials), candidates, ask).catch(
+          error => {
+            throw new Skipped(signal.aborted ? skip.aborted : lineOf(error) + missedText(missed))
+          },
+        )
+  const kept = verified.slice(0, MAX_FINDINGS)
+  const blocking = kept.filter(isBlocking)
+  const seats = missed.length > 0 ? { missed } : {}
+  const log = async (threadIds: string[]) => {
+    const ids = new Map(blocking.map((finding, i) => [finding, threadIds[i] ?? null]))
+    await deps.record?.({
+      ...{ repoPath, pr, commit: head, at: Date.now(), candidates: candidates.length },
+      ...{ kept: kept.length, truncated: verified.length - kept.length },
+      findings: kept.map(finding => {
+        const { seat, severity, path, line, body } = finding
+        const threadId = ids.get(finding) ?? null
+        return { ...{ seat, severity, path, line, body, threadId }, outcome: null }
+      }),
+    })
+  }
+
+  const ports: PostPorts = {
+    post: posting => deps.post(repoPath, pr, posting),
+    posted: () => deps.posted(repoPath, pr, head),
+    ...(deps.wait && { wait: deps.wait }),
+  }
+  if (blocking.length === 0) {
+    const correctness = failed.find(({ ids }) => ids.includes('correctness'))
+    if (correctness) {
+      const others = missedText(missed.filter(seat => seat !== 'correctness'))
+      throw new Skipped(skip.correctnessMissed(correctness.failure) + others)
+    }
+    if (!signal.aborted) await leaveTrace(head, ports)
+    await log([])
+    return { kind: 'none', head, ...seats }
+  }
+  const threads = reviewThreads(blocking, files)
+  if (!threads) throw new Skipped(skip.noPlace)
+  if (signal.aborted) throw new Skipped(skip.aborted)
+  const posting = { commitOid: head, body: reviewBody(threads.length), threads }
+  const known = previous?.threadIds ?? []
+  const threadIds = await postReview(posting, known, signal, ports).catch(error => {
+    throw new Skipped(signal.aborted ? skip.aborted : skip.postFailed(lineOf(error)))
+  })
+  await log(threadIds)
+  return { kind: 'posted', head, threadIds, ...seats }
+}
+
+async function readChange(
+  deps: AiReviewerDeps,
+  member: Member,
+  worktreePath: string,
+  pr: number,
+): Promise<{ head: string; diff: string }> {
+  const head = await deps.head(member.record.repoPath, pr)
+  return { head, diff: await deps.diff(member, worktreePath, head) }
+}
+
+async function gather(
+  deps: AiReviewerDeps,
+  { repoPath, worktreePath }: { repoPath: string; worktreePath: string },
+  { pr, assignment, spec, previous }: ReviewInput,
+  { head, diff, touched }: { head: string; diff: string; touched: string[] },
+): Promise<{ materials: Materials; rules: RepoRule[][] }> {
+  const [premise, { claudeMd, rules: all }, threads, delta] = await Promise.all([
+    deps.premise(repoPath),
+    deps.instructions(repoPath),
+    previous ? deps.threads(repoPath, previous.threadIds) : [],
+    // The commit is gone when the branch was rewritten; the whole diff is there all the same.
+    previous ? deps.delta(worktreePath, previous.head, head).catch(() => '') : '',
+  ])
+  const rules = ruleSeats(all, touched)
+  const [prText, shots] =
+    rules.length > 0
+      ? await Promise.all([deps.prText(repoPath, pr), deps.shots(worktreePath)])
+      : [null, null]
+  const materials = { premise, claudeMd, assignment, spec, pr: prText, shots }
+  return { materials: { ...materials, previous: threads, delta, diff }, rules }
+}
+
+/** In the order of the seats, whoever answers first. */
+async function askSeats(
+  materials: Materials,
+  rules: RepoRule[][],
+  touched: string[],
+  ask: (prompt: string) => Promise<string>,
+): Promise<Answer[]> {
+  const sit = async ({ ids, prompt, read }: Seat): Promise<Answer> => {
+    try {
+      const findings = read(await ask(prompt))
+      return findings ? { ids, findings } : { ids, failure: t.aiReview.skip.unreadable }
+    } catch (error) {
+      return { ids, failure: lineOf(error) }
+    }
+  }
+  const lenses = LENSES.map(lens =>
+    sit({
+      ids: [lens],
+      prompt: aiLensPrompt(lens, materials),
+      read: answer => readFindings(answer, lens),
+    }),
+  )
+  const answers: Answer[] = []
+  const waiting = rules.entries()
+  const next = async () => {
+    for (const [at, seat] of waiting) {
+      const names = seat.map(({ name }) => name)
+      const covered = coveredBy(seat)
+      const part = {
+        diff: diffPart(materials.diff, covered),
+        delta: diffPart(materials.delta, covered),
+      }
+      answers[at] = await sit({
+        ids: names.map(ruleSeatId),
+        prompt: aiRulePrompt(seat, { ...materials, ...part }, touched),
+        read: answer => readRuleFindings(answer, names),
+      })
+    }
+  }
+  await Promise.all(Array.from({ length: RULE_SEATS_AT_ONCE }, next))
+  return [...(await Promise.all(lenses)), ...answers]
+}
+
+async function verify(
+  prompt: string,
+  candidates: Finding[],
+  ask: (prompt: string) => Promise<string>,
+): Promise<Finding[]> {
+  const { verifyFailed, verifyUnreadable } = t.aiReview.skip
+  const answer = await ask(prompt).catch(error => {
+    throw new Error(verifyFailed(lineOf(error)))
+  })
+  const verdicts = readVerdicts(answer, candidates)
+  if (!verdicts) throw new Error(verifyUnreadable)
+  return verdicts
+}
+
+/** People see that the commit was looked at. Nothing depends on it. */
+async function leaveTrace(commitOid: string, { post, posted }: PostPorts): Promise<void> {
+  try {
+    if ((await posted()) === null) await post({ commitOid, body: reviewBody(0), threads: [] })
+  } catch (error) {
+    console.warn('Could not note on GitHub that a review found nothing', error)
+  }
+}
+
+function lineOf(error: unknown): string {
+  return messageOf(error).replace(/\s+/g, ' ').trim()
+}

@@ -1,0 +1,155 @@
+import { parseDiff } from '../git/diff'
+import { inEveryLocale, t } from '../i18n'
+import type { RepoRule } from '../instructions/repo-instructions'
+import { stripAiReviewMark } from './ai-review'
+import { namesOf } from './diff-part'
+import { type Finding, MAX_FINDINGS, ruleOfSeat } from './findings'
+
+/** A longer diff doesn't fit beside the rest: the seats read the files themselves. */
+const MAX_DIFF = 200_000
+const MAX_BODY = 400
+
+export const LENSES = ['correctness', 'request', 'design'] as const
+export type Lens = (typeof LENSES)[number]
+
+/** A finding of the review before, and what became of it. */
+export interface PriorThread {
+  path: string
+  line: number | null
+  body: string
+  resolved: boolean
+  replies: string[]
+}
+
+export interface Materials {
+  premise: string
+  claudeMd: string
+  assignment: string
+  spec: string | null
+  /** Null when no rule is checked. */
+  pr: { title: string; body: string } | null
+  shots: { pairs: string[]; reason: string } | null
+  previous: PriorThread[]
+  /** Since the commit that was reviewed before; empty in a first review. */
+  delta: string
+  diff: string
+}
+
+export function aiLensPrompt(lens: Lens, materials: Materials): string {
+  const { head, kinds, lens: focus } = t.aiReview.prompt
+  const premise = materials.premise.trim() !== ''
+  const design = lens === 'design'
+  const ruleLabels = inEveryLocale(d => `[${d.aiReview.ruleSeat('')}`)
+  return sections([
+    head(MAX_FINDINGS, design && premise ? kinds.designOrPremise : kinds[lens]),
+    design ? focus.design(premise) : focus[lens],
+    ...(design ? principles(materials) : []),
+    ...task(materials),
+    ...earlier(materials, body => !ruleLabels.some(label => body.includes(label))),
+    change(materials.diff),
+  ])
+}
+
+/** `materials` hold the part of the diffs that the rules are about; `touched` is every file. */
+export function aiRulePrompt(rules: RepoRule[], materials: Materials, touched: string[]): string {
+  const { prompt } = t.aiReview
+  const texts = rules.map(({ name, body }) => ({ name, body: body.trim() }))
+  const [only] = texts
+  const labels = rules.flatMap(({ name }) => inEveryLocale(d => `[${d.aiReview.ruleSeat(name)}]`))
+  return sections([
+    prompt.head(MAX_FINDINGS * rules.length, prompt.kinds.rule),
+    only && texts.length === 1
+      ? prompt.rule(only.name, only.body)
+      : prompt.ruleBundle(texts, MAX_FINDINGS),
+    prompt.ruleJudge,
+    ...task(materials),
+    ...aboutPr(materials),
+    ...earlier(materials, body => labels.some(label => body.includes(label))),
+    prompt.touched(listed(touched)),
+    change(materials.diff),
+  ])
+}
+
+export function aiVerifyPrompt(
+  candidates: Finding[],
+  rules: RepoRule[],
+  materials: Materials,
+): string {
+  const { prompt } = t.aiReview
+  const withRules = rules.length > 0
+  const lines = candidates.map(({ seat, kind, severity, path, line, body }, i) => {
+    const where = path === null ? prompt.nowhere : placeOf(path, line)
+    return prompt.candidate(i + 1, ruleOfSeat(seat) ? seat : kind, severity, where, short(body))
+  })
+  const items = rules.map(({ name, body }) => prompt.ruleItem(name, body.trim()))
+  return sections([
+    [prompt.verify(MAX_FINDINGS), ...(withRules ? [prompt.verifyRule] : [])].join('\n'),
+    prompt.candidates(lines.join('\n')),
+    withRules && prompt.rules(items.join('\n\n')),
+    ...principles(materials),
+    ...task(materials),
+    ...(withRules ? aboutPr(materials) : []),
+    ...earlier(materials, () => true),
+    change(materials.diff),
+  ])
+}
+
+export function placeOf(path: string, line: number | null): string {
+  return line === null ? path : `${path}:${line}`
+}
+
+type Section = string | false | null
+
+function sections(list: Section[]): string {
+  return list.filter(Boolean).join('\n\n')
+}
+
+function principles({ premise, claudeMd }: Materials): Section[] {
+  const { prompt } = t.aiReview
+  return [
+    premise.trim() !== '' && prompt.premise(premise.trim()),
+    claudeMd.trim() !== '' && prompt.claudeMd(claudeMd.trim()),
+  ]
+}
+
+function task({ assignment, spec }: Materials): Section[] {
+  const { prompt } = t.aiReview
+  return [prompt.assignment(assignment.trim()), !!spec?.trim() && prompt.spec(spec.trim())]
+}
+
+function aboutPr({ pr, shots }: Materials): Section[] {
+  const { prompt } = t.aiReview
+  return [
+    pr && prompt.pr(pr.title.trim(), pr.body.trim()),
+    !!shots &&
+      (shots.pairs.length > 0 || shots.reason !== '') &&
+      prompt.shots(shots.pairs, shots.reason),
+  ]
+}
+
+function earlier({ previous, delta }: Materials, isOurs: (body: string) => boolean): Section[] {
+  const { prompt } = t.aiReview
+  const lines = previous
+    .filter(({ body }) => isOurs(body))
+    .map(({ path, line, resolved, body, replies }) =>
+      prompt.priorThread(placeOf(path, line), resolved, short(body), replies.map(short)),
+    )
+  return [
+    lines.length > 0 && prompt.previous(lines.join('\n')),
+    delta !== '' && delta.length <= MAX_DIFF && prompt.delta(delta),
+  ]
+}
+
+function change(diff: string): string {
+  const { prompt } = t.aiReview
+  return diff.length > MAX_DIFF ? prompt.files(listed(namesOf(parseDiff(diff)))) : prompt.diff(diff)
+}
+
+function listed(paths: string[]): string {
+  return paths.map(path => `- ${path}`).join('\n')
+}
+
+function short(body: string): string {
+  const line = stripAiReviewMark(body).replace(/\s+/g, ' ').trim()
+  return line.length > MAX_BODY ? `${line.slice(0, MAX_BODY)}…` : line
+}
