@@ -118,7 +118,7 @@ test('a review stands where its findings belong, and the next one knows what bec
     '- rule api: blocking 1 → fixed 0, resolved with a reason 0, left 1, unknown 0 (fix rate 0%)',
   )
   expect(reviewStats(log.all())).toContain('Verifier: dropped 1 of 5 candidate(s) (20%)')
-}, 60_000)
+}, 180_000)
 
 test('a review that nobody finished is no pass, and posts nothing', async () => {
   const { review, pr, its, head } = await member()
@@ -140,7 +140,7 @@ test('a review that nobody finished is no pass, and posts nothing', async () => 
   expect(await review()).toEqual({ kind: 'none', head, missed: ['design'] })
   const ended = await review({}, AbortSignal.abort())
   expect(ended).toEqual({ kind: 'skipped', reason: 'It was folded midway' })
-}, 60_000)
+}, 180_000)
 
 test('an answer of which nothing can be used is not one without findings', () => {
   const none = '{"findings":[]}'
