@@ -35,6 +35,7 @@ function talking() {
   const promote = vi.fn(async (..._: unknown[]) => its.approval)
   const book = new ConciergeBook({
     sessionOf: id => world.registry.get(id),
+    sessions: () => world.registry.all(),
     refresh: each => world.registry.refresh(each),
     save: record => world.registry.save(record),
     inTeam: () => its.inTeam,
@@ -175,4 +176,22 @@ test('the switch stays off in a team, and can be put off there', async () => {
   its.inTeam = false
   await book.set('s1', true)
   expect(world.saved.at(-1)?.concierge).toBe(true)
+})
+
+test('words that the application did not live to send are told at the next start, once', async () => {
+  const { book, session } = talking()
+  session.recordEvent({ kind: 'user_echo', text: 'Sort the teas' })
+  session.recordEvent({ kind: 'notice', text: 'Bug fix' })
+  const notSent = { kind: 'notice', text: t.session.notSentNotRunning('Sort the teas') }
+  book.restore()
+  book.restore()
+  expect(session.snapshot.tail.filter(({ kind }) => kind === 'notice')).toEqual([
+    { kind: 'notice', text: 'Bug fix' },
+    notSent,
+  ])
+
+  session.recordEvent({ kind: 'user_echo', text: 'By name' })
+  session.recordEvent({ kind: 'concierge_asked', text: 'By name' })
+  book.restore()
+  expect(session.snapshot.tail.at(-1)?.kind).toBe('concierge_asked')
 })

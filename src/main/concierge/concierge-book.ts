@@ -18,6 +18,7 @@ import type { SessionRuntime } from '../session/runtime'
 import { type Approval, isAtRest, type Sessions } from './run-book'
 
 interface ConciergeDeps extends Sessions {
+  sessions(): SessionRuntime[]
   inTeam(session: SessionRuntime): boolean
   /** Sends an instruction as it is. */
   send(sessionId: string, text: string): void
@@ -37,6 +38,25 @@ function isTalking({ specPhase }: SessionSnapshot): boolean {
   return specPhase === 'asked' || specPhase === 'talking'
 }
 
+/** What shows that an instruction went out, and an instruction itself. */
+const SPOKEN: SessionEvent['kind'][] = [
+  'user_echo',
+  'concierge_asked',
+  'init',
+  'assistant_text',
+  'result',
+]
+
+/** The words that are the newest of the conversation, with nothing made of them and nothing said. */
+function unsentWords(tail: SessionEvent[]): string | null {
+  const last = tail.findLastIndex(({ kind }) => SPOKEN.includes(kind))
+  const event = tail[last]
+  if (event?.kind !== 'user_echo' || event.via) return null
+  const told = t.session.notSentNotRunning(event.text)
+  const isTold = tail.slice(last).some(each => each.kind === 'notice' && each.text === told)
+  return isTold ? null : event.text
+}
+
 /**
  * Carries the user's words to an approved spec: it has the skills chosen, notices when `claude` and
  * the user agree, has the page written, and approves it. From there on the run carries the session.
@@ -53,6 +73,16 @@ export class ConciergeBook {
   private readonly toApprove = new Map<string, string>()
 
   constructor(private readonly deps: ConciergeDeps) {}
+
+  /** Words that the last run recorded and didn't live to send must not pass for sent ones. */
+  restore(): void {
+    for (const session of this.deps.sessions()) {
+      const { record, snapshot } = session
+      if (!this.isOn(session) || record.conciergeRun !== null || isTalking(snapshot)) continue
+      const words = unsentWords(snapshot.tail)
+      if (words !== null) session.noteUnsent([words])
+    }
+  }
 
   async set(sessionId: string, on: boolean): Promise<void> {
     const { sessionOf, refresh, save, inTeam } = this.deps

@@ -115,6 +115,7 @@ function buildRuns(hub: Orchestrator): ConciergeRunBook {
 function buildConcierge(hub: Orchestrator): ConciergeBook {
   return new ConciergeBook({
     ...listOf(hub),
+    sessions: () => hub.registry.all(),
     inTeam: session => hub.roles.inTeam(session),
     send: (id, text) => hub.sending.sendFirst(id, text),
     setUp: id => new Promise(done => hub.repoSetup.after(id, done)),

@@ -260,6 +260,7 @@ export class Orchestrator {
       await trash.start()
       if (deps.trash.loadedIntact) this.ending.push(this.clearAbandoned())
     })
+    await startStep('autopilot', async () => features.concierge.restore())
     await startStep('autopilot', () => features.runs.restore())
     await startStep('teams', () => features.teams.restore())
     features.teams.rearmLimits()
