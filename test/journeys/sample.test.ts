@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { makeSample } from '../../tools/sample/make-sample.mjs'
-import { journey } from './kit'
+import { journey, until } from './kit'
 import { sessionsOn } from './sessions-on'
 
 journey('the sample opens on sessions in every state, and a new one works', async kit => {
@@ -32,5 +32,9 @@ journey('the sample opens on sessions in every state, and a new one works', asyn
   const id = await launch(teahouse)
   await tell(id, 'Write about tea')
   expect((await card(id))?.lastRespondedAt).not.toBeNull()
+  await until(async () =>
+    (await quorl.listSessions()).some(({ autopilot }) => autopilot?.phase === 'ci'),
+  )
+  await kit.shot(page, 'autopilot')
   expect(await app.quit()).toBe(0)
 })

@@ -22,13 +22,13 @@ export async function fill(calls) {
   }
 
   /** @param {string} id @param {import('./stories.mjs').Story} story */
-  const live = async (id, { ask, held, ends }) => {
+  const live = async (id, { ask, held, ends, autopilot }) => {
     if (held) {
       for (const text of [ask, ...held]) await calls.addPending(id, text)
       return
     }
     await until(id, card => card.state === 'waiting_input')
-    await calls.send(id, ask)
+    await (autopilot ? calls.sendConcierge : calls.send)(id, ask)
     const hasBegun = card => (ends === 'waiting_input' ? card.unseenTurns > 0 : card.firstRequest)
     await until(id, card => card.state === ends && hasBegun(card))
   }
@@ -39,8 +39,8 @@ export async function fill(calls) {
   /** @type {Map<string, string[]>} */
   const groups = new Map()
   for (const story of storiesIn(await calls.getLocale())) {
-    const { title, repo, held, group } = story
-    const options = { title, ...(held && { pending: true }) }
+    const { title, repo, held, group, autopilot } = story
+    const options = { title, ...(held && { pending: true }), ...(autopilot && { concierge: true }) }
     const started = await calls.launch(join(homedir(), 'code', repo), options)
     if (!started.ok) throw new Error(started.reason)
     lives.push(live(started.sessionId, story))

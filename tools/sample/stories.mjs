@@ -12,6 +12,7 @@ import { readdirSync } from 'node:fs'
  * @property {object[]} [steps] of the stand-in for `claude`
  * @property {string} [ends] the state in which it can be shown
  * @property {string} [group]
+ * @property {boolean} [autopilot] the Autopilot carries it on while it is looked at
  *
  * @typedef {object} Feature
  * @property {Record<'en' | 'ja', Story[]>} [STORIES]
@@ -31,6 +32,10 @@ export const storiesIn = locale => FEATURES.flatMap(({ STORIES }) => STORIES?.[l
 
 /** The stand-in for `claude` lives each story once; asked again, it does what its words say. */
 export const SCENARIO = {
+  // What is asked about them on the way there has no time to think either.
+  sideRuns: [...storiesIn('en'), ...storiesIn('ja')]
+    .filter(({ autopilot }) => autopilot)
+    .map(({ ask }) => ({ if: { text: ask }, steps: [{ pace: 0 }] })),
   turns: [...storiesIn('en'), ...storiesIn('ja')]
     .filter(({ steps }) => steps)
     .map(({ ask, steps }) => ({

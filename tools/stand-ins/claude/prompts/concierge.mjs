@@ -1,4 +1,4 @@
-const AGREED = ['[[', 'vantrel:spec-agreed', ']]'].join('')
+export const AGREED = ['[[', 'vantrel:spec-agreed', ']]'].join('')
 const CONTRACT = [
   '**Contract**: Stop once the spec is agreed.',
   '**契約**: 仕様の合意に達したらそこで止まる。',
