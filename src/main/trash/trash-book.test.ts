@@ -251,3 +251,10 @@ test('a conversation in the trash is read without anything to press', async () =
     { kind: 'permission', resolution: 'stale' },
   ])
 })
+
+test('a conversation that can’t be read isn’t taken for one that was never held', async () => {
+  const record = await app.launch('one')
+  await app.trash(record)
+  write(place.folder, { 'sessions/id-one/events.jsonl/in-the-way': '' })
+  await expect(app.book.conversation('id-one')).rejects.toThrow('EISDIR')
+})

@@ -125,10 +125,7 @@ export class TrashBook<Runtime extends TrashRuntime> {
   /** Live sessions are read elsewhere, so only what is in the trash answers here. */
   async conversation(id: string): Promise<ChatItem[]> {
     if (!this.deps.store.get(id)) return []
-    const recorded = await this.deps
-      .logFor(id)
-      .replayForScreen()
-      .catch(() => [])
+    const recorded = await this.deps.logFor(id).replayForScreen()
     return readOnlyChat(toChatItems(recorded.map(({ event }) => event)))
   }
 

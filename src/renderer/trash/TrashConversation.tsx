@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { GrowingList } from '../../shared/growing-list'
 import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
 import type { ChatItem } from '../../shared/session/chat-item'
 import { Boundary } from '../boundary/Boundary'
 import { ChatPane } from '../chat/ChatPane'
@@ -15,7 +16,7 @@ interface TrashConversationProps extends FoundSession {
 
 /** What was said in a removed session. Nothing in it can be answered any more. */
 export function TrashConversation({ item, inBundle, work }: TrashConversationProps) {
-  const items = useTrashedChat(item.sessionId)
+  const { items, failure } = useTrashedChat(item.sessionId)
   const heading = headingOf(item)
   return (
     <>
@@ -41,7 +42,13 @@ export function TrashConversation({ item, inBundle, work }: TrashConversationPro
             />
           </Boundary>
         ) : (
-          <p className="empty">{items ? t.trash.noConversation : t.trash.loading}</p>
+          <p className="empty">
+            {failure !== null
+              ? t.session.logUnreadable(failure)
+              : items
+                ? t.trash.noConversation
+                : t.trash.loading}
+          </p>
         )}
       </div>
     </>
@@ -68,16 +75,22 @@ export function BackButton({ onBack }: { onBack(): void }) {
   )
 }
 
-/** Null until it is there. */
-function useTrashedChat(id: string): GrowingList<ChatItem> | null {
+/**
+ * The items are null until they are there. Whoever reads that nothing was said may delete the
+ * session for good, so a failure isn't shown as an empty conversation.
+ */
+function useTrashedChat(id: string) {
   const [items, setItems] = useState<GrowingList<ChatItem> | null>(null)
+  const [failure, setFailure] = useState<string | null>(null)
   useEffect(() => {
     let open = true
-    const answer = window.quorl.trashConversation(id).catch(() => [])
-    void answer.then(list => open && setItems(GrowingList.of(list)))
+    window.quorl.trashConversation(id).then(
+      list => open && setItems(GrowingList.of(list)),
+      error => open && setFailure(messageOf(error)),
+    )
     return () => {
       open = false
     }
   }, [id])
-  return items
+  return { items, failure }
 }

@@ -163,3 +163,12 @@ test('a conversation goes with its row, and an answer that comes late shows in n
   await press('Escape')
   await page.locator('[data-trash="drawer"]').waitFor({ state: 'detached' })
 })
+
+test('a conversation that can’t be read says so, and not that there was none', async () => {
+  await show([makeTrashItem({ sessionId: 'a' })])
+  await page.evaluate(() =>
+    window.fake.answer({ trashConversation: () => Promise.reject(new Error('disk error')) }),
+  )
+  await row('a').locator('[data-trash-open]').click()
+  await page.getByText('Could not read the conversation record (disk error)').waitFor()
+})
