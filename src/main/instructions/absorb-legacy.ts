@@ -20,6 +20,8 @@ export function upgraded(folder: string): boolean {
  * restored old version brings those files back, so this isn't done once and for all.
  */
 export async function absorbLegacy(folder: string): Promise<void> {
+  // They go in the end, also one that is damaged: the history keeps them as they were.
+  if (!upgraded(folder)) await commitAll(folder, t.instructions.outside)
   const premise = premiseOf(folder)
   if (existsSync(premise)) {
     const text = await readText(premise)

@@ -279,6 +279,17 @@ describe('what former versions left', () => {
     // Its history began otherwise, so nobody asked for a tidying.
     expect(existsSync(join(folder, 'repo-instructions/.organized.json'))).toBe(false)
   })
+
+  test('a damaged file that goes is in the history first', async () => {
+    write(source, { 'CLAUDE.md': 'a' })
+    await commitAll(source, 'before')
+    // An older version ran in between.
+    write(source, { 'premise-proposals.json': '[{"text": "Keep me' })
+    await book.upgrade()
+    const entries = await book.history('/acme/api')
+    const kept = entries.find(({ message }) => message === 'Changes made outside')
+    expect(await book.diff('/acme/api', kept?.rev ?? '')).toContain('Keep me')
+  })
 })
 
 test('the settings read one repository, and nothing without an origin', async () => {
