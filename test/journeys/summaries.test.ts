@@ -30,14 +30,14 @@ journey('after each turn the card shows the steps toward the request', async kit
   // A spent limit fails the summaries of them all, and is told once.
   its.claude({ sideRuns: [{ if: summary, error: LIMIT }] })
   const ids = [id, ...(await Promise.all([1, 2, 3, 4].map(() => launch(repo))))]
-  await Promise.all(ids.map(each => tell(each, 'Write about milk')))
+  const told = t.digest.summaryFailed(`claude -p failed (1): ${LIMIT}`)
+  // It goes by itself, perhaps before the last turn has ended.
+  const toast = page.getByText(told).waitFor()
+  await Promise.all([toast, ...ids.map(each => tell(each, 'Write about milk'))])
   const failed = async () =>
     (await quorl.listSessions()).filter(
       ({ statusLine }) => statusLine === t.digest.formattingFailed,
     )
-  const told = t.digest.summaryFailed(`claude -p failed (1): ${LIMIT}`)
-  // The toast goes by itself; the last card may take longer.
-  await page.getByText(told).waitFor()
   await kit.shot(page, 'limit')
   await until(async () => (await failed()).length === 5)
   expect(app.log().split(told)).toHaveLength(2)
