@@ -115,7 +115,7 @@ function pretendedGithub(originOf) {
         git: originOf('teahouse'),
         defaultBranch: 'main',
         // A pull request's checks run this long.
-        ci: [{ name: 'test', after: 15_000 }],
+        ci: [{ name: 'test', after: 45_000 }],
         issues: [
           {
             number: 1,
