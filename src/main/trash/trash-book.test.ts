@@ -64,6 +64,12 @@ describe('restoring', () => {
     await vi.waitFor(() => expect(rows()).toMatchObject([{ preview: { firstRequest: 'Do it' } }]))
     expect(await app.book.restore('p')).toEqual({ ok: true })
     expect(ledger()).toMatchObject([{ state: 'pending', pending }])
+
+    // The application ended in the middle of its first start.
+    const cutOff = { ...record, state: 'dormant' as const }
+    await app.book.add({ record: cutOff, heading: '', branch: 'vantrel/p', purgeBranch: null })
+    expect(await app.book.restore('p')).toEqual({ ok: true })
+    expect(ledger()).toMatchObject([{ state: 'dormant', pending }])
   })
 
   test('without its branch the row stays and says why until the next attempt', async () => {

@@ -248,9 +248,10 @@ export class TrashBook<Runtime extends TrashRuntime> {
   }
 
   private async rebuild({ record, branch }: TrashEntry): Promise<SessionRecord | string> {
-    const { repoPath, name, state } = record
+    const { repoPath, name, state, claudeSessionId } = record
     let { worktreePath } = record
-    if (state !== 'pending') {
+    // One whose first start was cut off gets its worktree from the next.
+    if (state !== 'pending' && (worktreePath || claudeSessionId)) {
       // A worktree cut from the base would silently disagree with the conversation.
       if (branch === null) return t.trash.noBranch
       if (this.isTaken(record)) {
