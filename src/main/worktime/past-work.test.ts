@@ -77,7 +77,7 @@ test('hours from before the record are found once, wherever claude kept them', a
   write(join(own, 'projects', usual, 'one.jsonl'), [ask(0), reply(10)])
   write(join(own, 'projects', usual, 'one/subagents/agent.jsonl'), [ask(2), reply(20)])
   write(join(home, '.claude/projects', other, 'two.jsonl'), [ask(100), reply(110), ask(200)])
-  write(join(stateDir, 'accounts/work/projects', usual, 'three.jsonl'), [ask(300), reply(900)])
+  write(join(stateDir, 'accounts/second/projects', usual, 'three.jsonl'), [ask(300), reply(900)])
   write(join(own, 'projects/-elsewhere/four.jsonl'), [ask(0), reply(10)])
   const records = [record('s1', { worktreePath: worktree }), record('never-started')]
   const source = await collectImportSource(stateDir, records, home)

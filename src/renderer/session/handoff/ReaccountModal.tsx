@@ -45,7 +45,8 @@ export function ReaccountModal(props: ReaccountModalProps) {
           {texts.loses}
         </p>
       )}
-      {blocked !== null && (
+      {/* While it restarts, the session is blocked by this very restart. */}
+      {blocked !== null && !busy && (
         <p className="muted" data-reaccount="blocked">
           {blocked}
         </p>
