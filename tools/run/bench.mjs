@@ -11,8 +11,6 @@ const ROUNDS = 5
 installPackages()
 // The window is measured as it is shipped: React is several times slower while it is developed with.
 process.env.NODE_ENV = 'production'
-// Each file brings modules of the application anew, and with them what they do at the end.
-process.setMaxListeners(0)
 buildApp()
 // Each file below loads the application once more, and each of those tidies up at the exit.
 process.setMaxListeners(0)
