@@ -72,6 +72,20 @@ describe('restoring', () => {
     expect(ledger()).toMatchObject([{ state: 'dormant', pending }])
   })
 
+  test('a session that is thrown away again while it comes back is lost nowhere', async () => {
+    const record = normalizeRecord({ id: 'p', repoPath: '/nowhere', state: 'pending' })
+    const entry = { record, heading: '', branch: null, purgeBranch: null }
+    await app.book.add(entry)
+    let again: unknown
+    vi.spyOn(app.live, 'set').mockImplementationOnce(() => {
+      again = app.book.add(entry)
+      return app.live
+    })
+    expect(await app.book.restore('p')).toEqual({ ok: true })
+    await again
+    expect(rows()).toMatchObject([{ sessionId: 'p' }])
+  })
+
   test('without its branch the row stays and says why until the next attempt', async () => {
     await app.trash(await app.launch('one'))
     const tip = git(place.repo, 'rev-parse', 'vantrel/one')

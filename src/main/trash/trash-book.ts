@@ -241,7 +241,8 @@ export class TrashBook<Runtime extends TrashRuntime> {
     if (entry.manager && rebuilt.groupId !== null) {
       await this.deps.restoreManager(rebuilt.groupId, rebuilt.id)
     }
-    await this.forget(rebuilt.id)
+    // Thrown away again at once, it may be here anew.
+    if (this.deps.store.get(rebuilt.id) === entry) await this.forget(rebuilt.id)
     this.deps.startSetup(session)
     this.sessions.publish()
     return null
