@@ -244,6 +244,15 @@ describe('when the trash cannot be written', () => {
   })
 })
 
+test('a session deleted for good is in no list at the next start, whatever failed when it went', async () => {
+  const record = await app.launch('one')
+  await app.trash(record)
+  // Its row couldn't be taken out of the session ledger.
+  await app.sessionStore.upsert(record)
+  expect(await app.book.purge('id-one')).toEqual({ ok: true })
+  expect(ledger()).toEqual([])
+})
+
 test('a session found in both ledgers stays live and remembers its branch', async () => {
   const record = await app.launch('one')
   git(record.worktreePath!, 'branch', '--move', 'renamed')

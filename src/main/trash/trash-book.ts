@@ -283,13 +283,12 @@ export class TrashBook<Runtime extends TrashRuntime> {
       return t.trash.logDiscardFailed(messageOf(error))
     }
     if (!isTaken) await this.deps.worktrees.dropSubmodules(repoPath, name, worktreePath)
-    if (this.unwritten.has(id)) {
-      try {
-        await this.deps.sessionStore.remove(id)
-        this.unwritten.delete(id)
-      } catch (error) {
-        return t.session.saveFailed(messageOf(error))
-      }
+    // Its row may have stayed there when it went, as on a full disk: the next start would list it.
+    try {
+      await this.deps.sessionStore.remove(id)
+      this.unwritten.delete(id)
+    } catch (error) {
+      return t.session.saveFailed(messageOf(error))
     }
     await this.forget(id)
     return null
