@@ -160,8 +160,10 @@ test('of a session of several conversations, the newest that is left goes on', a
   await next.hub.resuming.resumeSession(record.id)
   // A branch begins with the same words, also before the session's next turn.
   expect(await next.hub.subs.open(record.id)).toMatchObject({ error: null })
-  await until(() => sessionStarts(world.its).at(-1)?.args.includes('--fork-session'))
-  expect(sessionStarts(world.its).at(-1)!.args).toContain(older)
+  // The session's own process may be the later one to come up.
+  const branch = () => sessionStarts(world.its).find(({ args }) => args.includes('--fork-session'))
+  await until(branch)
+  expect(branch()!.args).toContain(older)
   await next.ask(record.id, 'Go on')
   expect(next.hub.registry.get(record.id)!.record.claudeSessionId).toBe(older)
   expect(await next.textsOf(record.id)).not.toContain(t.session.conversationGone)
