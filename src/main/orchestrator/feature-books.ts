@@ -14,6 +14,7 @@ import type { OverlapBook } from '../overlap/overlap-book'
 import type { RemoteBook } from '../remote/remote-book'
 import type { SessionRuntime } from '../session/runtime'
 import type { TurnHolder, TurnListener, TurnStarter } from '../session/turn-book'
+import type { MemberStall } from '../team/ports'
 
 // What the sessions' hub asks of each feature around it, and tells it.
 
@@ -66,8 +67,6 @@ export interface TeamBook extends TurnHolder, TurnListener {
   /** `sawPending`: the checks ended after the turn, not before. */
   noteMemberCi(session: SessionRuntime, settled: SettledCi, sawPending: boolean): void
 }
-
-export type MemberStall = { kind: 'exited' } | { kind: 'question'; question: string }
 
 /** What a team's manager promised. */
 export interface MemoBook {
