@@ -1,4 +1,5 @@
 import type { TeamLetter } from '../../shared/session/events'
+import type { TurnEnd } from '../../shared/session/turn-end'
 import type { CommandReply } from '../../shared/team/command-reply'
 import type { LedgerRow } from '../../shared/team/ledger'
 import type { LedgerDep, TeamLedgerEntry } from '../../shared/team/ledger-entry'
@@ -33,6 +34,26 @@ export interface TeamMates {
   /** Without the manager. */
   membersOf(groupId: string): SessionRuntime[]
 }
+
+/**
+ * Ids of members to whom something happened in their present turn. Their next turn's start forgets it,
+ * but for `leaving`.
+ */
+export interface TurnMarks {
+  /** Wrote to its manager with `vantrel report`. */
+  readonly reported: Set<string>
+  /** `vantrel stop` ended the turn. */
+  readonly stopped: Set<string>
+  /** Goes to the trash when its turn ends; its manager hears no more of it. */
+  readonly leaving: Set<string>
+}
+
+/** Brings a new member up. A start that fails is a refusal, and leaves no session behind. */
+export type SpawnMember = (
+  manager: SessionRuntime,
+  title: string,
+  assignment: Assignment,
+) => Promise<{ ok: true; member: SessionRuntime } | { ok: false; reason: string }>
 
 /** A pull request that the manager named for an assignment with `--pr`. */
 export interface NamedPr {
@@ -121,6 +142,13 @@ export interface PrWatches {
 
 /** What a manager hears of its members beside their reports. */
 export interface TeamNews {
+  /** Of any session: what waited for its silence to go on is off. */
+  turnStarted(session: SessionRuntime): void
+  /**
+   * A member's turn that had content, and that asks nobody. `carried`: its run has taken the end over.
+   * The marks of the turn still stand.
+   */
+  turnEnded(member: SessionRuntime, turn: TurnEnd, carried: boolean): void
   noteStall(member: SessionRuntime, stall: MemberStall): void
   /** Books the resume of a session that met its usage limit; `until` as the limit says. */
   noteLimit(session: SessionRuntime, until: number | null): void
