@@ -30,6 +30,8 @@ export interface Letters {
 
 /** Who is in the team, without sessions that are on their way out. */
 export interface TeamMates {
+  isManager(session: SessionRuntime): boolean
+  /** Null for the manager itself, and outside a team. */
   managerOf(session: SessionRuntime): SessionRuntime | null
   /** Without the manager. */
   membersOf(groupId: string): SessionRuntime[]

@@ -1,0 +1,31 @@
+import type { GroupBook } from '../groups/group-book'
+import type { SessionRegistry } from '../session/registry'
+import type { SessionRuntime } from '../session/runtime'
+import type { TeamMates } from './ports'
+
+interface MatesDeps {
+  registry: Pick<SessionRegistry, 'get'>
+  groups: Pick<GroupBook<SessionRuntime>, 'managerOf' | 'membersOf'>
+}
+
+/** The hub's groups are built after the books of teams, so they are asked for at each call. */
+export function teamMates(deps: () => MatesDeps): TeamMates {
+  const leaderOf = ({ record }: SessionRuntime) => deps().groups.managerOf(record.groupId)
+  return {
+    isManager: session => leaderOf(session) === session.record.id,
+    managerOf(session) {
+      const id = leaderOf(session)
+      if (id === null || id === session.record.id) return null
+      const manager = deps().registry.get(id)
+      return manager && !manager.disposed ? manager : null
+    },
+    membersOf(groupId) {
+      const { groups } = deps()
+      const managerId = groups.managerOf(groupId)
+      if (managerId === null) return []
+      return groups
+        .membersOf(groupId)
+        .filter(({ disposed, record }) => !disposed && record.id !== managerId)
+    },
+  }
+}
