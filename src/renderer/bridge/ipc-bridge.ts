@@ -49,6 +49,7 @@ export function connectBridge({ store, openSession, notify, prefetch }: Deps): (
     api.onToast(text => notify('error', text)),
   ]
   ask(api.getRepoTabOrder(), order => dispatch({ type: 'repoTabOrder', order }))
+  ask(api.getGithubViewer(), enabled => dispatch({ type: 'githubViewer', enabled }))
   ask(api.getUpdateStatus(), status => dispatch({ type: 'updateStatus', status }))
   ask(api.getClamshell(), status => dispatch({ type: 'clamshell', status }))
   ask(api.getSetupStatus(), probe => dispatch({ type: 'setup', probe }))

@@ -16,6 +16,10 @@ interface AppDrawerProps {
   heading?: ReactNode
   /** Takes the focus in place of the close button. */
   initialFocus?: RefObject<HTMLElement | null>
+  /** The user goes on working beside it, so an Escape in a field out there isn't its own. */
+  beside?: boolean
+  /** Escape closes too, unless there is something to leave first. */
+  onEscape?(): void
   /** What stands under the head, the scrolling part included. */
   children?: ReactNode
 }
@@ -26,7 +30,8 @@ export function AppDrawer(props: AppDrawerProps) {
   const dispatch = useDispatch()
   const close = () => dispatch({ type: 'drawer', drawer: null })
   const closeButton = useRef<HTMLButtonElement>(null)
-  useEscape(close)
+  const own = useRef<HTMLElement>(null)
+  useEscape(props.onEscape ?? close, props.beside ? own : undefined)
 
   // It stands behind everything else on the page: by Tab nobody would get there.
   useEffect(() => {
@@ -41,6 +46,7 @@ export function AppDrawer(props: AppDrawerProps) {
   const handle = `data-${name}`
   return (
     <aside
+      ref={own}
       className={className ? `drawer over ${className}` : 'drawer over'}
       aria-label={title}
       {...{ [handle]: 'drawer' }}

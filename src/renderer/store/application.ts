@@ -13,6 +13,8 @@ export interface ApplicationState {
   loggingIn: string | null
   /** Null until they are known. From the first pushed ones on, an answer is old. */
   accountsFrom: 'answer' | 'push' | null
+  /** Links to pull requests and issues open beside the conversation, and not in the browser. */
+  githubViewer: boolean
 }
 
 export const noApplication: ApplicationState = {
@@ -23,6 +25,7 @@ export const noApplication: ApplicationState = {
   accounts: [],
   loggingIn: null,
   accountsFrom: null,
+  githubViewer: true,
 }
 
 /** What the main process tells about the application as a whole, and what lies over every screen. */
@@ -47,6 +50,10 @@ export const applicationChanges = {
     if (initial && state.accountsFrom === 'push') return state
     const { accounts, loggingIn } = snapshot
     return { ...state, accounts, loggingIn, accountsFrom: initial ? 'answer' : 'push' }
+  },
+
+  githubViewer(state: AppState, { enabled }: { enabled: boolean }): AppState {
+    return { ...state, githubViewer: enabled }
   },
 
   cheatsheet(state: AppState, { open }: { open: boolean }): AppState {

@@ -1,3 +1,4 @@
+import type { GithubLink } from '../../shared/github/links'
 import type { CardData } from '../../shared/session/card'
 import type { AppState } from './app-state'
 import { type SettingsPage, scopeOf } from './settings-pages'
@@ -14,8 +15,16 @@ export interface SettingsDrawer {
   follows: boolean
 }
 
+/** The pull request or issue that is read, as its link named it. */
+export interface GithubDrawer {
+  name: 'github'
+  target: GithubLink
+  /** Covers the window, and not only half of it. */
+  wide: boolean
+}
+
 /** What stands at the right of the window, over any screen. */
-export type Drawer = SettingsDrawer | { name: 'trash' | 'worktime' | 'workBoard' | 'github' }
+export type Drawer = SettingsDrawer | GithubDrawer | { name: 'trash' | 'worktime' | 'workBoard' }
 
 export interface DrawersState {
   /** The one drawer at the right that belongs to no session. */
@@ -47,6 +56,16 @@ export const drawerChanges = {
     const { drawer } = state
     if (drawer?.name !== 'settings') return state
     return { ...state, drawer: { ...drawer, repo, follows: false } }
+  },
+
+  /** Opens it at half the window's width, whatever the one before had. */
+  readOnGithub(state: AppState, { target }: { target: GithubLink }): AppState {
+    return onlyDrawer(state, { name: 'github', target, wide: false })
+  },
+
+  githubWide(state: AppState, { wide }: { wide: boolean }): AppState {
+    const { drawer } = state
+    return drawer?.name === 'github' ? { ...state, drawer: { ...drawer, wide } } : state
   },
 }
 

@@ -275,8 +275,8 @@ describe('the drawers at the right', () => {
 
   test('whatever opens, the others close', () => {
     dispatch({ type: 'subDrawer', id: A, open: true })
-    dispatch({ type: 'drawer', drawer: { name: 'github' } })
-    expect(open()).toEqual({ drawer: 'github', sub: false, brief: null })
+    dispatch({ type: 'drawer', drawer: { name: 'workBoard' } })
+    expect(open()).toEqual({ drawer: 'workBoard', sub: false, brief: null })
     dispatch({ type: 'briefDrawer', id: A, requestId: 'q' })
     expect(open()).toEqual({ drawer: null, sub: false, brief: 'q' })
     dispatch({ type: 'appSettings', page: 'general' })

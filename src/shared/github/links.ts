@@ -55,3 +55,7 @@ export function repoKeyOf(ref: GithubRepo): string {
 export function githubIssueUrl(owner: string, repo: string, number: number): string {
   return `https://github.com/${owner}/${repo}/issues/${number}`
 }
+
+export function githubPrUrl(owner: string, repo: string, number: number): string {
+  return `https://github.com/${owner}/${repo}/pull/${number}`
+}

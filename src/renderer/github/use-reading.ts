@@ -1,0 +1,56 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { GithubView } from '../../shared/github/github-view'
+import type { GithubLink } from '../../shared/github/links'
+import { messageOf } from '../../shared/result'
+
+const POLL_MS = 30_000
+
+export type Reading =
+  | { state: 'loading' }
+  | { state: 'ready'; view: GithubView }
+  | { state: 'failed'; reason: string; notFound: boolean }
+
+const LOADING: Reading = { state: 'loading' }
+
+/**
+ * What GitHub says of one pull request or issue. While something there moves by itself it is read
+ * again, and what is on the screen stays until the answer is there.
+ */
+export function useReading(target: GithubLink) {
+  const [reading, setReading] = useState<Reading>(LOADING)
+  const asked = useRef(0)
+  const answered = useRef(0)
+  const { owner, repo, number } = target
+
+  const readAgain = useCallback(async () => {
+    const turn = ++asked.current
+    const answer = await window.quorl
+      .githubView({ owner, repo, number })
+      .catch(error => ({ ok: false as const, reason: messageOf(error), notFound: false }))
+    // An answer that was overtaken is older than what is shown.
+    if (turn < answered.current) return
+    answered.current = turn
+    setReading(answer.ok ? { state: 'ready', view: answer.view } : { ...answer, state: 'failed' })
+  }, [owner, repo, number])
+
+  // Also when the same link is pressed again: whoever does that wants to know how it stands now.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: again for each press
+  useEffect(() => void readAgain(), [readAgain, target])
+
+  const polling =
+    reading.state === 'ready' && reading.view.kind === 'pr' && reading.view.merge.polling
+  useEffect(() => {
+    if (!polling) return
+    const timer = setInterval(readAgain, POLL_MS)
+    return () => clearInterval(timer)
+  }, [polling, readAgain])
+
+  return {
+    reading,
+    readAgain,
+    retry() {
+      setReading(LOADING)
+      void readAgain()
+    },
+  }
+}
