@@ -10,14 +10,17 @@ interface MatesDeps {
 
 /** The hub's groups are built after the books of teams, so they are asked for at each call. */
 export function teamMates(deps: () => MatesDeps): TeamMates {
-  const leaderOf = ({ record }: SessionRuntime) => deps().groups.managerOf(record.groupId)
+  const leaderOf = (groupId: string | null) => {
+    const id = deps().groups.managerOf(groupId)
+    const manager = id === null ? undefined : deps().registry.get(id)
+    return manager && !manager.disposed ? manager : null
+  }
   return {
-    isManager: session => leaderOf(session) === session.record.id,
-    managerOf(session) {
-      const id = leaderOf(session)
-      if (id === null || id === session.record.id) return null
-      const manager = deps().registry.get(id)
-      return manager && !manager.disposed ? manager : null
+    leaderOf,
+    isManager: ({ record }) => deps().groups.managerOf(record.groupId) === record.id,
+    managerOf({ record }) {
+      const manager = leaderOf(record.groupId)
+      return manager?.record.id === record.id ? null : manager
     },
     membersOf(groupId) {
       const { groups } = deps()

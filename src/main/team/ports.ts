@@ -1,5 +1,6 @@
 import type { TeamLetter } from '../../shared/session/events'
 import type { TurnEnd } from '../../shared/session/turn-end'
+import type { SettledCi } from '../../shared/shell/notification'
 import type { CommandReply } from '../../shared/team/command-reply'
 import type { LedgerRow } from '../../shared/team/ledger'
 import type { LedgerDep, TeamLedgerEntry } from '../../shared/team/ledger-entry'
@@ -35,6 +36,7 @@ export interface TeamMates {
   managerOf(session: SessionRuntime): SessionRuntime | null
   /** Without the manager. */
   membersOf(groupId: string): SessionRuntime[]
+  leaderOf(groupId: string): SessionRuntime | null
 }
 
 /**
@@ -139,7 +141,8 @@ export interface TeamAfter {
 
 /** Pull requests whose members have reported. */
 export interface PrWatches {
-  watch(member: SessionRuntime, pr: number, base: string): void
+  /** `mergeable`: as GitHub said when the report was written. */
+  watch(member: SessionRuntime, pr: number, base: string, mergeable: string): void
 }
 
 /** What a manager hears of its members beside their reports. */
@@ -147,10 +150,13 @@ export interface TeamNews {
   /** Of any session: what waited for its silence to go on is off. */
   turnStarted(session: SessionRuntime): void
   /**
-   * A member's turn that had content, and that asks nobody. `carried`: its run has taken the end over.
-   * The marks of the turn still stand.
+   * A member's turn that had content, and that asks nobody. The marks of the turn still stand. Its
+   * run is asked here first (`MemberRuns.turnEnded`): work in the background may go on for half an
+   * hour before the end counts.
    */
-  turnEnded(member: SessionRuntime, turn: TurnEnd, carried: boolean): void
+  turnEnded(member: SessionRuntime, turn: TurnEnd): void
+  /** How the checks of a member's pull request ended, when no run looks after them. */
+  noteCi(member: SessionRuntime, settled: SettledCi, sawPending: boolean): void
   noteStall(member: SessionRuntime, stall: MemberStall): void
   /** Books the resume of a session that met its usage limit; `until` as the limit says. */
   noteLimit(session: SessionRuntime, until: number | null): void
