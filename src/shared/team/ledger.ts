@@ -1,4 +1,5 @@
 import { t } from '../i18n'
+import { shortId } from '../session/heading'
 
 export type LedgerState =
   | 'grilling'
@@ -37,4 +38,22 @@ export function ledgerStateText({ state, waitingOn }: LedgerRow): string {
   const { ledger } = t.prompt.team
   const word = ledger.state[state]
   return waitingOn.length > 0 ? ledger.waitingOn(word, ledger.depList(waitingOn)) : word
+}
+
+/** The ledger as sessions read it; empty without rows. */
+export function ledgerText(rows: LedgerRow[]): string {
+  if (rows.length === 0) return ''
+  const lines = rows.map(row => {
+    const { memberId, memberTitle, assignment, pr, ci, ai } = row
+    const cells = [
+      shortId(memberId) || '-',
+      ledgerStateText(row),
+      pr === null ? '-' : `#${pr}`,
+      ci ?? '-',
+      ai ?? '-',
+      `${memberTitle}: ${assignment}`,
+    ]
+    return `  ${cells.join('  ')}`
+  })
+  return [t.prompt.team.ledger.head, ...lines].join('\n')
 }
