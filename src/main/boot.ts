@@ -12,6 +12,7 @@ import { createOriginReader } from './git/origin-reader'
 import { WorktreeManager } from './git/worktree-manager'
 import { GithubViewerBook } from './github/github-viewer-book'
 import { openGithubBook } from './github/open-github-book'
+import { PrShotStore } from './github/shots/pr-shot-store'
 import { RepoInstructionsBook } from './instructions/repo-instructions-book'
 import { startTidying } from './instructions/start-tidying'
 import { createPush } from './ipc/push'
@@ -200,7 +201,7 @@ async function openSessions(ground: Ground, people: Accounts, { sleep, clamshell
     await instructions.migrate(formerRules.entries())
   })
   const engine = new DigestEngine(createClaudeRunner({ env: () => spawnEnv() }))
-  // Place of: the screenshots of pull requests.
+  const shots = new PrShotStore(stateDir, file => frame.decodeImage(file))
   const hub = openOrchestrator({
     stateDir,
     config,
@@ -212,6 +213,8 @@ async function openSessions(ground: Ground, people: Accounts, { sleep, clamshell
     browsers,
     instructions,
     engine,
+    originKeyOf,
+    shots,
     setAwake(awake) {
       sleep.set(awake)
       clamshell.set(awake)

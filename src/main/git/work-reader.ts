@@ -50,10 +50,14 @@ export class WorkReader extends GitReader {
     return (await this.headBranch(worktreePath)) ?? branchOf(name)
   }
 
-  /** Whether the worktree's branch has the commit. One that git doesn't know isn't there. */
-  async holdsCommit(worktreePath: string, sha: string): Promise<boolean> {
+  /**
+   * Whether the worktree's branch has the commit, or another one of its clone. A commit that git
+   * doesn't know isn't there.
+   */
+  async holdsCommit(worktreePath: string, sha: string, branch?: string): Promise<boolean> {
     if (!SHA.test(sha)) return false
-    const run = await this.run(['merge-base', '--is-ancestor', sha, 'HEAD'], worktreePath)
+    const tip = branch === undefined ? 'HEAD' : `refs/heads/${branch}`
+    const run = await this.run(['merge-base', '--is-ancestor', sha, tip], worktreePath)
     if (run.cut) throw new Error(run.stderr.trim())
     return run.code === 0
   }
@@ -102,6 +106,12 @@ export class WorkReader extends GitReader {
     const args = ['status', '--porcelain', ...all]
     const status = await this.run(args, worktreePath)
     return status.code === 0 ? lines(status.stdout).length : null
+  }
+
+  /** Whether what is in the worktree is that commit, and nothing besides. */
+  async standsAt(worktreePath: string, sha: string): Promise<boolean> {
+    const head = await this.ask(['rev-parse', 'HEAD'], worktreePath)
+    return head !== null && head === sha && (await this.uncommittedFiles(worktreePath)) === 0
   }
 
   async countCommits(range: string, cwd: string): Promise<number> {

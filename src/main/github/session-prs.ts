@@ -31,18 +31,25 @@ export class SessionPrs {
     return own.map(({ number, title, state, url }) => ({ number, title, state, url }))
   }
 
+  /**
+   * Whether a pull request with the name of a branch comes from that branch: the one that a worktree
+   * is on, or the named one of a clone. Who may not write to the repository pushes to a fork of their
+   * own, and only theirs ends in a commit of the branch.
+   */
+  async isFrom(path: string, pr: PrOrigin, branch?: string): Promise<boolean> {
+    if (!pr.isCrossRepository) return true
+    return this.deps.worktrees.holdsCommit(path, pr.headOid, branch)
+  }
+
   private async own<Row extends PrOrigin & { number: number }>(
     { repoPath, worktreePath, name }: Place,
     list: (repoPath: string, branch: string) => Promise<Row[]>,
   ): Promise<Row[]> {
     if (worktreePath === null) return []
-    const { worktrees } = this.deps
     const own: Row[] = []
-    for (const pr of await list(repoPath, await worktrees.sessionBranch(worktreePath, name))) {
-      // Who may not write to the repository pushes to a fork of their own. Only theirs ends in a
-      // commit of the session.
-      const isOwn = !pr.isCrossRepository || (await worktrees.holdsCommit(worktreePath, pr.headOid))
-      if (isOwn) own.push(pr)
+    const branch = await this.deps.worktrees.sessionBranch(worktreePath, name)
+    for (const pr of await list(repoPath, branch)) {
+      if (await this.isFrom(worktreePath, pr)) own.push(pr)
     }
     const fromFork = (pr: Row) => Number(pr.isCrossRepository)
     return own.sort((a, b) => fromFork(a) - fromFork(b) || b.number - a.number)

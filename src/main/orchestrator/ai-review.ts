@@ -1,4 +1,5 @@
 import { noOriginView } from '../../shared/instructions/repo-instructions'
+import { worktreeShots } from '../github/shots/shot-files'
 import { type AiReviewer, createAiReviewer } from '../review/ai-reviewer'
 import type { Orchestrator } from './orchestrator'
 
@@ -22,8 +23,10 @@ export function buildAiReviewer(hub: Orchestrator): AiReviewer {
     premise: async repoPath => (await instructions?.premiseOf(repoPath)) ?? '',
     instructions: async repoPath => (await instructions?.view(repoPath)) ?? noOriginView(),
     prText: (repoPath, pr) => gh.prText(repoPath, pr),
-    // Nothing takes screenshots yet.
-    shots: async () => null,
+    async shots(worktreePath) {
+      const { pairs, reason } = await worktreeShots(worktreePath)
+      return { pairs: pairs.map(({ name }) => name), reason: reason ?? '' }
+    },
     threads: (repoPath, ids) => gh.threadStates(repoPath, ids),
     post: (repoPath, pr, review) => gh.postAiReview(repoPath, pr, review),
     posted: (repoPath, pr, commit) => gh.aiReviewOn(repoPath, pr, commit),

@@ -76,8 +76,10 @@ export interface OrchestratorDeps {
   notifier?: { notify(notice: DesktopNotice): void; setBadge(count: number): void }
   setAwake?(awake: boolean): void
   observeCards?(cards: CardData[]): void
-  /** Saves a worktree's screenshots for its pull request. */
-  keepShots?(record: SessionRecord): Promise<unknown>
+  /** Saves a worktree's screenshots for its pull request. It never rejects. */
+  keepShots(record: SessionRecord): Promise<unknown>
+  /** What a member's report says of its screenshots; null for one without a worktree. */
+  shotsOf(record: SessionRecord): Promise<string | null>
   /** Absent: sessions read and write no mail. */
   mail?: {
     hasAccounts(): boolean

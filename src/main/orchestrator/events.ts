@@ -107,7 +107,7 @@ function afterTurn(hub: Orchestrator): TurnListener {
     onTurnEnded(session, { empty }) {
       if (empty) return
       const { record, driver } = session
-      deps.keepShots?.(record).catch(error => console.warn('Could not keep screenshots', error))
+      void deps.keepShots(record)
       context.learn(session)
       if (driver) deps.accounts.refreshUsage(record.accountId ?? DEFAULT_ACCOUNT_ID, driver)
       features.digest.runCardSummary(record.id, session.snapshot, {

@@ -4,8 +4,13 @@ import { createDirenv } from '../driver/direnv'
 import { createProcessSpawner } from '../driver/process-spawner'
 import { SessionDriver } from '../driver/session-driver'
 import { spawnEnv } from '../driver/spawn-env'
+import type { OriginReader } from '../git/origin-reader'
 import { createGhClient } from '../github/gh-client'
 import { runGh } from '../github/gh-runner'
+import { SessionPrs } from '../github/session-prs'
+import type { PrShotStore } from '../github/shots/pr-shot-store'
+import { shotsOf } from '../github/shots/report-line'
+import { createShotKeeper } from '../github/shots/shot-keeper'
 import { AiReviewLog } from '../review/ai-review-log'
 import { EventLog } from '../session/event-log'
 import { createPtySpawner } from '../session/pty-spawner'
@@ -33,13 +38,26 @@ export type OpenOrchestrator = Pick<
   | 'browsers'
   | 'instructions'
   | 'engine'
-> & { stateDir: string; config: OpenConfig }
+> & {
+  stateDir: string
+  config: OpenConfig
+  originKeyOf: OriginReader
+  shots: PrShotStore
+}
 
 /** The hub on the files of the state folder and the installed programs. Call its `init` next. */
-export function openOrchestrator({ stateDir, config, ...deps }: OpenOrchestrator): Orchestrator {
+export function openOrchestrator({
+  stateDir,
+  config,
+  originKeyOf,
+  shots,
+  ...deps
+}: OpenOrchestrator): Orchestrator {
   const at = (name: string) => join(stateDir, name)
   const { slashCommands, defaultModel, models, aiDigest } = config.current()
+  const { worktrees } = deps
   const gh = createGhClient(runGh, deps.github)
+  const prs = new SessionPrs({ gh, worktrees })
   return new Orchestrator({
     ...deps,
     store: new SessionStore(at('sessions.json')),
@@ -64,6 +82,8 @@ export function openOrchestrator({ stateDir, config, ...deps }: OpenOrchestrator
       return paintedTheme(theme, nextUi)
     },
     briefSpawn: createBriefSpawner({ appEnv: () => spawnEnv() }),
+    keepShots: createShotKeeper({ store: shots, originKeyOf, prs, worktrees }),
+    shotsOf: record => shotsOf(record, shots.diffs),
     trashRetention: () => config.current().trashRetention,
     slashCommands,
     defaultModel,

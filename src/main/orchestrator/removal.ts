@@ -134,10 +134,7 @@ export class Removal {
     const ended = this.stopAll(session)
     registry.publish()
     await Promise.race([ended, pause(PATIENCE_MS, undefined, { ref: false })])
-    if (record.worktreePath === null) return
-    await deps.keepShots?.(record).catch(error => {
-      console.warn(`Could not keep the screenshots of session ${record.id}`, error)
-    })
+    await deps.keepShots(record)
   }
 
   /** Stops all that runs for the session. Settles when nothing of it is left in the worktree. */

@@ -102,6 +102,8 @@ export interface PrView {
   isDraft: boolean
   headRef: string
   headOid: string
+  /** From a fork. */
+  isCrossRepository: boolean
   baseRef: string
   commits: number
   changedFiles: number
@@ -131,6 +133,23 @@ export interface ChangedFile {
 
 export type GithubViewResult =
   { ok: true; view: GithubView } | { ok: false; reason: string; notFound: boolean }
+
+/** What is told of a pull request to an AI that writes about it. */
+export interface PrMaterial {
+  title: string
+  body: string
+  changedFiles: number
+  additions: number
+  deletions: number
+  /** Null when they couldn't be listed. */
+  files: Pick<ChangedFile, 'path' | 'additions' | 'deletions'>[] | null
+  /** Oldest first, each followed by its replies. */
+  comments: { author: string; body: string; bot: boolean }[]
+}
+
+export type PrMaterialResult =
+  | ({ ok: true; pr: PrMaterial } & Pick<PrView, 'headRef' | 'headOid' | 'isCrossRepository'>)
+  | Refusal
 
 export type GithubFilesResult = { ok: true; files: ChangedFile[]; truncated: boolean } | Refusal
 

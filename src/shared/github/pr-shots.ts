@@ -26,8 +26,10 @@ export interface PrShotsView {
   reason: string | null
 }
 
-/** The head of an open pull request. */
+/** Where a pull request comes from. */
 export interface PrHead {
   ref: string
   oid: string
+  /** From a fork, where a branch may have the name of a session's by chance. */
+  isCrossRepository: boolean
 }

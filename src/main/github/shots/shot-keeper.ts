@@ -1,0 +1,36 @@
+import type { SessionRecord } from '../../../shared/session/record'
+import type { OriginReader } from '../../git/origin-reader'
+import type { WorktreeManager } from '../../git/worktree-manager'
+import type { SessionPrs } from '../session-prs'
+import type { PrShotStore } from './pr-shot-store'
+import { worktreeShots } from './shot-files'
+
+interface ShotKeeperDeps {
+  store: PrShotStore
+  originKeyOf: OriginReader
+  prs: Pick<SessionPrs, 'open'>
+  worktrees: Pick<WorktreeManager, 'standsAt'>
+}
+
+/**
+ * Copies a session's pictures for its open pull request, when they show just what was pushed. It
+ * never rejects: a removal waits for it.
+ */
+export function createShotKeeper({ store, originKeyOf, prs, worktrees }: ShotKeeperDeps) {
+  return async (record: SessionRecord): Promise<void> => {
+    const { worktreePath, repoPath } = record
+    if (worktreePath === null) return
+    try {
+      // Most turns end without any, and GitHub needn't be asked.
+      const { pairs, reason } = await worktreeShots(worktreePath)
+      if (pairs.length === 0 && reason === null) return
+      const key = await originKeyOf(repoPath)
+      if (key === null) return
+      const [pr] = await prs.open(record)
+      if (!pr || !(await worktrees.standsAt(worktreePath, pr.headOid))) return
+      await store.keep(key, pr.number, worktreePath)
+    } catch (error) {
+      console.warn(`Could not keep the screenshots of session ${record.id}`, error)
+    }
+  }
+}
