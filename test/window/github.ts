@@ -58,6 +58,7 @@ export function makePr(fields: Partial<PrView> = {}): PrView {
     state: 'open',
     isDraft: false,
     headRef: 'vantrel/prices-with-tax',
+    isCrossRepository: false,
     headOid: '1234567890abcdef1234567890abcdef12345678',
     baseRef: 'main',
     commits: 3,
