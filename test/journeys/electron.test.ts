@@ -4,15 +4,13 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { apiEntries } from '../../src/shared/api-spec'
+import { ELECTRON_START } from './electron-start'
 import { journey, type Kit } from './kit'
-
-/** An address: NODE_OPTIONS ends a path at its first blank. */
-const START = new URL('../../tools/stand-ins/electron/start.mjs', import.meta.url).href
 
 /** What a person notices who does these things at a Mac, until the application has ended. */
 async function noticed(kit: Kit, deeds: string, env: Record<string, string> = {}) {
   const app = kit.run({
-    env: { NODE_OPTIONS: `--import=${START}`, STANDIN_ELECTRON: deeds, ...env },
+    env: { NODE_OPTIONS: `--import=${ELECTRON_START}`, STANDIN_ELECTRON: deeds, ...env },
   })
   expect(await app.ended).toBe(0)
   return [...app.output().matchAll(/^electron: (.*)$/gm)].map(line => line[1])

@@ -62,6 +62,8 @@ export interface StartOptions {
   env?: Record<string, string | undefined>
   /** A command of package.json that starts it, in place of the built program itself. */
   script?: string
+  /** The folder of the application, when it isn't the one that was built here. */
+  appDir?: string
 }
 
 let browser: Promise<Browser> | null = null
@@ -106,9 +108,14 @@ class World implements Kit {
     return made
   }
 
-  run({ stateDir = join(this.standIns.home, '.vantrel'), env, script }: StartOptions = {}) {
+  run({
+    stateDir = join(this.standIns.home, '.vantrel'),
+    env,
+    script,
+    appDir = ROOT,
+  }: StartOptions = {}) {
     const program = script ? 'npm' : process.execPath
-    const args = script ? ['--prefix', ROOT, 'run', script] : [join(ROOT, 'out/main/index.js')]
+    const args = script ? ['--prefix', ROOT, 'run', script] : [join(appDir, 'out/main/index.js')]
     const child = spawn(program, args, {
       cwd: this.standIns.home,
       env: {

@@ -131,6 +131,17 @@ describe('an update', () => {
     vi.useRealTimers()
   })
 
+  test('that waits to be installed isn’t downloaded again', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+    const { runner, client, stage } = updates()
+    const stop = runner.watch()
+    stage()
+    vi.advanceTimersByTime(21_600_000)
+    expect(client.check).toHaveBeenCalledOnce()
+    stop()
+    vi.useRealTimers()
+  })
+
   test('is never looked for from the source tree', () => {
     const { runner, client } = updates({ packaged: false })
     runner.watch()()

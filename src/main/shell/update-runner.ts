@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Push } from '../../shared/api-spec'
 import { t } from '../../shared/i18n'
@@ -11,7 +11,8 @@ const INTERVAL_MS = 21_600_000
 
 export interface UpdateRunnerDeps {
   packaged: boolean
-  createClient(): UpdateClient
+  /** Null: this application has nowhere to look for newer versions. */
+  createClient(): UpdateClient | null
   push: Push
   /** Answers how to take it back. */
   skipQuitGate(): () => void
@@ -57,6 +58,7 @@ export class UpdateRunner {
       return () => {}
     }
     const { client } = this
+    if (!client) return () => {}
     client.onError(error => (this.closeGate ? this.failInstall(error) : this.warnOnce(error)))
     client.onDownloaded(version => {
       this.downloaded = version
@@ -71,6 +73,8 @@ export class UpdateRunner {
   }
 
   private async check(client: UpdateClient): Promise<void> {
+    // Each check would download it again.
+    if (this.ready !== null) return
     try {
       const { download } = await client.check()
       this.lastWarning = null
@@ -106,8 +110,13 @@ function firstLine(error: unknown): string {
   return messageOf(error).split('\n')[0] ?? ''
 }
 
-/** Whoever packages the application puts the address of its updates beside it. */
-export function createUpdateClient(frame: Frame): UpdateClient {
-  const feed = readFileSync(join(frame.resourcesDir, 'update-feed.txt'), 'utf8').trim()
+/**
+ * Whoever packages the application for others puts the address of its updates beside it. One that was
+ * packed for a single Mac has none.
+ */
+export function createUpdateClient(frame: Frame): UpdateClient | null {
+  const file = join(frame.resourcesDir, 'update-feed.txt')
+  if (!existsSync(file)) return null
+  const feed = readFileSync(file, 'utf8').trim()
   return frame.createUpdateClient({ feed, headers: { 'x-vantrel-version': frame.appVersion } })
 }

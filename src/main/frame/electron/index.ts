@@ -21,6 +21,10 @@ import { registerPageScheme } from './page'
 import { createUpdateClient } from './updates'
 import { ElectronWindow } from './window'
 
+// Electron takes every file that ends in `.asar` for a folder, also in the worktrees that are copied
+// and deleted here.
+process.noAsar = true
+
 /** Electron's own menu has "Reload" at ⌘R: it would throw away what stands half written. */
 const MENU: MenuItemConstructorOptions[] = [
   { role: 'appMenu' },

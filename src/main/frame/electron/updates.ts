@@ -3,7 +3,8 @@ import type { UpdateClient, UpdateOptions } from '../port'
 
 /** The system's own updater: it downloads by itself what a check finds, and stages it. */
 export function createUpdateClient({ feed, headers }: UpdateOptions): UpdateClient {
-  autoUpdater.setFeedURL({ url: feed, headers })
+  // By default every answer but an empty one counts as a newer version. So it compares them itself.
+  autoUpdater.setFeedURL({ url: feed, headers, serverType: 'json' })
   return {
     check: () =>
       new Promise((resolve, reject) => {
