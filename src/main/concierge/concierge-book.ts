@@ -14,8 +14,9 @@ import type { SessionEvent } from '../../shared/session/events'
 import { runsBuiltIn } from '../../shared/session/slash-commands'
 import type { SessionSnapshot } from '../../shared/session/snapshot'
 import type { TurnEnd } from '../../shared/session/turn-end'
+import { isAtRest } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
-import { type Approval, isAtRest, type Sessions } from './run-book'
+import type { Approval, Sessions } from './run-book'
 
 interface ConciergeDeps extends Sessions {
   sessions(): SessionRuntime[]

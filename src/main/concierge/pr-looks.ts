@@ -1,6 +1,5 @@
 import type { ConciergeRun } from '../../shared/concierge/run'
 import type { RunResult } from '../../shared/concierge/workflow'
-import { type CiVerdict, ciVerdict, failedNames, hasPassed } from '../../shared/github/ci'
 import {
   conflictInstruction,
   MAX_CI_FIXES,
@@ -13,6 +12,7 @@ import type { MergeBy } from '../../shared/repos'
 import { messageOf } from '../../shared/result'
 import { hasBackgroundAgent } from '../../shared/session/card-rules'
 import type { SessionRecord } from '../../shared/session/record'
+import { endOf, lookAtChecks, type SeenChecks } from '../github/check-look'
 import type { GhClient, OpenPrRow, PrStatus } from '../github/gh-client'
 import type { SessionRuntime } from '../session/runtime'
 
@@ -33,8 +33,7 @@ export interface Watch {
   run: ConciergeRun
   /** Until then work goes on that opens a turn when it reports (epoch ms). */
   awaitsTurnUntil: number
-  /** What the last look saw of the checks, and of which commit. */
-  last: { headOid: string; verdict: CiVerdict } | null
+  last: SeenChecks | null
 }
 
 /** What a look at a session's pull request leads to. */
@@ -92,37 +91,30 @@ export class PullRequestLooks {
     const texts = t.autopilot
     if (pr === null) return stopped(texts.prCheckFailed('PR #?'))
     const status = await this.deps.gh.prStatus(session.record.repoPath, pr)
-    const { state, mergeable, headOid, checks } = status
-    if (state === 'MERGED' || state === 'CLOSED') return stopped(texts.prBecame(pr, state))
-    if (state !== 'OPEN' || headOid === '') throw new Error(`gh: no state of PR #${pr}`)
-    const verdict = ciVerdict(checks)
-    const { last } = watch
-    watch.last = { headOid, verdict }
-    // Right after a push GitHub may still answer for the commit before it.
-    if (last?.headOid !== headOid && this.faulty.get(run) === headOid) return AGAIN
+    const ended = endOf(status, pr)
+    if (ended) return stopped(texts.prBecame(pr, ended))
+    const look = lookAtChecks(status, watch.last, this.faulty.get(run))
+    watch.last = look.seen
     // Before the checks: GitHub starts none for a pull request that conflicts.
-    if (mergeable === 'CONFLICTING') {
+    if (look.conflict) {
       if (run.conflictFixed) return stopped(texts.stillConflicting(pr))
-      this.faulty.set(run, headOid)
+      this.faulty.set(run, status.headOid)
       const text = conflictInstruction(pr, base, skills)
       const change = { conflictFixed: true }
       return { kind: 'fix', text, notSent: texts.conflictNotSent, change }
     }
-    if (verdict === 'pending' || mergeable !== 'MERGEABLE') return AGAIN
-    if (verdict === 'red') {
-      const failed = failedNames(checks)
+    if (look.checks === 'waiting') return AGAIN
+    if (look.checks === 'red') {
+      const { failed } = look
       if (run.ciFixes >= MAX_CI_FIXES) return stopped(texts.ciRed(failed.join(', ') || '?'))
-      this.faulty.set(run, headOid)
+      this.faulty.set(run, status.headOid)
       const text = runFixInstruction(pr, failed, skills)
       const change = { ciFixes: run.ciFixes + 1 }
       return { kind: 'fix', text, notSent: texts.fixNotSent, change }
     }
-    const before = last?.headOid === headOid ? last.verdict : null
-    if (!hasPassed(verdict, before)) return AGAIN
     const next = await this.reviews(watch, pr, status)
-    // GitHub lists a slow check late, and a job that waits for others only once they have passed.
     const isLast = next.kind === 'merge' || next.kind === 'end'
-    return isLast && (before !== verdict || hasHelpers(watch)) ? AGAIN : next
+    return isLast && (!look.sure || hasHelpers(watch)) ? AGAIN : next
   }
 
   private async reviews({ session, run }: Watch, pr: number, { headOid }: PrStatus): Promise<Next> {

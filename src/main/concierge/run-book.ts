@@ -8,13 +8,13 @@ import { CI_INTERVAL_MS } from '../../shared/github/ci'
 import { t } from '../../shared/i18n'
 import { repoLabel } from '../../shared/repos'
 import { messageOf, type Refusal, refuse } from '../../shared/result'
-import { isAsked, isHandedBack } from '../../shared/session/card-rules'
 import { sessionHeading } from '../../shared/session/heading'
 import type { SessionRecord } from '../../shared/session/record'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { DesktopNotice, SoundRole } from '../../shared/shell/notification'
 import type { GhClient } from '../github/gh-client'
 import { lookUpMerge, type MergeOutcome, mergeCommit } from '../github/merge-pr'
+import { isAtRest, isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
 import { type Looks, type Next, PullRequestLooks, type Watch } from './pr-looks'
 
@@ -42,15 +42,6 @@ interface RunDeps extends Looks, Sessions {
 
 /** `later`: only because a turn runs. */
 export type Approval = { ok: true } | (Refusal & { later?: true })
-
-/** What goes on in the background without an agent, such as a server, may run on. */
-export function isAtRest({ record, card }: SessionRuntime): boolean {
-  return (record.state === 'waiting_input' || isHandedBack(card)) && !isAsked(card)
-}
-
-function isBusy({ record, card }: SessionRuntime): boolean {
-  return record.state === 'running' || record.state === 'starting' || isAsked(card)
-}
 
 interface RunWatch extends Watch {
   /** Reads in a row that brought no answer. */

@@ -1,14 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { t } from '../../shared/i18n'
-import { messageOf } from '../../shared/result'
 import type { AiReviewPost } from '../github/gh-client'
+import { isLostWay } from '../github/lost-way'
 
 const TRIES = 3
 const PAUSE_MS = 10_000
-
-/** What `gh` says when the way to GitHub broke, not when GitHub refused. */
-const PASSING =
-  /error connecting|dial tcp|no such host|timeout|timed out|no answer within|connection (?:reset|refused)|network is|unexpected EOF|HTTP 50[234]/i
 
 export interface PostPorts {
   post(review: AiReviewPost): Promise<string[]>
@@ -37,7 +33,7 @@ export async function postReview(
       // Without its threads, a review with findings would read as one without.
       if (ids.length === review.threads.length) return ids
     } catch (error) {
-      if (n === TRIES || !PASSING.test(messageOf(error))) throw error
+      if (n === TRIES || !isLostWay(error)) throw error
       await wait(n * PAUSE_MS, signal)
       const ids = await landed()
       if (ids) return ids
