@@ -37,7 +37,9 @@ test('a spec page is written into the worktree, and everybody finds it there', a
   expect(session.card).toMatchObject({ formatting: false, specSheetFile: page!.file })
   expect(await catchups.specTitle(id, page!.file)).toBe(title)
   expect(git(worktreePath!, 'status', '--porcelain')).toBe('')
-  const material = await hub.prLookups.prSession(async () => true, `vantrel/${session.record.name}`)
+  const material = await hub.prLookups.prSession(async () => true, {
+    ...{ ref: `vantrel/${session.record.name}`, oid: '', isCrossRepository: false },
+  })
   expect(material?.session.spec).toMatch(`${title}\nPrices on`)
 
   const prompts = world.its.recorded('claude', 'stdin').map(({ line }) => line)

@@ -94,7 +94,8 @@ test('a pull request finds its session, also under another branch and in the tra
   const { prLookups } = hub
   const sameRepo = async (repoPath: string) => repoPath === world.repo
   const scratch = `${world.folder}/pr_ask`
-  const fork = (head: string) => prLookups.prForkSource(sameRepo, head, scratch)
+  const at = (ref: string) => ({ ref, oid: '', isCrossRepository: false })
+  const fork = (ref: string) => prLookups.prForkSource(sameRepo, at(ref), scratch)
   const session = await launch({ name: 'one' })
   const { id, worktreePath } = session.record
   expect(await fork('vantrel/one')).toBeNull()
@@ -102,20 +103,25 @@ test('a pull request finds its session, also under another branch and in the tra
   git(worktreePath!, 'switch', '--quiet', '--create', 'other')
   commit(worktreePath!, { 'done.txt': 'work' })
 
-  expect(await prLookups.prWorktree(sameRepo, 'other')).toBe(worktreePath)
-  expect(await prLookups.prWorktree(sameRepo, 'vantrel/one')).toBeNull()
-  expect(await prLookups.prWorktree(async () => false, 'other')).toBeNull()
+  expect(await prLookups.prWorktree(sameRepo, at('other'))).toBe(worktreePath)
+  expect(await prLookups.prWorktree(sameRepo, at('vantrel/one'))).toBeNull()
+  expect(await prLookups.prWorktree(async () => false, at('other'))).toBeNull()
   expect(await fork('vantrel/one-2')).toMatchObject({ kind: 'session', cwd: worktreePath })
 
   await hub.removal.trashSession(id)
-  const material = await prLookups.prSession(sameRepo, 'other')
+  const material = await prLookups.prSession(sameRepo, at('other'))
   expect(material?.session.events).toContainEqual({ kind: 'user_echo', text: 'Hello' })
   const source = await fork('other')
   expect(source).toMatchObject({ kind: 'trash', cwd: scratch, inFlight: null })
   const driver = source!.createDriver()
   const texts: string[] = []
   driver.start(
-    { cwd: scratch, resumeSessionId: source!.claudeSessionId, fork: true, safeMode: true },
+    {
+      cwd: scratch,
+      resumeSessionId: source!.claudeSessionId,
+      fork: true,
+      safeMode: true,
+    },
     { onEvent: event => event.kind === 'assistant_text' && texts.push(event.text), onExit() {} },
   )
   driver.send('Why?')
@@ -125,6 +131,26 @@ test('a pull request finds its session, also under another branch and in the tra
   await source!.discard!()
   expect(existsSync(scratch)).toBe(false)
   expect(readdirSync(join(world.its.home, '.claude/projects')).join()).not.toMatch(/pr.ask/)
+})
+
+test('a stranger’s pull request isn’t the work of the session whose branch has that name', async () => {
+  const world = testWorld()
+  const { hub, launch } = await world.open()
+  const { prLookups } = hub
+  const session = await launch({ name: 'one' })
+  const { id, worktreePath } = session.record
+  const own = commit(worktreePath!, { 'done.txt': 'work' })
+  const found = async (oid: string) => {
+    const head = { ref: 'vantrel/one', oid, isCrossRepository: true }
+    const sameRepo = async () => true
+    const material = await prLookups.prSession(sameRepo, head)
+    return [await prLookups.prWorktree(sameRepo, head), material !== null]
+  }
+  expect(await found('c0ffee'.repeat(7).slice(2))).toEqual([null, false])
+  expect(await found(own)).toEqual([worktreePath, true])
+  await hub.removal.trashSession(id)
+  expect(await found('c0ffee'.repeat(7).slice(2))).toEqual([null, false])
+  expect(await found(own)).toEqual([null, true])
 })
 
 test('who approved is asked of the branch’s newest open pull request', async () => {

@@ -1,6 +1,6 @@
-import type { GithubRepoResult } from '../../shared/github/github-view'
-import { t } from '../../shared/i18n'
-import type { OriginReader } from '../git/origin-reader'
+import type { GithubRepoResult } from '../../../shared/github/github-view'
+import { t } from '../../../shared/i18n'
+import type { OriginReader } from '../../git/origin-reader'
 
 export interface GithubViewerDeps {
   /** The repository's "owner/repo", in lower case. */
