@@ -27,16 +27,21 @@ export interface TeamLedgerEntry {
   memberTitle: string
   assignment: string
   grill: boolean
+  /** The member has its letter. */
   opened: boolean
   startedAt: number
   ciFixes: number
+  /** The one that the member's run found. */
   pr: number | null
+  /** The one that the manager named. */
   assignedPr: number | null
   aiLeft: number | null
   reportedAt: number | null
+  /** Closed before it came to an end. */
   stoppedAt: number | null
   ci: 'green' | 'red' | null
-  ai: { kind: 'posted' | 'none' | 'skipped'; blocking: number }[]
+  /** `retried`: done again after a usage limit. */
+  ai: { kind: 'posted' | 'none' | 'skipped'; blocking: number; retried?: boolean }[]
   end: RunEnd | null
   prState: 'merged' | 'closed' | null
   after: LedgerDep[]

@@ -40,6 +40,13 @@ export function ledgerStateText({ state, waitingOn }: LedgerRow): string {
   return waitingOn.length > 0 ? ledger.waitingOn(word, ledger.depList(waitingOn)) : word
 }
 
+const SETTLED: readonly LedgerState[] = ['reported', 'merged', 'closed', 'stopped', 'specDropped']
+
+/** Such a row moves no more, and stands below the others. */
+export function settled(state: LedgerState): boolean {
+  return SETTLED.includes(state)
+}
+
 /** The ledger as sessions read it; empty without rows. */
 export function ledgerText(rows: LedgerRow[]): string {
   if (rows.length === 0) return ''

@@ -1,0 +1,100 @@
+import { t } from '../i18n'
+import { type LedgerRow, type LedgerState, settled } from './ledger'
+import { assignmentLine, depLabel, depVerdict, type Entries, prOf } from './ledger-deps'
+import type { TeamLedgerEntry } from './ledger-entry'
+import type { MemberPhase } from './member-run'
+
+/** How far the member's run is. */
+export interface LedgerLive {
+  phase: MemberPhase
+  /** The AI reviewer is at work. */
+  reviewing: boolean
+}
+
+/** What is known of a member that is still there. */
+export interface LedgerMember {
+  title: string
+  live: LedgerLive | null
+}
+
+/** Unfinished ones first, each part with the newest on top. */
+export function toLedgerRows(
+  entries: TeamLedgerEntry[],
+  memberOf: (memberId: string) => LedgerMember | null,
+): LedgerRow[] {
+  const byId: Entries = new Map(entries.map(entry => [entry.id, entry]))
+  const newestFirst = entries.toReversed().sort((a, b) => b.startedAt - a.startedAt)
+  const rows = newestFirst.map(entry => toRow(entry, memberOf(entry.memberId), byId))
+  return [...rows.filter(row => !settled(row.state)), ...rows.filter(row => settled(row.state))]
+}
+
+function toRow(entry: TeamLedgerEntry, member: LedgerMember | null, entries: Entries): LedgerRow {
+  const live = member && (member.live ?? liveBeforeItsRun(entry))
+  const state = stateOf(entry, live)
+  return {
+    id: entry.id,
+    memberId: entry.memberId,
+    memberTitle: member?.title ?? entry.memberTitle,
+    assignment: assignmentLine(entry.assignment),
+    state,
+    pr: prOf(entry),
+    ci: ciOf(entry, state),
+    ai: aiOf(entry, live, state),
+    openable: member !== null,
+    waitingOn: state === 'waiting' ? openDeps(entry, entries) : [],
+  }
+}
+
+function openDeps({ after }: TeamLedgerEntry, entries: Entries): string[] {
+  const open = after.filter(dep => depVerdict(dep, entries, () => true) !== 'done')
+  return open.map(dep => depLabel(dep, entries))
+}
+
+/** While its skills are chosen and its worktree is set up, a member has work and no run yet. */
+function liveBeforeItsRun({ opened, grill }: TeamLedgerEntry): LedgerLive | null {
+  return opened ? null : { phase: grill ? 'grilling' : 'working', reviewing: false }
+}
+
+const WAITS = { deps: 'waiting', slot: 'waitingSlot', starting: 'starting' } as const
+
+export function stateOf(entry: TeamLedgerEntry, live: LedgerLive | null): LedgerState {
+  const { wait, end, prState, stoppedAt } = entry
+  if (wait) return WAITS[wait]
+  if (end === 'specDropped') return end
+  if (end) return prState ?? (end === 'prClosed' ? 'closed' : 'reported')
+  return stoppedAt === null && live ? live.phase : 'stopped'
+}
+
+function ciOf(entry: TeamLedgerEntry, state: LedgerState): string | null {
+  const { ci } = t.prompt.team.ledger
+  const { end, ciFixes } = entry
+  if (prOf(entry) === null) return null
+  if (end === 'ciStalled') return ci.stalled
+  if (state === 'ci') return ci.pending(ciFixes)
+  const isGreen = state === 'reviewing' || end === 'green' || end === 'reviewLeft'
+  if (isGreen || entry.ci === 'green') return ci.green(ciFixes)
+  return end === 'red' || entry.ci === 'red' ? ci.red(ciFixes) : null
+}
+
+export function aiOf(
+  entry: TeamLedgerEntry,
+  live: LedgerLive | null,
+  state: LedgerState,
+): string | null {
+  const { ai } = t.prompt.team.ledger
+  if (live?.reviewing && !settled(state)) return ai.running(entry.ai.length + 1)
+  const last = entry.ai.at(-1)
+  if (!last) return null
+  const text = lastAiText(entry, last)
+  return last.retried ? ai.retried(text) : text
+}
+
+function lastAiText(entry: TeamLedgerEntry, last: TeamLedgerEntry['ai'][number]): string {
+  const { ai } = t.prompt.team.ledger
+  const n = entry.ai.length
+  if (last.kind === 'skipped') return ai.skipped(n)
+  if (last.blocking === 0) return ai.passed(n)
+  if (entry.end === null) return ai.fixing(n, last.blocking)
+  const left = entry.aiLeft ?? last.blocking
+  return left === 0 ? ai.fixed(n) : ai.left(n, left)
+}
