@@ -1,4 +1,4 @@
-import type { TeamLetter } from '../../shared/session/events'
+import type { SessionEvent, TeamLetter } from '../../shared/session/events'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { SettledCi } from '../../shared/shell/notification'
 import type { CommandReply } from '../../shared/team/command-reply'
@@ -171,3 +171,44 @@ export type MemberStall =
   | { kind: 'exited' }
   | { kind: 'wakeFailed'; reason: string }
   | { kind: 'question'; question: string }
+
+// What the hub of teams tells each book besides. A book's own class may do more.
+
+export interface RunsInHub extends MemberRuns {
+  restore(): Promise<unknown>
+  turnStarted(session: SessionRuntime): void
+  noteEvent(session: SessionRuntime, event: SessionEvent): void
+  /** A spec page is there, at this path within the session's worktree. */
+  noteSpecMade(sessionId: string, path: string): void
+  /** Looks after the session's pull request. */
+  active(sessionId: string): boolean
+  carriesPr(repoPath: string, pr: number): boolean
+  /** Ends the run without a word: the session goes, or its whole team. */
+  forget(sessionId: string): void
+  dispose(): void
+}
+
+export interface LedgerInHub extends TeamLedger {
+  /** Also drops the entries of teams that are gone. */
+  restore(): Promise<unknown>
+  closeTeam(groupId: string): void
+}
+
+export interface AfterInHub extends TeamAfter {
+  dispose(): void
+}
+
+export interface PrWatchesInHub extends PrWatches {
+  restore(): Promise<unknown>
+  closeTeam(groupId: string): void
+  dispose(): void
+}
+
+export interface NewsInHub extends TeamNews {
+  noteActivity(session: SessionRuntime): void
+  noteConflict(finder: SessionRuntime, other: SessionRuntime, files: string[]): void
+  /** At the start of the application: books again what the limits of the last run hold. */
+  rearmLimits(sessions: SessionRuntime[]): void
+  forget(sessionId: string): void
+  dispose(): void
+}
