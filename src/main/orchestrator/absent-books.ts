@@ -14,34 +14,11 @@ type Built =
   | 'ciWatch'
   | 'overlap'
   | 'remote'
+  | 'teams'
   | 'inFlightOf'
 
 export function absentBooks(): Omit<FeatureBooks, Built> {
   return {
-    teams: {
-      team: null,
-      restore: async () => {},
-      rearmLimits: nothing,
-      dispose: nothing,
-      onTurnStarted: nothing,
-      noteActivity: nothing,
-      noteEvent: nothing,
-      noteHumanSend: nothing,
-      noteSpecMade: nothing,
-      limitResumeOf: none,
-      carries: () => false,
-      carriesPr: () => false,
-      noteConflict: nothing,
-      ledgerRows: () => [],
-      beforeSend: () => ({ preface: null, firstForManager: false }),
-      afterSend: nothing,
-      transferManager: async () => false,
-      revertManager: async () => {},
-      closeTeam: nothing,
-      forget: nothing,
-      removed: nothing,
-      memberLimitChanged: nothing,
-    },
     memos: {
       open: () => [],
       noteHuman: nothing,

@@ -18,6 +18,7 @@ import { routeConcierge } from './concierge-route'
 import { applyDigestUpdate } from './events'
 import type { FeatureBooks } from './feature-books'
 import type { Orchestrator } from './orchestrator'
+import { buildTeams } from './teams'
 
 /**
  * The features around the sessions, one line each. `hub.deps` is there already; all else of the hub
@@ -35,6 +36,7 @@ export function buildFeatures(hub: Orchestrator): FeatureBooks {
     ciWatch: buildCiWatch(hub),
     overlap: buildOverlap(hub),
     remote: buildRemote(hub),
+    teams: buildTeams(hub),
     inFlightOf,
   }
 }
@@ -134,7 +136,7 @@ function buildCiWatch(hub: Orchestrator): CiWatchBook {
     skip: ({ record }) =>
       hub.features.teams.carries(record.id) || isRunDriving(record.conciergeRun),
     onSettled: (session, settled, sawPending) =>
-      hub.features.teams.team?.noteMemberCi(session, settled, sawPending),
+      hub.features.teams.team.noteMemberCi(session, settled, sawPending),
     notify: notice => notifier?.notify(notice),
     publish: () => hub.registry.publish(),
     save: record => hub.registry.save(record),

@@ -168,6 +168,7 @@ export class Orchestrator {
       transferTeam: (parentId, childId) => sending.transferManager(parentId, childId),
       revertTeam: (parentId, childId) => sending.revertManager(parentId, childId),
       started: parentId => features.runs.noteHandoff(parentId),
+      ended: parentId => features.teams.noteHandoverEnded(parentId),
     })
     this.trash = this.buildTrash()
     this.spawnPorts = {
@@ -175,7 +176,7 @@ export class Orchestrator {
       browsers: deps.browsers,
       direnv: deps.direnv,
       instructions: deps.instructions,
-      team: { envFor: session => features.teams.team?.envFor(session) },
+      team: { envFor: session => features.teams.team.envFor(session) },
     }
   }
 
@@ -186,7 +187,11 @@ export class Orchestrator {
       ...{ store, logFor, push, setAwake, observeCards },
       setBadge: count => notifier?.setBadge(count),
       // Its own publication must not run inside this one.
-      afterPublish: () => queueMicrotask(() => features.remote.reconcile()),
+      afterPublish: () =>
+        queueMicrotask(() => {
+          features.remote.reconcile()
+          features.teams.notePublished()
+        }),
       groupNameOf: groupId => groups.nameOf(groupId),
       groupManagerOf: groupId => groups.managerOf(groupId),
       ledgerOf: groupId => features.teams.ledgerRows(groupId),

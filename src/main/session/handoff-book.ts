@@ -24,6 +24,8 @@ interface HandoffBookDeps {
   transferTeam?(parentId: string, childId: string): Promise<boolean>
   revertTeam?(parentId: string, childId: string): Promise<unknown>
   started?(parentId: string): void
+  /** It can be written to again. */
+  ended?(parentId: string): void
 }
 
 type Outcome = Awaited<ReturnType<HandoffWriting['run']>>
@@ -69,6 +71,7 @@ export class HandoffBook {
       .catch((error): LaunchResult => ({ ok: false, reason: messageOf(error) }))
     if (!child.ok) {
       this.release(parentId)
+      this.deps.ended?.(parentId)
       return { ok: false, reason: child.reason || t.session.handoff.createFailed }
     }
     const handoff = { parentId, childId: child.sessionId, text }
@@ -141,6 +144,7 @@ export class HandoffBook {
       parent.recordEvent({ kind: 'notice', text: notice })
     }
     this.registry.refresh(parent)
+    this.deps.ended?.(parentId)
   }
 
   /**

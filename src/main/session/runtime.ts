@@ -231,6 +231,11 @@ export class SessionRuntime {
     return this.history.turns
   }
 
+  /** The first assignment that a team's manager gave it. */
+  get assignment(): string | null {
+    return this.history.assignment
+  }
+
   // The card
 
   /** Copies what is known into the card. It doesn't publish, and it reads no clock. */

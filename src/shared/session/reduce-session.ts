@@ -1,6 +1,6 @@
 import { t } from '../i18n'
 import { activityLabel, toActivity } from './activity'
-import { type BackgroundTask, isEmptyTurn, type SessionEvent } from './events'
+import { type BackgroundTask, isEmptyTurn, type SessionEvent, type TeamLetter } from './events'
 import { reduceMailSends } from './mail-sends'
 import { addTaskOutput, backgroundTask, settleTask, startTask } from './parallel-tasks'
 import { shellBlock } from './shell-blocks'
@@ -145,10 +145,21 @@ function advance(next: SessionSnapshot, event: SessionEvent): void {
       next.turnTexts = []
       next.rebuildTurn = false
       break
+    case 'team_message':
+      // The application may end before it has written that the inbox is empty.
+      next.teamInbox = withoutLetters(next.teamInbox, event.letters)
+      break
     case 'context_rebuilt':
       next.rebuildTurn = true
       break
   }
+}
+
+function withoutLetters(inbox: TeamLetter[], handed: TeamLetter[]): TeamLetter[] {
+  if (inbox.length === 0) return inbox
+  const isHanded = ({ from, role, text }: TeamLetter) =>
+    handed.some(letter => letter.from === from && letter.role === role && letter.text === text)
+  return inbox.filter(letter => !isHanded(letter))
 }
 
 function addEntry(next: SessionSnapshot, entry: SnapshotEntry): void {

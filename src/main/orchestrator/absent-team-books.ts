@@ -1,0 +1,43 @@
+import { t } from '../../shared/i18n'
+import type { TeamEnv } from '../driver/types'
+import type { SessionRuntime } from '../session/runtime'
+import type { AfterInHub, LedgerInHub, NewsInHub, PrWatchesInHub, RunsInHub } from '../team/ports'
+
+// What the hub of teams hears from books that aren't built yet. No team can be started without them.
+
+const nothing = () => {}
+const later = async () => {}
+const none = () => null
+const no = () => false
+const refused = () => ({ ok: false as const, text: t.session.startFailedPlain })
+const refusal = async () => ({ ok: false as const, refusal: t.session.startFailedPlain })
+
+export function absentTeamBooks() {
+  const runs: RunsInHub = {
+    ...{ start: nothing, assign: async () => refused(), approve: refused, dropSpec: no },
+    ...{ turnEnded: no, phaseOf: none, namePr: refusal, restore: later, turnStarted: nothing },
+    ...{ noteEvent: nothing, noteSpecMade: nothing, active: no, carriesPr: no },
+    ...{ forget: nothing, dispose: nothing },
+  }
+  const ledger: LedgerInHub = {
+    ...{ open: nothing, patch: nothing, current: none, entries: () => [], rows: () => [] },
+    ...{ restore: later, closeTeam: nothing },
+  }
+  const after: AfterInHub = {
+    ...{ wait: refused, resolve: refusal, waiting: () => 0, lookAgain: nothing, dispose: nothing },
+  }
+  const prWatches: PrWatchesInHub = {
+    ...{ watch: nothing, restore: later, closeTeam: nothing, dispose: nothing },
+  }
+  const news: NewsInHub = {
+    ...{ turnStarted: nothing, turnEnded: nothing, noteCi: nothing, noteStall: nothing },
+    ...{ noteLimit: nothing, resumeAtOf: none, noteActivity: nothing, noteConflict: nothing },
+    ...{ rearmLimits: nothing, forget: nothing, dispose: nothing },
+  }
+  const command = {
+    envFor: (_: SessionRuntime): TeamEnv | undefined => undefined,
+    forget: nothing,
+    dispose: nothing,
+  }
+  return { runs, ledger, after, prWatches, news, command }
+}

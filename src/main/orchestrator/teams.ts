@@ -1,0 +1,67 @@
+import { LetterBook } from '../team/letters'
+import { ManagerSeat } from '../team/manager-seat'
+import { teamMates } from '../team/mates'
+import { TeamPrefaces } from '../team/prefaces'
+import { TeamStarts } from '../team/start-team'
+import { TeamBook } from '../team/team-book'
+import { TeamHub } from '../team/team-hub'
+import { TurnHolds } from '../team/turn-holds'
+import { turnMarks } from '../team/turn-marks'
+import { absentTeamBooks } from './absent-team-books'
+import type { Orchestrator } from './orchestrator'
+
+/** The books of teams around the hub's sessions. They reach for the hub only when they are called. */
+export function buildTeams(hub: Orchestrator): TeamHub {
+  const { runs, ledger, after, prWatches, news, command } = absentTeamBooks()
+  const mates = teamMates(() => hub)
+  const marks = turnMarks()
+  const prefaces = new TeamPrefaces({
+    mates,
+    ledgerRows: groupId => ledger.rows(groupId),
+    memberLimitOf: repoPath => hub.settings.teamMaxMembers(repoPath),
+  })
+  const letters: LetterBook = new LetterBook({
+    mates,
+    refresh: session => hub.registry.refresh(session),
+    isRunning: session => hub.processes.isRunning(session),
+    sendLetters: (...written) => hub.sending.sendLetters(...written),
+    resume: id => hub.resuming.resumeSession(id),
+    afterSetup: (id, then) => hub.repoSetup.after(id, then),
+    contractFor: member => prefaces.contractFor(member),
+    noteStall: (member, stall) => news.noteStall(member, stall),
+    written: (target, written) => holds.noteLetters(target, written),
+  })
+  const holds = new TurnHolds({
+    mates,
+    publish: () => hub.registry.publish(),
+    resumeAtOf: id => news.resumeAtOf(id),
+    isWaking: session => letters.isWaking(session),
+    notify: notice => hub.deps.notifier?.notify(notice),
+  })
+  const seat = new ManagerSeat({
+    mates,
+    sessions: () => hub.registry,
+    groups: () => hub.groups,
+    moved(from, to) {
+      letters.move(from, to)
+      holds.move(from, to)
+    },
+  })
+  const starts = new TeamStarts({
+    sessionOf: id => hub.registry.get(id),
+    groups: () => hub.groups,
+    launch: input => hub.launching.launchSession(input),
+    start: (...assigned) => runs.start(...assigned),
+  })
+  const team = new TeamBook({
+    ...{ mates, marks, letters, holds, news },
+    envFor: session => command.envFor(session),
+    remove: id => hub.removal.trashSession(id),
+  })
+  return new TeamHub(team, {
+    ...{ mates, marks, letters, holds, prefaces, seat, starts },
+    ...{ runs, ledger, after, prWatches, news, command },
+    sessions: () => hub.registry,
+    groups: () => hub.groups,
+  })
+}

@@ -1,0 +1,145 @@
+import type { TeamLetter } from '../../shared/session/events'
+import type { Sending } from '../orchestrator/sending'
+import type { SessionRuntime } from '../session/runtime'
+import { wordsOf } from '../session/turn-book'
+import type { DeliverOptions, Delivery, Letters, TeamMates, TeamNews } from './ports'
+
+interface LettersDeps {
+  mates: TeamMates
+  /** Publishes what changed on its card. */
+  refresh(session: SessionRuntime): void
+  isRunning(session: SessionRuntime): boolean
+  sendLetters: Sending['sendLetters']
+  resume(sessionId: string): Promise<unknown>
+  /** Calls back when the setup of the session's worktree is over; at once when none runs. */
+  afterSetup(sessionId: string, then: () => void): void
+  /** Goes in front of the first assignment that a member gets. */
+  contractFor(member: SessionRuntime): string | null
+  noteStall: TeamNews['noteStall']
+  /** They have been handed to `claude`. */
+  written(target: SessionRuntime, letters: TeamLetter[]): void
+}
+
+/**
+ * Letters between sessions. What can't be written now lies in the receiver's inbox, which its history
+ * keeps: it outlives the application.
+ */
+export class LetterBook implements Letters {
+  /** Sessions that are being woken for a letter. */
+  private readonly waking = new Set<SessionRuntime>()
+  /** What each session was handed last. */
+  private readonly latest = new WeakMap<SessionRuntime, TeamLetter[]>()
+  /** Start-up starts no process, whatever arrives meanwhile. */
+  private mayWake = false
+
+  constructor(private readonly deps: LettersDeps) {}
+
+  /** The start of the application is over. */
+  open(): void {
+    this.mayWake = true
+  }
+
+  deliver(
+    target: SessionRuntime,
+    letters: TeamLetter[],
+    { hold = false, lasting = false }: DeliverOptions = {},
+  ): Delivery {
+    const refusal = refusalOf(target)
+    if (refusal !== null && (refusal === 'gone' || !lasting)) return { ok: false, reason: refusal }
+    const free = !hold && target.snapshot.teamInbox.length === 0 && this.canTake(target)
+    if (free && this.write(target, letters)) return { ok: true, held: false }
+    this.hold(target, letters)
+    return { ok: true, held: true }
+  }
+
+  /** Its process is there. A new worktree may have to be set up first. */
+  noteStarted(target: SessionRuntime): void {
+    if (target.snapshot.teamInbox.length === 0) return
+    this.deps.afterSetup(target.record.id, () => this.release(target))
+  }
+
+  release(target: SessionRuntime): void {
+    const { teamInbox } = target.snapshot
+    if (teamInbox.length > 0 && this.canTake(target)) this.write(target, teamInbox, true)
+  }
+
+  /** Its process ended. Letters that it never read wait for the next one. */
+  noteLost(target: SessionRuntime): void {
+    const letters = this.latest.get(target)
+    this.latest.delete(target)
+    if (!letters || target.disposed) return
+    const words = wordsOf({ kind: 'team_message', letters })
+    if (target.driver?.unheard.includes(words)) this.hold(target, letters)
+  }
+
+  /** After a handover, which may have changed who leads the team, or after it came to nothing. */
+  resumeAfterHandover(target: SessionRuntime): void {
+    if (target.snapshot.teamInbox.length === 0) return
+    this.release(target)
+    void this.wake(target)
+  }
+
+  /** Whoever takes the team over gets what still lies in the inbox of the one who led it. */
+  move(from: SessionRuntime, to: SessionRuntime): void {
+    const { teamInbox } = from.snapshot
+    if (teamInbox.length === 0) return
+    for (const letter of teamInbox) to.recordEvent({ kind: 'team_queued', letter })
+    from.recordEvent({ kind: 'team_delivered' })
+  }
+
+  /** Its team is being closed: coming back from the trash, the session must not find them. */
+  drop(target: SessionRuntime): void {
+    if (target.snapshot.teamInbox.length > 0) target.recordEvent({ kind: 'team_delivered' })
+  }
+
+  isWaking(session: SessionRuntime): boolean {
+    return this.waking.has(session)
+  }
+
+  private canTake(target: SessionRuntime): boolean {
+    const { card, snapshot } = target
+    const rests = card.state === 'waiting_input' || card.state === 'background'
+    if (!rests || refusalOf(target) !== null || card.settingUp) return false
+    // Who has just taken a team over first reads what it leads.
+    if (this.deps.mates.isManager(target) && snapshot.firstRequest === null) return false
+    return this.deps.isRunning(target)
+  }
+
+  private write(target: SessionRuntime, letters: TeamLetter[], fromInbox = false): boolean {
+    const { contractFor, sendLetters, written } = this.deps
+    const isFirst = target.assignment === null && letters.some(({ role }) => role === 'assignment')
+    const preface = (isFirst && contractFor(target)) || undefined
+    if (!sendLetters(target.record.id, letters, { preface, fromInbox })) return false
+    this.latest.set(target, letters)
+    written(target, letters)
+    return true
+  }
+
+  private hold(target: SessionRuntime, letters: TeamLetter[]): void {
+    const { refresh, afterSetup } = this.deps
+    for (const letter of letters) target.recordEvent({ kind: 'team_queued', letter })
+    refresh(target)
+    // No turn ends there that would hand them over.
+    if (target.card.settingUp) afterSetup(target.record.id, () => this.release(target))
+    void this.wake(target)
+  }
+
+  private async wake(target: SessionRuntime): Promise<void> {
+    const { mates, resume, noteStall } = this.deps
+    const { card, record } = target
+    const inTeam = mates.isManager(target) || mates.managerOf(target) !== null
+    if (!this.mayWake || !inTeam || card.state !== 'dormant' || this.waking.has(target)) return
+    this.waking.add(target)
+    await resume(record.id)
+    this.waking.delete(target)
+    // `card.state` has changed meanwhile, unless the start failed.
+    const sleeps = record.state === 'dormant' && !target.starting && !target.disposed
+    if (sleeps) noteStall(target, { kind: 'wakeFailed', reason: card.statusLine })
+  }
+}
+
+function refusalOf({ card, disposed }: SessionRuntime): 'gone' | 'handingOff' | 'pending' | null {
+  if (disposed) return 'gone'
+  if (card.handingOff) return 'handingOff'
+  return card.state === 'pending' ? 'pending' : null
+}

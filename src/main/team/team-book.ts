@@ -1,0 +1,68 @@
+import type { TurnEnd } from '../../shared/session/turn-end'
+import type { SettledCi } from '../../shared/shell/notification'
+import type { TeamEnv } from '../driver/types'
+import type { SessionRuntime } from '../session/runtime'
+import type { Hold } from '../session/transitions'
+import type { TurnHolder, TurnListener } from '../session/turn-book'
+import type { LetterBook } from './letters'
+import type { MemberStall, TeamMates, TeamNews, TurnMarks } from './ports'
+import type { TurnHolds } from './turn-holds'
+
+interface TeamBookDeps {
+  mates: TeamMates
+  marks: TurnMarks
+  letters: LetterBook
+  holds: TurnHolds
+  news: TeamNews
+  envFor(session: SessionRuntime): TeamEnv | undefined
+  /** Moves the session to the trash. */
+  remove(sessionId: string): unknown
+}
+
+/** What a team does around the turns and processes of its sessions. */
+export class TeamBook implements TurnHolder, TurnListener {
+  constructor(private readonly deps: TeamBookDeps) {}
+
+  envFor(session: SessionRuntime): TeamEnv | undefined {
+    return this.deps.envFor(session)
+  }
+
+  noteStarted(session: SessionRuntime): void {
+    this.deps.letters.noteStarted(session)
+  }
+
+  onTurnStarted(session: SessionRuntime): void {
+    const { marks, holds, news } = this.deps
+    marks.reported.delete(session.record.id)
+    marks.stopped.delete(session.record.id)
+    holds.onTurnStarted(session)
+    news.turnStarted(session)
+  }
+
+  holdTurn(session: SessionRuntime, turn: TurnEnd): Hold | null {
+    const stop = session.snapshot.stop.reason
+    // First: a booked resume keeps the team at work.
+    if (stop?.kind === 'rate_limit' && !turn.asked) this.deps.news.noteLimit(session, stop.resetsAt)
+    return this.deps.holds.holdTurn(session, turn)
+  }
+
+  onTurnEnded(session: SessionRuntime, turn: TurnEnd): void {
+    const { marks, letters, mates, news, remove } = this.deps
+    const { id } = session.record
+    if (turn.normal && marks.leaving.delete(id)) {
+      remove(id)
+      return
+    }
+    if (turn.normal || (!turn.empty && marks.stopped.has(id))) letters.release(session)
+    if (turn.empty || turn.asked || mates.managerOf(session) === null) return
+    news.turnEnded(session, turn)
+  }
+
+  noteMemberStall(member: SessionRuntime, stall: MemberStall): void {
+    this.deps.news.noteStall(member, stall)
+  }
+
+  noteMemberCi(member: SessionRuntime, settled: SettledCi, sawPending: boolean): void {
+    this.deps.news.noteCi(member, settled, sawPending)
+  }
+}
