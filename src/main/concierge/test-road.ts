@@ -33,8 +33,9 @@ export function fakeGithub() {
     down: false,
     /** "lost": it merges, and the answer never comes. */
     mergeAnswer: null as 'lost' | 'refused' | null,
-    /** Commits that the branch gained after the merge. */
+    /** Commits that one branch has before another. */
     newer: 0,
+    strict: false,
     merged: [] as string[],
     deleted: [] as string[],
     /** How long each way takes. */
@@ -81,6 +82,7 @@ export function fakeGithub() {
         throw new Error('gh: no answer within 60 seconds')
       }),
     behindBase: () => answer(() => hub.newer),
+    requiresLatestBase: () => answer(() => hub.strict),
     deleteRemoteBranch: (_: string, branch: string) => answer(() => void hub.deleted.push(branch)),
   }
   const prsOf = () =>

@@ -1,0 +1,409 @@
+import { fmtClock } from '../../shared/accounts/usage'
+import { CONCIERGE_AGREED, withoutAgreement } from '../../shared/concierge/agreement'
+import { memberSteps, planLine } from '../../shared/concierge/plan'
+import { type ConciergePlan, slotText } from '../../shared/concierge/workflow'
+import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
+import { type EventOf, isEmptyTurn, type SessionEvent } from '../../shared/session/events'
+import { shortId } from '../../shared/session/heading'
+import type { SessionRecord } from '../../shared/session/record'
+import type { CommandReply } from '../../shared/team/command-reply'
+import type { MemberPhase } from '../../shared/team/member-run'
+import { isPolicyQuestion, lastReply } from '../../shared/team/run-report'
+import { isBusy } from '../session/at-rest'
+import { headingOf, type SessionRuntime } from '../session/runtime'
+import type { MemberRunStore } from '../stores/member-run-store'
+import { MemberCarrying, type MemberCarryingDeps } from './member-carrying'
+import {
+  isCarrying,
+  isSettlingSpec,
+  letterFrom,
+  type MemberRun,
+  newRecord,
+  runOf,
+} from './member-run'
+import { namePr } from './name-pr'
+import type { Assignment, MemberRuns, NamedPr, TeamNews } from './ports'
+import { refusalOf } from './refusal'
+
+export interface MemberRunDeps
+  extends Omit<MemberCarryingDeps, 'keep' | 'show' | 'ended' | 'stuck'> {
+  store: Pick<MemberRunStore, 'load' | 'all' | 'put' | 'remove'>
+  sessionOf(sessionId: string): SessionRuntime | undefined
+  refresh(session: SessionRuntime): void
+  save(record: SessionRecord): Promise<void>
+  resumeAtOf: TeamNews['resumeAtOf']
+  /** Chooses the skills for an assignment. Rejects when that comes to nothing. */
+  route(member: SessionRuntime, text: string): Promise<ConciergePlan>
+  /** Settles when the setup of the session's new worktree is over. */
+  setUp(sessionId: string): Promise<unknown>
+  /** Has the agreed spec put on a page. */
+  makeSpec(sessionId: string): Promise<unknown>
+  /** "owner/repo" of a clone in small letters; null when its origin names none. */
+  originKeyOf(repoPath: string): Promise<string | null>
+  /** What the session's worktree is on. */
+  branchOf(record: SessionRecord): Promise<string | null>
+}
+
+const yes = (text: string): CommandReply => ({ ok: true, text })
+const no = (text: string): CommandReply => ({ ok: false, text })
+
+/** Carries each assignment of a team from the choice of skills to the report to its manager. */
+export class MemberRunBook implements MemberRuns {
+  private readonly runs = new Map<string, MemberRun>()
+  private readonly carrying: MemberCarrying
+
+  constructor(private readonly deps: MemberRunDeps) {
+    this.carrying = new MemberCarrying({
+      ...deps,
+      keep: run => this.keep(run),
+      show: run => this.paint(run),
+      ended: run => this.drop(run),
+      stuck: run => this.stop(run),
+    })
+  }
+
+  // The beginning
+
+  start(manager: SessionRuntime, member: SessionRuntime, assignment: Assignment): void {
+    this.nameFor(member, assignment.named)
+    this.begin(manager, member, assignment, this.deps.setUp(member.record.id))
+  }
+
+  async assign(
+    manager: SessionRuntime,
+    member: SessionRuntime,
+    assignment: Assignment,
+    answer: boolean,
+  ): Promise<CommandReply> {
+    const { refused, run: texts } = t.prompt.team
+    const title = headingOf(member)
+    const refusal = refusalOf(member)
+    if (refusal !== null) return no(refused.delivery(refusal))
+    const run = this.runs.get(member.record.id)
+    if (run?.routing) return no(texts.busyRouting(title))
+    const inSpec = run !== undefined && isSettlingSpec(run)
+    if (inSpec && (!answer || assignment.grill)) {
+      const isAgreed = run.record.phase === 'approval'
+      return no(refused.specInProgress(title, shortId(member.record.id), isAgreed))
+    }
+    if (answer && !inSpec) return no(refused.nothingToAnswer(title))
+
+    const { named } = assignment
+    this.nameFor(member, named)
+    let reply = yes(texts.routing(title))
+    if (run) reply = this.join(run, manager, assignment)
+    else this.begin(manager, member, assignment, Promise.resolve())
+    if (!reply.ok || !named) return reply
+    return yes(`${reply.text} ${texts.namedReply(named.number, named.verified)}`)
+  }
+
+  private nameFor({ record }: SessionRuntime, named: NamedPr | null): void {
+    if (!named) return
+    record.namedPr = { number: named.number, head: named.head }
+    void this.deps.save(record)
+  }
+
+  private begin(
+    manager: SessionRuntime,
+    member: SessionRuntime,
+    assignment: Assignment,
+    ready: Promise<unknown>,
+  ): void {
+    const { id, groupId, repoPath } = member.record
+    const run = runOf(member, newRecord(id, assignment))
+    run.routing = true
+    this.runs.set(id, run)
+    this.deps.ledger.open({
+      ...{ groupId: groupId ?? '', repoPath, memberId: id, memberTitle: headingOf(member) },
+      ...{ assignment: assignment.text, grill: assignment.grill },
+      assignedPr: assignment.named?.number ?? null,
+    })
+    this.paint(run)
+    this.hand(run, manager, assignment, ready).catch(error => {
+      console.error(`The assignment of ${id} got stuck`, error)
+      this.stop(run)
+    })
+  }
+
+  private async hand(
+    run: MemberRun,
+    manager: SessionRuntime,
+    { text, grill, named }: Assignment,
+    ready: Promise<unknown>,
+  ): Promise<void> {
+    const { route, mates, letters, ledger } = this.deps
+    const { member, record } = run
+    const chosen = route(member, text).then(
+      plan => {
+        record.plan = plan
+        return planLine(plan)
+      },
+      error => t.concierge.routeFailed(messageOf(error)),
+    )
+    const [line] = await Promise.all([chosen, ready])
+    if (!this.isCurrent(run)) return
+    run.routing = false
+    void member.recordEvent({ kind: 'notice', text: line })
+    const texts = t.prompt.team.run
+    const { spec, diagnose } = record.plan.skills
+    const how = grill
+      ? texts.grill(slotText(spec), slotText(diagnose), t.prompt.bigPicture)
+      : texts.work(memberSteps(record.plan))
+    const from = mates.managerOf(member) ?? manager
+    // Nobody would read a refusal: whoever asked has been told that it comes.
+    const sent = letters.deliver(
+      member,
+      [letterFrom(from, 'assignment', text), letterFrom(from, 'host', withNamed(how, named))],
+      { lasting: true },
+    )
+    if (!sent.ok) {
+      const refusal = t.prompt.team.refused.delivery(sent.reason)
+      void member.recordEvent({ kind: 'notice', text: refusal })
+      return this.stop(run)
+    }
+    ledger.patch(record.memberId, { opened: true })
+    this.keep(run)
+  }
+
+  /** Another word of the manager on an assignment that is under way. */
+  private join(run: MemberRun, manager: SessionRuntime, assignment: Assignment): CommandReply {
+    const { letters, ledger, resumeAtOf } = this.deps
+    const { run: texts, refused, delivered, queued } = t.prompt.team
+    const { member, record, resting } = run
+    const { text, named } = assignment
+    const title = headingOf(member)
+    const resumeAt = resting === 'stopped' ? resumeAtOf(record.memberId) : null
+    const how = withNamed(record.phase === 'approval' ? texts.revise : '', named)
+    const sent = letters.deliver(
+      member,
+      [
+        letterFrom(manager, 'assignment', text),
+        ...(how === '' ? [] : [letterFrom(manager, 'host', how)]),
+      ],
+      { hold: resumeAt !== null },
+    )
+    if (!sent.ok) {
+      this.stop(run)
+      return no(refused.delivery(sent.reason))
+    }
+    const note = isCarrying(run)
+      ? texts.carryingNote(record.phase === 'working' ? null : record.pr)
+      : resting && !isSettlingSpec(run)
+        ? texts.pausedNote
+        : ''
+    record.assignment = [record.assignment, text].filter(Boolean).join('\n\n')
+    if (named) ledger.patch(record.memberId, { assignedPr: named.number })
+    run.agreed = null
+    if (record.phase === 'approval') record.phase = 'grilling'
+    else if (record.phase !== 'grilling') this.carrying.interrupt(run)
+    this.keep(run)
+    if (resumeAt !== null) return yes(texts.pausedHold(title, fmtClock(resumeAt)))
+    return yes([sent.held ? queued(title) : delivered(title), note].filter(Boolean).join(' '))
+  }
+
+  // The spec
+
+  approve(member: SessionRuntime): CommandReply {
+    const { refused, run: texts } = t.prompt.team
+    const { mates, letters } = this.deps
+    const run = this.runs.get(member.record.id)
+    const manager = mates.managerOf(member)
+    if (run?.record.phase !== 'approval' || run.routing || !manager) {
+      return no(refused.notAwaitingApproval(headingOf(member)))
+    }
+    const steps = memberSteps(run.record.plan, ['implement', 'review', 'pr'])
+    const sent = letters.deliver(member, [letterFrom(manager, 'host', texts.approved(steps))])
+    if (!sent.ok) return no(refused.delivery(sent.reason))
+    run.record.phase = 'working'
+    this.keep(run)
+    return yes(texts.approvedReply(headingOf(member)))
+  }
+
+  dropSpec(member: SessionRuntime): boolean {
+    const run = this.runs.get(member.record.id)
+    if (!run || run.routing || !isSettlingSpec(run)) return false
+    this.deps.ledger.patch(member.record.id, { end: 'specDropped' })
+    this.drop(run)
+    return true
+  }
+
+  /** The page of an agreed spec is there, at this path within the worktree. */
+  noteSpecMade(memberId: string, path: string): void {
+    const run = this.runs.get(memberId)
+    if (!run || run.record.spec === null) return
+    run.record.specFile = path
+    this.keep(run)
+  }
+
+  // The member's turns
+
+  turnEnded(member: SessionRuntime, reported: boolean): boolean {
+    const run = this.runs.get(member.record.id)
+    if (!run || run.routing || run.record.phase === 'approval') return false
+    run.resting = null
+    if (run.record.phase === 'grilling') this.tellOfSpec(run, reported)
+    // The manager's next words are on their way to it already: the work isn't done.
+    else if (!isBusy(member) && member.snapshot.teamInbox.length === 0) this.carrying.begin(run)
+    return true
+  }
+
+  private tellOfSpec(run: MemberRun, reported: boolean): void {
+    const { mates, letters, makeSpec } = this.deps
+    const { member, record, agreed } = run
+    const manager = mates.managerOf(member)
+    run.agreed = null
+    if (!manager) return
+    const reply = lastReply(member.snapshot)
+    const tell = (role: 'approval' | 'policy' | 'question', text: string) =>
+      letters.deliver(manager, [letterFrom(member, role, text)], { lasting: true })
+    if (agreed !== null) {
+      record.spec = withoutAgreement(agreed).trim() || reply
+      record.phase = 'approval'
+      tell('approval', record.spec)
+      this.keep(run)
+      void makeSpec(record.memberId)
+    } else if (!reported) {
+      const text = reply || t.prompt.team.run.report.none
+      tell(isPolicyQuestion(text) ? 'policy' : 'question', text)
+    }
+  }
+
+  noteEvent(member: SessionRuntime, event: SessionEvent): void {
+    const run = this.runs.get(member.record.id)
+    if (!run || run.routing) return
+    const { kind } = event
+    const isAgreed = kind === 'assistant_text' && event.text.includes(CONCIERGE_AGREED)
+    if (isAgreed && run.record.phase === 'grilling') run.agreed = event.text
+    if (kind === 'assistant_text' || kind === 'assistant_thinking' || kind === 'tool_use') {
+      this.noteWork(run)
+    } else if (kind === 'result') this.noteResult(run, event)
+    else if (kind === 'notice' && event.lost && !this.carrying.isOn(run)) {
+      this.rest(run, 'interrupted')
+    }
+  }
+
+  /** Whoever gave the turn its words: it may change what was looked at. */
+  private noteWork(run: MemberRun): void {
+    if (run.member.record.state !== 'running') return
+    const isNews = run.resting !== null || this.carrying.isOn(run)
+    run.resting = null
+    if (!isNews || isSettlingSpec(run)) return
+    this.carrying.interrupt(run)
+    this.keep(run)
+  }
+
+  private noteResult(run: MemberRun, event: EventOf<'result'>): void {
+    const { reason } = run.member.snapshot.stop
+    if (isEmptyTurn(event) || (!event.isError && reason === null)) return
+    this.rest(run, reason ? 'stopped' : 'interrupted')
+  }
+
+  private rest(run: MemberRun, resting: MemberRun['resting']): void {
+    run.agreed = null
+    run.resting = resting
+    this.paint(run)
+  }
+
+  // What others ask
+
+  phaseOf(memberId: string): MemberPhase | null {
+    return this.runs.get(memberId)?.record.phase ?? null
+  }
+
+  /** Whether a run looks after the session, so that nobody else has to. */
+  active(memberId: string): boolean {
+    return this.runs.has(memberId)
+  }
+
+  carriesPr(repoPath: string, pr: number): boolean {
+    return [...this.runs.values()].some(
+      ({ member, record }) => record.pr === pr && member.record.repoPath === repoPath,
+    )
+  }
+
+  namePr(
+    repoPath: string,
+    ref: { number: number; repo: string | null },
+    self: string | null,
+  ): ReturnType<MemberRuns['namePr']> {
+    const { gh, originKeyOf, branchOf } = this.deps
+    const others = [...this.runs.values()].filter(
+      ({ member: { record }, resting }) =>
+        record.repoPath === repoPath && record.id !== self && resting === null,
+    )
+    const of = ({ member }: MemberRun) => branchOf(member.record)
+    return namePr({ gh, originKeyOf, branchOf: of }, repoPath, ref, others)
+  }
+
+  // The ends
+
+  /** The session is gone, or its team. */
+  forget(memberId: string): void {
+    const run = this.runs.get(memberId)
+    if (run) this.drop(run)
+  }
+
+  /** Takes up the runs of the last start. */
+  async restore(): Promise<void> {
+    const { store, sessionOf, mates, ledger } = this.deps
+    await store.load()
+    for (const record of store.all()) {
+      const { memberId } = record
+      const member = sessionOf(memberId)
+      const isTold = ledger.current(memberId)?.reportedAt
+      if (!member || !mates.managerOf(member) || isTold) {
+        void store.remove(memberId)
+        continue
+      }
+      const run = runOf(member, record)
+      this.runs.set(memberId, run)
+      if (!isSettlingSpec(run)) this.carrying.takeUp(run)
+      this.paint(run)
+    }
+  }
+
+  /** The next start goes on from the file. */
+  dispose(): void {
+    this.carrying.dispose()
+    this.runs.clear()
+  }
+
+  /** Without a report: nobody carries it any more. */
+  private stop(run: MemberRun): void {
+    if (!this.isCurrent(run)) return
+    this.deps.ledger.patch(run.record.memberId, { stoppedAt: Date.now() })
+    this.drop(run)
+  }
+
+  private drop(run: MemberRun): void {
+    if (!this.isCurrent(run)) return
+    this.carrying.interrupt(run)
+    this.runs.delete(run.record.memberId)
+    void this.deps.store.remove(run.record.memberId)
+    Object.assign(run.member.card, { routing: false, carrying: false, reviewing: false, ci: null })
+    this.deps.refresh(run.member)
+  }
+
+  private isCurrent(run: MemberRun): boolean {
+    return this.runs.get(run.record.memberId) === run
+  }
+
+  private keep(run: MemberRun): Promise<void> {
+    this.paint(run)
+    return this.deps.store.put(run.record)
+  }
+
+  private paint(run: MemberRun): void {
+    const { card } = run.member
+    card.routing = run.routing
+    card.carrying = isCarrying(run)
+    card.reviewing = run.review !== null
+    this.deps.refresh(run.member)
+  }
+}
+
+function withNamed(how: string, named: NamedPr | null): string {
+  const continued = named && t.prompt.team.run.named(named.number, named.head)
+  return [how, continued].filter(Boolean).join('\n\n')
+}

@@ -1,0 +1,63 @@
+import { withoutAgreement } from '../concierge/agreement'
+import { inEveryLocale, t } from '../i18n'
+import { aiReviewReport, type ReportedCycle } from '../review/report'
+import type { SessionSnapshot } from '../session/snapshot'
+
+/** How a member's run ended, as its manager reads it. */
+export type MemberEnd =
+  | { kind: 'noPr' }
+  | { kind: 'prUnknown' }
+  | { kind: 'prClosed'; pr: number; state: string }
+  | { kind: 'green'; pr: number; reviewsUnread?: true; botsPending?: boolean }
+  | { kind: 'red'; pr: number; failed: string[] }
+  | { kind: 'reviewLeft'; pr: number; threads: number }
+  | { kind: 'ciStalled'; pr: number; minutes: number }
+  | { kind: 'restarted'; at: 'work' | 'ci'; pr: number | null }
+
+export interface MemberReport {
+  end: MemberEnd
+  reply: string
+  /** Null when nobody could read them, or when a fix has come since. */
+  approvals: { humans: string[]; bots: string[] } | null
+  cycles: ReportedCycle[]
+  specFile: string | null
+  /** What its base branch still asks for. */
+  ofBase: string[]
+}
+
+export function runReport(parts: MemberReport): string {
+  const { end, reply, approvals, cycles, specFile, ofBase } = parts
+  const { report } = t.prompt.team.run
+  return [
+    report.reply(reply || report.none),
+    '',
+    endLine(end, cycles),
+    ...(approvals ? [t.prompt.team.approvals(approvals.humans, approvals.bots)] : []),
+    ...(cycles.length > 0 ? [aiReviewReport(cycles)] : []),
+    ...(specFile ? [report.spec(specFile)] : []),
+    ...ofBase,
+  ].join('\n')
+}
+
+/** "Passed" is said without more only when somebody has looked at the reviews. */
+function endLine(end: MemberEnd, cycles: ReportedCycle[]): string {
+  const { report } = t.prompt.team.run
+  if (end.kind !== 'green') return report.end(end)
+  if (end.reviewsUnread) return report.greenUnread(end.pr)
+  if (end.botsPending) return report.greenBotsPending(end.pr)
+  const isUnreviewed = cycles.at(-1)?.result.kind === 'skipped'
+  return isUnreviewed ? report.greenUnreviewed(end.pr) : report.end(end)
+}
+
+/** A member's last words, without the mark that only the application reads. */
+export function lastReply({ lastAssistantText, lastTurnText }: SessionSnapshot): string {
+  return bare(lastAssistantText) || bare(lastTurnText)
+}
+
+const bare = (text: string) => withoutAgreement(text).trim()
+
+/** Only the user may answer it. */
+export function isPolicyQuestion(text: string): boolean {
+  const words = text.toLowerCase()
+  return inEveryLocale(d => d.prompt.policyMark).some(mark => words.includes(mark.toLowerCase()))
+}
