@@ -12,6 +12,7 @@ import type { WorktreeManager } from './git/worktree-manager'
 import type { GithubBook } from './github/github-book'
 import { githubHandlers } from './github/handlers'
 import type { GithubViewerBook } from './github/viewer/github-viewer-book'
+import { viewerHandlers } from './github/viewer/handlers'
 import { instructionsHandlers } from './instructions/handlers'
 import type { RepoInstructionsBook } from './instructions/repo-instructions-book'
 import { neutralHandlers } from './ipc/neutral-handlers'
@@ -55,6 +56,7 @@ export function buildHandlers(deps: HandlerDeps): IpcHandlers {
     ...sessionHandlers(hub),
     ...accountHandlers(deps.accounts),
     ...githubHandlers(deps.github),
+    ...viewerHandlers(deps.viewer),
     ...browserHandlers(deps.browsers),
     ...instructionsHandlers(deps.instructions),
     ...configHandlers(config),
@@ -63,7 +65,6 @@ export function buildHandlers(deps: HandlerDeps): IpcHandlers {
     listRepos: () => listRepos(homedir()),
     listBranches: repoPath => worktrees.listBranches(repoPath),
     defaultBranch: repoPath => worktrees.defaultBranch(repoPath),
-    githubRef: repoPath => deps.viewer.ref(repoPath),
     listWorktime: () => deps.worktime.spans(),
 
     writeAttachmentCopy: (sessionId, bytes) => attachments.writeCopy(sessionId, bytes),

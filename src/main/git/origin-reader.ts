@@ -1,5 +1,5 @@
 import { access } from 'node:fs/promises'
-import { repoKeyFromOrigin } from '../../shared/git/origin-key'
+import { isElsewhere, repoKeyFromOrigin } from '../../shared/git/origin-key'
 import { defaultRunner, quickRunner } from './git-runner'
 
 /**
@@ -14,14 +14,18 @@ export type OriginReader = (
 /**
  * Reads a repository's origin key once for all the settings that are kept under it. A changed
  * `origin` is seen after a restart. `run` answers the remote's address, empty without an `origin`.
+ *
+ * `onGithub` is for those who ask GitHub with the key, which has no host: a repository that lies
+ * elsewhere has none then. On GitHub that name may be a stranger's.
  */
-export function createOriginReader({ run = originOf } = {}): OriginReader {
+export function createOriginReader({ run = originOf, onGithub = false } = {}): OriginReader {
   const known = new Map<string, string | null>()
   return async (repoPath, { strict = false } = {}) => {
     const cached = known.get(repoPath)
     if (cached !== undefined) return cached
     try {
-      const key = repoKeyFromOrigin(await run(repoPath))
+      const address = await run(repoPath)
+      const key = onGithub && isElsewhere(address) ? null : repoKeyFromOrigin(address)
       known.set(repoPath, key)
       return key
     } catch (error) {

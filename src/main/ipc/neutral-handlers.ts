@@ -37,9 +37,6 @@ export const neutralHandlers = {
   workBoardOpened: nothing,
 
   // GitHub viewer
-  githubView: () => ({ ok: false, reason: t.github.notFound, notFound: true }),
-  githubFiles: () => refuse(t.github.notFound),
-  mergeGithubPr: () => refuse(t.github.notFound),
   openPrBrief: noPrBrief,
   remakePrBrief: noPrBrief,
   openPrShots: () => ({ pairs: [], reason: null }),

@@ -14,3 +14,16 @@ export function repoKeyFromOrigin(url: string): string | null {
       .filter(Boolean) ?? []
   return parts.length < 2 ? null : parts.slice(-2).join('/').toLowerCase()
 }
+
+/**
+ * Whether a remote's address names a host that can't be GitHub's. One without a dot is an alias of the
+ * SSH configuration, and `github.com-work` is one too.
+ */
+export function isElsewhere(url: string): boolean {
+  const address = url.trim()
+  const host =
+    /^[a-z][a-z0-9+.-]*:\/\/(?:[^/]*@)?([^/:]*)/i.exec(address)?.[1] ??
+    /^[^/@\s]+@([^/:\s]+):/.exec(address)?.[1] ??
+    ''
+  return host.includes('.') && !host.toLowerCase().includes('github.com')
+}

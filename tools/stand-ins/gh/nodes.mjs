@@ -150,6 +150,7 @@ export function pullRequestNode(repo, pr) {
     mergedAt: pr.mergedAt ?? null,
     headRefName: pr.headRefName ?? '',
     headRefOid: head,
+    isCrossRepository: pr.isCrossRepository ?? false,
     baseRefName: baseOf(repo, pr),
     mergeable: () => mergeable(repo, pr),
     mergeStateStatus: pr.mergeStateStatus ?? 'CLEAN',

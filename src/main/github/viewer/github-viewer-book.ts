@@ -1,19 +1,166 @@
-import type { GithubRepoResult } from '../../../shared/github/github-view'
+import {
+  type ChangedFile,
+  type GithubFilesResult,
+  type GithubRef,
+  type GithubRepoResult,
+  type GithubViewResult,
+  MERGE_METHODS,
+  type MergeMethod,
+  type PrMaterialResult,
+} from '../../../shared/github/github-view'
+import { isGithubName, repoKeyOf } from '../../../shared/github/links'
 import { t } from '../../../shared/i18n'
+import { asList, asNumber, asRecord, asText, parseJson, textOrNull } from '../../../shared/read'
+import { type ActionResult, messageOf, refuse } from '../../../shared/result'
 import type { OriginReader } from '../../git/origin-reader'
+import type { GithubEnvResult } from '../gh-client'
+import { GhError, type GhRunner } from '../gh-runner'
+import { GITHUB_ITEM_QUERY } from './item-query'
+import { readItem } from './read-item'
 
 export interface GithubViewerDeps {
-  /** The repository's "owner/repo", in lower case. */
+  run: GhRunner
+  /** The login that a repository is linked to: a company's is never read with a personal one. */
+  envForKey(key: string): Promise<GithubEnvResult>
+  /** Of repositories on GitHub. */
   originKeyOf: OriginReader
+  /** Where `gh` runs. Every command names its repository, so no clone is needed. */
+  cwd: string
 }
 
-/** What the window shows of GitHub. */
+const FILES_A_PAGE = 100
+/** A thousand files are more than anybody reads in a drawer. */
+const FILE_PAGES = 10
+
+/** How GitHub refuses a number that is neither, and a repository that the account can't see. */
+const NOT_FOUND =
+  /could not resolve to (?:an? )?(?:issue|pull ?request|repository|issueorpullrequest)/i
+
+/** What the window shows of GitHub, and the one thing that it does there. No answer rejects. */
 export class GithubViewerBook {
   constructor(private readonly deps: GithubViewerDeps) {}
+
+  async view(ref: GithubRef): Promise<GithubViewResult> {
+    if (!isRef(ref)) return NOTHING()
+    const { owner, repo, number } = ref
+    try {
+      // `-f`: a repository may be named like a number.
+      const out = await this.gh(ref, [
+        ...['api', 'graphql', '-f', `query=${GITHUB_ITEM_QUERY}`],
+        ...['-f', `owner=${owner}`, '-f', `name=${repo}`, '-F', `number=${number}`],
+      ])
+      return shown(out, ref) ?? NOTHING()
+    } catch (error) {
+      try {
+        // GitHub tells of what it keeps back beside the rest, and then `gh` calls it a failure.
+        const view = error instanceof GhError && shown(error.stdout, ref)
+        if (view) return view
+      } catch (reason) {
+        return { ...refuse(messageOf(reason)), notFound: false }
+      }
+      const reason = messageOf(error)
+      return NOT_FOUND.test(reason) ? NOTHING() : { ...refuse(reason), notFound: false }
+    }
+  }
+
+  /** With the changes of each file: GitHub has no call for those of one. */
+  async files(ref: GithubRef): Promise<GithubFilesResult> {
+    if (!isRef(ref)) return refuse(t.github.notFound)
+    const files: ChangedFile[] = []
+    try {
+      for (let page = 1; page <= FILE_PAGES; page++) {
+        const path = `${pathOf(ref)}/files?per_page=${FILES_A_PAGE}&page=${page}`
+        const rows = asList(parseJson(await this.gh(ref, ['api', path])))
+        files.push(...rows.map(toChangedFile))
+        if (rows.length < FILES_A_PAGE) return { ok: true, files, truncated: false }
+      }
+      return { ok: true, files, truncated: true }
+    } catch (error) {
+      return refuse(messageOf(error))
+    }
+  }
+
+  /** Whether its branch goes too is a setting of the repository on GitHub. */
+  async merge(ref: GithubRef, method: MergeMethod): Promise<ActionResult> {
+    if (!isRef(ref) || !MERGE_METHODS.includes(method)) return refuse(t.github.notFound)
+    try {
+      const args = ['api', '-X', 'PUT', `${pathOf(ref)}/merge`, '-f', `merge_method=${method}`]
+      await this.gh(ref, args)
+      return { ok: true }
+    } catch (error) {
+      // Perhaps only the answer was lost.
+      const now = await this.view(ref)
+      const merged = now.ok && now.view.kind === 'pr' && now.view.state === 'merged'
+      return merged ? { ok: true } : refuse(messageOf(error))
+    }
+  }
+
+  /** A pull request for an AI that writes about it. */
+  async prMaterial(ref: GithubRef): Promise<PrMaterialResult> {
+    const read = await this.view(ref)
+    if (!read.ok) return refuse(read.reason)
+    const { view } = read
+    if (view.kind !== 'pr') return refuse(t.github.notFound)
+    const listed = await this.files(view)
+    const { headRef, headOid, isCrossRepository, ...pr } = view
+    return {
+      ...{ ok: true, headRef, headOid, isCrossRepository },
+      pr: {
+        title: pr.title,
+        body: pr.body,
+        changedFiles: pr.changedFiles,
+        additions: pr.additions,
+        deletions: pr.deletions,
+        files: listed.ok
+          ? listed.files.map(({ path, additions, deletions }) => ({ path, additions, deletions }))
+          : null,
+        comments: pr.comments
+          .flatMap(comment => [comment, ...comment.replies])
+          .map(({ author, body, agent }) => ({ author, body, bot: agent })),
+      },
+    }
+  }
 
   /** Where a bare "#12" in a session's conversation belongs. */
   async ref(repoPath: string): Promise<GithubRepoResult> {
     const [owner, repo] = (await this.deps.originKeyOf(repoPath))?.split('/') ?? []
-    return owner && repo ? { ok: true, owner, repo } : { ok: false, reason: t.github.noOrigin }
+    return owner && repo ? { ok: true, owner, repo } : refuse(t.github.noOrigin)
+  }
+
+  private async gh(ref: GithubRef, args: string[]): Promise<string> {
+    const account = await this.deps.envForKey(repoKeyOf(ref))
+    if (!account.ok) throw new Error(account.reason)
+    return this.deps.run(args, this.deps.cwd, account.env)
+  }
+}
+
+const NOTHING = () => ({ ...refuse(t.github.notFound), notFound: true })
+
+/** It comes from a link that anybody may have written, and goes into an argument list. */
+function isRef(ref: GithubRef): boolean {
+  const { owner, repo, number } = ref
+  return isGithubName(owner) && isGithubName(repo) && Number.isSafeInteger(number) && number > 0
+}
+
+function pathOf({ owner, repo, number }: GithubRef): string {
+  return `repos/${owner}/${repo}/pulls/${number}`
+}
+
+function shown(out: string, ref: GithubRef): GithubViewResult | null {
+  const view = readItem(out, ref)
+  return view && { ok: true, view }
+}
+
+const STATUSES = ['added', 'modified', 'removed', 'renamed'] as const
+
+function toChangedFile(row: unknown): ChangedFile {
+  const file = asRecord(row)
+  return {
+    path: asText(file.filename),
+    previousPath: textOrNull(file.previous_filename),
+    status: STATUSES.find(status => status === file.status) ?? 'other',
+    additions: asNumber(file.additions) ?? 0,
+    deletions: asNumber(file.deletions) ?? 0,
+    patch: textOrNull(file.patch),
   }
 }

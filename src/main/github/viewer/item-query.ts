@@ -1,0 +1,46 @@
+const AUTHOR = 'author{login __typename}'
+const COMMENT = `databaseId body createdAt ${AUTHOR}`
+const COMMENTS = `comments(first:100){totalCount nodes{${COMMENT}}}`
+const REPOSITORY = 'repository{nameWithOwner}'
+
+/**
+ * Everything that is shown of one item, in one call whichever number was pressed: an issue brings the
+ * pull requests that close it, and a pull request the issues that it closes. Longer lists than these
+ * are for the browser, so nothing is paged.
+ */
+export const GITHUB_ITEM_QUERY = `query($owner:String!,$name:String!,$number:Int!){
+  repository(owner:$owner,name:$name){
+    viewerPermission mergeCommitAllowed squashMergeAllowed rebaseMergeAllowed
+    issueOrPullRequest(number:$number){
+      __typename
+      ... on Issue{
+        ...IssueFields
+        closedByPullRequestsReferences(first:10,includeClosedPrs:true){nodes{...PullRequestFields}}
+      }
+      ... on PullRequest{...PullRequestFields}
+    }
+  }
+}
+fragment IssueFields on Issue{
+  number title body url state createdAt ${AUTHOR}
+  labels(first:30){nodes{name}}
+  assignees(first:20){nodes{login}}
+  ${COMMENTS}
+}
+fragment PullRequestFields on PullRequest{
+  __typename number title body url state isDraft createdAt mergedAt ${REPOSITORY} ${AUTHOR}
+  headRefName headRefOid isCrossRepository baseRefName mergeable mergeStateStatus reviewDecision
+  changedFiles additions deletions
+  commits(last:1){totalCount nodes{commit{statusCheckRollup{state contexts(first:100){nodes{
+    __typename ... on CheckRun{name conclusion status} ... on StatusContext{context state}
+  }}}}}}
+  ${COMMENTS}
+  reviews(first:100){nodes{databaseId body state createdAt ${AUTHOR}}}
+  reviewThreads(first:100){totalCount nodes{
+    isResolved isOutdated path line originalLine comments(first:50){nodes{${COMMENT}}}
+  }}
+  closingIssuesReferences(first:10){nodes{
+    ...IssueFields ${REPOSITORY}
+    closedByPullRequestsReferences(first:10,includeClosedPrs:true){nodes{number ${REPOSITORY}}}
+  }}
+}`

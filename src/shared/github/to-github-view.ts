@@ -1,0 +1,251 @@
+import { asList, asNumber, asRecord, asText, textOrNull } from '../read'
+import { criteriaOf, type FindProof, proofFinder } from './criteria'
+import { githubBodyToMarkdown } from './github-markdown'
+import {
+  type GithubView,
+  type IssueView,
+  type LinkedIssue,
+  MERGE_METHODS,
+  type PrView,
+  type ViewerComment,
+} from './github-view'
+import { type GithubRepo, repoKeyOf } from './links'
+import { type ChecksTally, isConflicting, toMergeBar } from './merge-bar'
+import { todoOf } from './todo'
+
+/** A piece of GitHub's answer: any field may be missing. */
+type Node = Record<string, unknown>
+
+/** Null stands for what the reading account may not see. */
+const nodesOf = (connection: unknown): Node[] =>
+  asList(asRecord(connection).nodes)
+    .filter(node => node !== null)
+    .map(asRecord)
+
+const countOf = (value: unknown): number => asNumber(value) ?? 0
+
+/** There is more than was read. */
+const isCut = (connection: unknown): boolean =>
+  countOf(asRecord(connection).totalCount) > asList(asRecord(connection).nodes).length
+
+/** What the viewer shows. `repository` is GitHub's answer with the chosen `item` in it. */
+export function toGithubView(repository: Node, item: Node, ref: GithubRepo): GithubView {
+  return item.__typename === 'Issue'
+    ? { kind: 'issue', ...issueOf(item, ref) }
+    : prOf(repository, item, ref)
+}
+
+/** The pull request that is shown for an issue: the one that is open, else what came of it last. */
+export function closingPrOf(issue: Node, ref: GithubRepo): Node | null {
+  const prs = nodesOf(issue.closedByPullRequestsReferences).filter(pr => isOf(pr, ref))
+  return (
+    prs.find(pr => pr.state === 'OPEN') ??
+    latest(
+      prs.filter(pr => pr.state === 'MERGED'),
+      'mergedAt',
+    ) ??
+    latest(prs, 'createdAt')
+  )
+}
+
+function latest(nodes: Node[], time: string): Node | null {
+  return nodes.reduce<Node | null>(
+    (best, node) => (best && asText(node[time]) <= asText(best[time]) ? best : node),
+    null,
+  )
+}
+
+function isOf(node: Node, ref: GithubRepo): boolean {
+  const name = asText(asRecord(node.repository).nameWithOwner)
+  return name.toLowerCase() === repoKeyOf(ref).toLowerCase()
+}
+
+function itemOf(node: Node, { owner, repo }: GithubRepo) {
+  return {
+    ...{ owner, repo },
+    number: countOf(node.number),
+    title: asText(node.title),
+    body: githubBodyToMarkdown(asText(node.body)),
+    url: asText(node.url),
+    author: authorOf(node).author,
+  }
+}
+
+function issueOf(issue: Node, ref: GithubRepo): IssueView {
+  return {
+    ...itemOf(issue, ref),
+    state: issue.state === 'CLOSED' ? 'closed' : 'open',
+    labels: namesOf(issue.labels, 'name'),
+    assignees: namesOf(issue.assignees, 'login'),
+    comments: byTime(conversationOf(issue)),
+    truncated: isCut(issue.comments),
+  }
+}
+
+function namesOf(connection: unknown, field: string): string[] {
+  return nodesOf(connection)
+    .map(node => asText(node[field]))
+    .filter(Boolean)
+}
+
+function prOf(repository: Node, pr: Node, ref: GithubRepo): PrView {
+  const item = itemOf(pr, ref)
+  const state = asText(pr.state) || 'OPEN'
+  const reviewDecision = textOrNull(pr.reviewDecision)
+  const checks = tallyOf(pr)
+  const threads = threadsOf(pr)
+  const comments = byTime([...conversationOf(pr), ...reviewsOf(pr), ...threads])
+  const findProof = proofFinder(item.body)
+  const issues = nodesOf(pr.closingIssuesReferences)
+    .filter(issue => isOf(issue, ref))
+    .map(issue => linkedOf(issue, ref, item.number, findProof))
+  const facts = {
+    ...{ state, reviewDecision, checks },
+    isDraft: pr.isDraft === true,
+    mergeable: asText(pr.mergeable) || 'UNKNOWN',
+    mergeStateStatus: asText(pr.mergeStateStatus) || 'UNKNOWN',
+    permission: textOrNull(repository.viewerPermission),
+    changesRequestedBy: reviewDecision === 'CHANGES_REQUESTED' ? requesterOf(pr) : null,
+    methods: MERGE_METHODS.filter(method => repository[ALLOWED[method]] === true),
+  }
+  const left = { failedChecks: checks.failed, comments, issues, conflicting: isConflicting(facts) }
+  return {
+    kind: 'pr',
+    ...item,
+    state: state === 'MERGED' ? 'merged' : state === 'CLOSED' ? 'closed' : 'open',
+    isDraft: facts.isDraft,
+    headRef: asText(pr.headRefName),
+    headOid: asText(pr.headRefOid),
+    isCrossRepository: pr.isCrossRepository === true,
+    baseRef: asText(pr.baseRefName),
+    commits: countOf(asRecord(pr.commits).totalCount),
+    changedFiles: countOf(pr.changedFiles),
+    additions: countOf(pr.additions),
+    deletions: countOf(pr.deletions),
+    comments,
+    unresolved: threads.filter(({ resolved }) => !resolved).length,
+    truncated: isCut(pr.comments) || isCut(pr.reviewThreads),
+    merge: toMergeBar(facts),
+    methods: facts.methods,
+    issues,
+    todo: state === 'OPEN' ? todoOf(left) : [],
+    changesRequestedBy: facts.changesRequestedBy,
+  }
+}
+
+const ALLOWED = {
+  squash: 'squashMergeAllowed',
+  merge: 'mergeCommitAllowed',
+  rebase: 'rebaseMergeAllowed',
+}
+
+function linkedOf(
+  issue: Node,
+  ref: GithubRepo,
+  shownPr: number,
+  findProof: FindProof,
+): LinkedIssue {
+  const view = issueOf(issue, ref)
+  const others = nodesOf(issue.closedByPullRequestsReferences)
+    .filter(pr => isOf(pr, ref))
+    .map(pr => countOf(pr.number))
+    .filter(number => number !== shownPr)
+  return {
+    ...view,
+    criteria: criteriaOf(view.body, findProof),
+    otherPrs: [...new Set(others)].sort((a, b) => a - b),
+  }
+}
+
+/** Who asked for changes last. */
+function requesterOf(pr: Node): string | null {
+  const asking = nodesOf(pr.reviews).filter(review => review.state === 'CHANGES_REQUESTED')
+  const last = asking.reduce<Node | null>(
+    (best, review) => (best && asText(review.createdAt) < asText(best.createdAt) ? best : review),
+    null,
+  )
+  return last && authorOf(last).author
+}
+
+const PASSED = ['SUCCESS', 'NEUTRAL', 'SKIPPED']
+const FAILED = ['FAILURE', 'ERROR', 'TIMED_OUT', 'CANCELLED', 'ACTION_REQUIRED', 'STARTUP_FAILURE']
+
+function tallyOf(pr: Node): ChecksTally {
+  const rollup = asRecord(asRecord(nodesOf(pr.commits)[0]?.commit).statusCheckRollup)
+  const checks = nodesOf(rollup.contexts).map(check => ({
+    name: asText(check.name) || asText(check.context),
+    outcome: asText(check.__typename === 'StatusContext' ? check.state : check.conclusion),
+  }))
+  return {
+    state: textOrNull(rollup.state),
+    failed: checks.filter(({ outcome }) => FAILED.includes(outcome)).map(({ name }) => name),
+    total: checks.length,
+    passed: checks.filter(({ outcome }) => PASSED.includes(outcome)).length,
+  }
+}
+
+/** An account that was deleted on GitHub is nobody's. */
+function authorOf(node: Node): Pick<ViewerComment, 'author' | 'agent'> {
+  const author = asRecord(node.author)
+  return { author: asText(author.login) || 'ghost', agent: author.__typename === 'Bot' }
+}
+
+/** The ids are GitHub's own anchors, which a link to a comment names. */
+function commentOf(node: Node, anchor: string): ViewerComment {
+  return {
+    id: `${anchor}${countOf(node.databaseId)}`,
+    ...authorOf(node),
+    body: githubBodyToMarkdown(asText(node.body)),
+    createdAt: asText(node.createdAt),
+    path: null,
+    line: null,
+    outdated: false,
+    thread: false,
+    resolved: false,
+    verdict: null,
+    replies: [],
+  }
+}
+
+/** What was said at the same time keeps its order. */
+function byTime(comments: ViewerComment[]): ViewerComment[] {
+  return comments.toSorted(
+    (a, b) => Number(a.createdAt > b.createdAt) - Number(a.createdAt < b.createdAt),
+  )
+}
+
+function conversationOf(item: Node): ViewerComment[] {
+  return nodesOf(item.comments).map(node => commentOf(node, 'issuecomment-'))
+}
+
+const VERDICTS: Record<string, ViewerComment['verdict']> = {
+  APPROVED: 'approved',
+  CHANGES_REQUESTED: 'changes_requested',
+}
+
+/** One that says nothing itself only carries the comments on its lines, which are threads. */
+function reviewsOf(pr: Node): ViewerComment[] {
+  return nodesOf(pr.reviews)
+    .map(node => ({
+      ...commentOf(node, 'pullrequestreview-'),
+      verdict: VERDICTS[asText(node.state)] ?? null,
+    }))
+    .filter(({ verdict, body }) => verdict !== null || body.trim() !== '')
+}
+
+function threadsOf(pr: Node): ViewerComment[] {
+  return nodesOf(pr.reviewThreads).flatMap(thread => {
+    const place = {
+      path: textOrNull(thread.path),
+      line: asNumber(thread.line) ?? asNumber(thread.originalLine),
+      outdated: thread.isOutdated === true,
+      thread: true,
+      resolved: thread.isResolved === true,
+    }
+    const [first, ...replies] = nodesOf(thread.comments).map(node => ({
+      ...commentOf(node, 'discussion_r'),
+      ...place,
+    }))
+    return first ? { ...first, replies: byTime(replies) } : []
+  })
+}
