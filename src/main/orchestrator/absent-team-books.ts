@@ -1,24 +1,17 @@
 import { t } from '../../shared/i18n'
 import type { TeamEnv } from '../driver/types'
 import type { SessionRuntime } from '../session/runtime'
-import type { AfterInHub, LedgerInHub, NewsInHub, PrWatchesInHub, RunsInHub } from '../team/ports'
+import type { AfterInHub, LedgerInHub, NewsInHub, PrWatchesInHub } from '../team/ports'
 
 // What the hub of teams hears from books that aren't built yet. No team can be started without them.
 
 const nothing = () => {}
 const later = async () => {}
 const none = () => null
-const no = () => false
 const refused = () => ({ ok: false as const, text: t.session.startFailedPlain })
 const refusal = async () => ({ ok: false as const, refusal: t.session.startFailedPlain })
 
 export function absentTeamBooks() {
-  const runs: RunsInHub = {
-    ...{ start: nothing, assign: async () => refused(), approve: refused, dropSpec: no },
-    ...{ turnEnded: no, phaseOf: none, namePr: refusal, restore: later, turnStarted: nothing },
-    ...{ noteEvent: nothing, noteSpecMade: nothing, active: no, carriesPr: no },
-    ...{ forget: nothing, dispose: nothing },
-  }
   const ledger: LedgerInHub = {
     ...{ open: nothing, patch: nothing, current: none, entries: () => [], rows: () => [] },
     ...{ restore: later, closeTeam: nothing },
@@ -39,5 +32,5 @@ export function absentTeamBooks() {
     forget: nothing,
     dispose: nothing,
   }
-  return { runs, ledger, after, prWatches, news, command }
+  return { ledger, after, prWatches, news, command }
 }

@@ -10,6 +10,7 @@ import type { AccountBook } from '../accounts/account-book'
 import type { BrowserBook } from '../browser/browser-book'
 import type { Direnv } from '../driver/direnv'
 import type { ClaudeDriver, ShellTerminal, SpawnOptions } from '../driver/types'
+import type { OriginReader } from '../git/origin-reader'
 import type { WorktreeManager } from '../git/worktree-manager'
 import type { GhClient } from '../github/gh-client'
 import type { GithubBook } from '../github/github-book'
@@ -21,6 +22,7 @@ import type { BriefSpawner } from '../side-runs/brief-spawner'
 import type { DigestEngine } from '../side-runs/digest-engine'
 import type { JobQueue } from '../side-runs/job-queue'
 import type { GroupStore } from '../stores/group-store'
+import type { MemberRunStore } from '../stores/member-run-store'
 import type { RepoKeyStore } from '../stores/repo-key-store'
 import type { RepoSetupStore } from '../stores/repo-setup-store'
 import type { SessionStore } from '../stores/session-store'
@@ -39,9 +41,11 @@ export interface OrchestratorDeps {
   /** How many members a team may have, by the path of the main clone. */
   memberLimit: RepoKeyStore
   aiReviewLog: AiReviewLog
+  memberRuns: MemberRunStore
   logFor(sessionId: string): EventLog
 
   worktrees: WorktreeManager
+  originKeyOf: OriginReader
   gh: GhClient
   /** These come ready: their `init` has run. */
   accounts: AccountBook

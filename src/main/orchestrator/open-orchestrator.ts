@@ -19,6 +19,7 @@ import type { OpenConfig } from '../shell/config'
 import { createBriefSpawner } from '../side-runs/brief-spawner'
 import { JobQueue } from '../side-runs/job-queue'
 import { GroupStore } from '../stores/group-store'
+import { MemberRunStore } from '../stores/member-run-store'
 import { RepoKeyStore } from '../stores/repo-key-store'
 import { RepoSetupStore } from '../stores/repo-setup-store'
 import { SessionStore } from '../stores/session-store'
@@ -59,7 +60,7 @@ export function openOrchestrator({
   const gh = createGhClient(runGh, deps.github)
   const prs = new SessionPrs({ gh, worktrees })
   return new Orchestrator({
-    ...deps,
+    ...{ ...deps, originKeyOf },
     store: new SessionStore(at('sessions.json')),
     trash: new TrashStore(at('trash.json')),
     groups: new GroupStore(at('groups.json')),
@@ -68,6 +69,7 @@ export function openOrchestrator({
     remoteControl: new RepoKeyStore(at('repo-remote-control.json')),
     memberLimit: new RepoKeyStore(at('repo-team-members.json')),
     aiReviewLog: new AiReviewLog(at('ai-review-log.json'), gh),
+    memberRuns: new MemberRunStore(at('member-runs.json')),
     logFor: id => new EventLog(at(join('sessions', id, 'events.jsonl')), at('sessions')),
     gh,
     direnv: createDirenv(),

@@ -8,11 +8,12 @@ import { TeamHub } from '../team/team-hub'
 import { TurnHolds } from '../team/turn-holds'
 import { turnMarks } from '../team/turn-marks'
 import { absentTeamBooks } from './absent-team-books'
+import { buildMemberRuns } from './member-runs'
 import type { Orchestrator } from './orchestrator'
 
 /** The books of teams around the hub's sessions. They reach for the hub only when they are called. */
 export function buildTeams(hub: Orchestrator): TeamHub {
-  const { runs, ledger, after, prWatches, news, command } = absentTeamBooks()
+  const { ledger, after, prWatches, news, command } = absentTeamBooks()
   const mates = teamMates(() => hub)
   const marks = turnMarks()
   const prefaces = new TeamPrefaces({
@@ -37,6 +38,9 @@ export function buildTeams(hub: Orchestrator): TeamHub {
     resumeAtOf: id => news.resumeAtOf(id),
     isWaking: session => letters.isWaking(session),
     notify: notice => hub.deps.notifier?.notify(notice),
+  })
+  const runs = buildMemberRuns(hub, {
+    ...{ mates, letters, ledger, watches: prWatches, resumeAtOf: id => news.resumeAtOf(id) },
   })
   const seat = new ManagerSeat({
     mates,

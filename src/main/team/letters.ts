@@ -3,6 +3,7 @@ import type { Sending } from '../orchestrator/sending'
 import type { SessionRuntime } from '../session/runtime'
 import { wordsOf } from '../session/turn-book'
 import type { DeliverOptions, Delivery, Letters, TeamMates, TeamNews } from './ports'
+import { refusalOf } from './refusal'
 
 interface LettersDeps {
   mates: TeamMates
@@ -136,10 +137,4 @@ export class LetterBook implements Letters {
     const sleeps = record.state === 'dormant' && !target.starting && !target.disposed
     if (sleeps) noteStall(target, { kind: 'wakeFailed', reason: card.statusLine })
   }
-}
-
-function refusalOf({ card, disposed }: SessionRuntime): 'gone' | 'handingOff' | 'pending' | null {
-  if (disposed) return 'gone'
-  if (card.handingOff) return 'handingOff'
-  return card.state === 'pending' ? 'pending' : null
 }

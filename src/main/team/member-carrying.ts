@@ -34,6 +34,7 @@ export interface MemberCarryingDeps
     Omit<ReviewDeps, 'changed'> {
   gh: MemberLooksDeps['gh'] & ReportDeps['gh']
   settleReviews: ReportDeps['settleReviews']
+  shotsOf: ReportDeps['shotsOf']
   mates: TeamMates
   letters: Letters
   ledger: TeamLedger

@@ -1,5 +1,6 @@
 import { t } from '../../shared/i18n'
 import type { ReportedCycle } from '../../shared/review/report'
+import type { SessionRecord } from '../../shared/session/record'
 import type { TeamLedgerEntry } from '../../shared/team/ledger-entry'
 import type { MemberRunRecord, OutcomeCounts } from '../../shared/team/member-run'
 import { lastReply, type MemberEnd, runReport } from '../../shared/team/run-report'
@@ -10,6 +11,8 @@ export interface ReportDeps {
   gh: Pick<GhClient, 'requiresLatestBase'>
   /** Looks what became of the findings on a pull request: counts by reviewed commit. Never rejects. */
   settleReviews(repoPath: string, pr: number): Promise<Map<string, OutcomeCounts>>
+  /** What the member's screenshots are; null for one without a worktree. */
+  shotsOf(record: SessionRecord): Promise<string | null>
 }
 
 /** What the manager reads at the end of a run, and how many findings of its last review are open. */
@@ -20,9 +23,11 @@ export async function reportOf(
 ): Promise<{ text: string; aiLeft: number | null }> {
   const { member, record, approvals } = run
   const cycles = await cyclesOf(deps, run)
+  const hasPr = 'pr' in end && end.pr !== null
+  const shots = hasPr ? await deps.shotsOf(member.record).catch(() => null) : null
   const text = runReport({
     ...{ end, reply: lastReply(member.snapshot), approvals, cycles },
-    ...{ specFile: record.specFile, ofBase: await ofBase(deps, run, end) },
+    ...{ specFile: record.specFile, shots, ofBase: await ofBase(deps, run, end) },
   })
   return { text, aiLeft: cycles.at(-1)?.open ?? null }
 }

@@ -54,6 +54,7 @@ test('an assignment is carried to one report', async () => {
       t.aiReview.report.cycle(2, 0, 0),
       t.aiReview.report.cycle(3, 0, 0),
       t.aiReview.report.passed(3),
+      'No screenshots',
     ].join('\n'),
   ])
   expect(run.watched).toEqual([[7, 'main', 'MERGEABLE']])

@@ -23,7 +23,7 @@ import {
   runOf,
 } from './member-run'
 import { namePr } from './name-pr'
-import type { Assignment, MemberRuns, NamedPr, TeamNews } from './ports'
+import type { Assignment, MemberRuns, NamedPr, RunsInHub, TeamNews } from './ports'
 import { refusalOf } from './refusal'
 
 export interface MemberRunDeps
@@ -49,7 +49,7 @@ const yes = (text: string): CommandReply => ({ ok: true, text })
 const no = (text: string): CommandReply => ({ ok: false, text })
 
 /** Carries each assignment of a team from the choice of skills to the report to its manager. */
-export class MemberRunBook implements MemberRuns {
+export class MemberRunBook implements RunsInHub {
   private readonly runs = new Map<string, MemberRun>()
   private readonly carrying: MemberCarrying
 

@@ -176,7 +176,6 @@ export type MemberStall =
 
 export interface RunsInHub extends MemberRuns {
   restore(): Promise<unknown>
-  turnStarted(session: SessionRuntime): void
   noteEvent(session: SessionRuntime, event: SessionEvent): void
   /** A spec page is there, at this path within the session's worktree. */
   noteSpecMade(sessionId: string, path: string): void

@@ -85,7 +85,6 @@ export class TeamHub implements TurnStarter {
 
   onTurnStarted(session: SessionRuntime): void {
     this.team.onTurnStarted(session)
-    this.deps.runs.turnStarted(session)
   }
 
   noteActivity(session: SessionRuntime): void {

@@ -106,6 +106,7 @@ export function testRun() {
           : new Promise(answer => reviews.push({ answer, signal })),
       limitsOf: () => [],
       settleReviews: async () => new Map(),
+      shotsOf: async () => 'No screenshots',
       watches: { watch: (...args) => void watched.push(args.slice(1)) },
     })
   let book = open()

@@ -21,12 +21,14 @@ export interface MemberReport {
   approvals: { humans: string[]; bots: string[] } | null
   cycles: ReportedCycle[]
   specFile: string | null
+  /** The line on its screenshots. */
+  shots: string | null
   /** What its base branch still asks for. */
   ofBase: string[]
 }
 
 export function runReport(parts: MemberReport): string {
-  const { end, reply, approvals, cycles, specFile, ofBase } = parts
+  const { end, reply, approvals, cycles, specFile, shots, ofBase } = parts
   const { report } = t.prompt.team.run
   return [
     report.reply(reply || report.none),
@@ -35,6 +37,7 @@ export function runReport(parts: MemberReport): string {
     ...(approvals ? [t.prompt.team.approvals(approvals.humans, approvals.bots)] : []),
     ...(cycles.length > 0 ? [aiReviewReport(cycles)] : []),
     ...(specFile ? [report.spec(specFile)] : []),
+    ...(shots ? [shots] : []),
     ...ofBase,
   ].join('\n')
 }

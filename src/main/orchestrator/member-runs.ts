@@ -1,0 +1,28 @@
+import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
+import { MemberRunBook, type MemberRunDeps } from '../team/member-run-book'
+import { buildAiReviewer } from './ai-review'
+import { routeConcierge } from './concierge-route'
+import type { Orchestrator } from './orchestrator'
+
+type Neighbours = Pick<MemberRunDeps, 'mates' | 'letters' | 'ledger' | 'watches' | 'resumeAtOf'>
+
+/** The runs of team members on the hub's own books. */
+export function buildMemberRuns(hub: Orchestrator, neighbours: Neighbours): MemberRunBook {
+  const { gh, memberRuns, worktrees, accounts, aiReviewLog, originKeyOf, shotsOf } = hub.deps
+  return new MemberRunBook({
+    ...{ ...neighbours, gh, store: memberRuns, originKeyOf, shotsOf },
+    sessionOf: id => hub.registry.get(id),
+    refresh: session => hub.registry.refresh(session),
+    save: record => hub.registry.save(record),
+    route: (member, text) => routeConcierge(hub, member, text),
+    setUp: id => new Promise<void>(done => hub.repoSetup.after(id, done)),
+    makeSpec: id => hub.features.catchups.generateSpec(id),
+    prsOf: record => hub.sessionPrs.open(record),
+    branchOf: async ({ worktreePath, name }) =>
+      worktreePath && worktrees.sessionBranch(worktreePath, name),
+    review: buildAiReviewer(hub),
+    limitsOf: ({ record }) =>
+      accounts.usageByAccount()[record.accountId ?? DEFAULT_ACCOUNT_ID]?.windows ?? [],
+    settleReviews: (repoPath, pr) => aiReviewLog.settle(repoPath, pr),
+  })
+}
