@@ -1,0 +1,118 @@
+import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
+import type { UsageLimits } from '../../shared/accounts/usage'
+import { t } from '../../shared/i18n'
+import type { BackgroundTask } from '../../shared/session/events'
+import { runningParallel } from '../../shared/session/parallel-tasks'
+import { resetMillis } from '../../shared/session/stop-reason'
+import type { SessionRuntime } from '../session/runtime'
+import { letterFrom } from './letter-from'
+import type { Letters } from './ports'
+
+const MINUTE_MS = 60_000
+
+export interface ResumeDeps {
+  usageByAccount(): Record<string, UsageLimits | null>
+  letters: Letters
+  inTeam(session: SessionRuntime): boolean
+  publish(): void
+}
+
+interface Booking {
+  session: SessionRuntime
+  /** When the limit resets. */
+  at: number
+  /** What ran beside the session when it stopped. */
+  tasks: BackgroundTask[]
+  timer: NodeJS.Timeout | null
+}
+
+/** Sends sessions of teams back to work once the usage limit that stopped them has reset. */
+export class LimitResumes {
+  private readonly bookings = new Map<string, Booking>()
+  /** The latest reset after which each session was sent back to work. */
+  private readonly resumed = new Map<string, number>()
+
+  constructor(private readonly deps: ResumeDeps) {}
+
+  /** Null when nothing is booked. */
+  of(sessionId: string): number | null {
+    const booking = this.bookings.get(sessionId)
+    return booking?.timer && this.deps.inTeam(booking.session) ? booking.at : null
+  }
+
+  /** The caller publishes. `until`: the reset as `claude` gave it. */
+  book(session: SessionRuntime, until: number | null): void {
+    const { id } = session.record
+    const before = this.bookings.get(id)
+    this.forget(id)
+    const at = this.resetOf(session, until) ?? before?.at ?? null
+    if (at === null || !this.deps.inTeam(session) || at <= (this.resumed.get(id) ?? 0)) return
+    // A turn without content came between: what ran at the stop is gone from the process by now.
+    const earlier = before?.at === at ? before.tasks : []
+    const tasks = [...earlier, ...runningParallel(session.snapshot)]
+    const booking: Booking = { session, at, tasks, timer: null }
+    this.bookings.set(id, booking)
+    this.wait(booking)
+  }
+
+  /** Somebody else sent it back to work. A turn without content books anew. */
+  turnStarted({ record }: SessionRuntime): void {
+    const booking = this.bookings.get(record.id)
+    if (!booking?.timer) return
+    clearTimeout(booking.timer)
+    booking.timer = null
+  }
+
+  forget(sessionId: string): void {
+    clearTimeout(this.bookings.get(sessionId)?.timer ?? undefined)
+    this.bookings.delete(sessionId)
+  }
+
+  dispose(): void {
+    for (const id of this.bookings.keys()) this.forget(id)
+  }
+
+  private resetOf({ record }: SessionRuntime, until: number | null): number | null {
+    const now = Date.now()
+    if (until !== null && resetMillis(until) > now) return resetMillis(until)
+    const usage = this.deps.usageByAccount()[record.accountId ?? DEFAULT_ACCOUNT_ID]
+    const resets = (usage?.windows ?? [])
+      .filter(({ utilization }) => utilization >= 100)
+      .map(({ resetsAt }) => Date.parse(resetsAt ?? ''))
+      .filter(reset => reset > now)
+    return resets.length > 0 ? Math.max(...resets) : null
+  }
+
+  /** Timers stand still while the Mac sleeps, so the clock is read every minute. */
+  private wait(booking: Booking): void {
+    const left = booking.at + MINUTE_MS - Date.now()
+    const pause = Math.max(0, Math.min(left, MINUTE_MS))
+    booking.timer = setTimeout(() => {
+      if (booking.at + MINUTE_MS > Date.now()) this.wait(booking)
+      else this.resume(booking)
+    }, pause)
+  }
+
+  private resume(booking: Booking): void {
+    const { session, at, tasks } = booking
+    const { letters, inTeam, publish } = this.deps
+    const { id } = session.record
+    this.forget(id)
+    const stopped = session.snapshot.stop.reason?.kind === 'rate_limit'
+    if (session.disposed || !stopped || !inTeam(session)) return
+    const running = new Set(runningParallel(session.snapshot).map(task => task.id))
+    const ended = tasks.filter(task => !running.has(task.id)).map(task => task.description)
+    const { resume, resumeSettled } = t.prompt.team
+    const text = ended.length > 0 ? `${resume}\n${resumeSettled(ended)}` : resume
+    const sent = letters.deliver(session, [letterFrom(session, 'resume', text)])
+    if (sent.ok) {
+      this.resumed.set(id, at)
+      letters.release(session)
+    } else if (sent.reason === 'handingOff') {
+      // It may come to nothing, and then the session goes on itself.
+      this.bookings.set(id, booking)
+      booking.timer = setTimeout(() => this.resume(booking), MINUTE_MS)
+    }
+    publish()
+  }
+}

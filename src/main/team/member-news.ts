@@ -1,0 +1,166 @@
+import { fmtClock } from '../../shared/accounts/usage'
+import { t } from '../../shared/i18n'
+import { latestPendingReset } from '../../shared/session/stop-reason'
+import type { TurnEnd } from '../../shared/session/turn-end'
+import type { SettledCi } from '../../shared/shell/notification'
+import type { SessionRuntime } from '../session/runtime'
+import { afterAwakeMinutes } from './awake'
+import { labelOf, letterFrom } from './letter-from'
+import type { Letters, MemberRuns, MemberStall, TeamMates, TurnMarks } from './ports'
+
+const HELD_MINUTES = 30
+const GATHER_MS = 10_000
+const REPLY_CHARS = 400
+
+export interface NewsDeps {
+  mates: TeamMates
+  marks: TurnMarks
+  letters: Letters
+  runs: Pick<MemberRuns, 'turnEnded' | 'phaseOf'>
+  resumeAtOf(sessionId: string): number | null
+  /** Who approved the member's pull request, in a line; null when nobody can tell. */
+  approvalsOf(member: SessionRuntime, pr: number): Promise<string | null>
+}
+
+/** A usage limit that one account has met within one team. */
+interface Wall {
+  /** Members that stopped, and that their manager isn't told of yet. */
+  gathered: SessionRuntime[]
+  told: Set<string>
+  until: number | null
+  timer: NodeJS.Timeout | null
+}
+
+/** Tells a manager how its members stopped, when no report does. */
+export class MemberNews {
+  /** Members that ended a turn with work in the background, until they go on. */
+  private readonly held = new Map<string, () => void>()
+  private readonly walls = new Map<string, Wall>()
+  private readonly checks = new Map<string, string>()
+
+  constructor(private readonly deps: NewsDeps) {}
+
+  turnStarted({ record }: SessionRuntime): void {
+    this.stopWaiting(record.id)
+  }
+
+  turnEnded(member: SessionRuntime, turn: TurnEnd): void {
+    const { marks, runs } = this.deps
+    const { id } = member.record
+    const stop = member.snapshot.stop.reason
+    if (turn.normal) for (const wall of this.walls.values()) wall.told.delete(id)
+    if (stop?.kind === 'rate_limit') this.gather(member)
+    else if (stop?.kind === 'api_error') this.noteStall(member, { kind: 'apiError' })
+    else if (turn.event.subtype === 'error_during_execution') {
+      if (!marks.stopped.has(id)) this.noteStall(member, { kind: 'interrupted' })
+    } else if (!turn.background) this.cameToRest(member, turn)
+    else if (!marks.reported.has(id) || runs.phaseOf(id) !== null) {
+      this.held.set(
+        id,
+        afterAwakeMinutes(HELD_MINUTES, () => this.cameToRest(member, turn)),
+      )
+    }
+  }
+
+  noteStall(member: SessionRuntime, stall: MemberStall): void {
+    this.tell(member, 'status', t.prompt.team.stall(stall))
+  }
+
+  async noteCi(
+    member: SessionRuntime,
+    { pr, verdict, failed }: SettledCi,
+    sawPending: boolean,
+  ): Promise<void> {
+    const { id } = member.record
+    const checks = `${pr} ${verdict}`
+    if (!this.managerOf(member) || (!sawPending && this.checks.get(id) === checks)) return
+    this.checks.set(id, checks)
+    const approvals = await this.deps.approvalsOf(member, pr)
+    const text = t.prompt.team.ciSettled(pr, verdict === 'green', failed)
+    this.tell(member, 'ci', approvals === null ? text : `${text}\n${approvals}`)
+  }
+
+  /** Between two members: a manager sees for itself what it changed. */
+  noteConflict(finder: SessionRuntime, other: SessionRuntime, files: string[]): void {
+    const manager = this.managerOf(finder)
+    if (manager === null || manager !== this.managerOf(other)) return
+    this.tell(finder, 'overlap', t.prompt.team.overlap(labelOf(other), files.join(', ')))
+  }
+
+  /** Only sessions that are still there, and that nobody waits to see gone, have news. */
+  tell(member: SessionRuntime, role: 'status' | 'ci' | 'overlap', text: string): void {
+    const manager = this.managerOf(member)
+    if (!manager) return
+    this.deps.letters.deliver(manager, [letterFrom(member, role, text)], { lasting: true })
+  }
+
+  forget(sessionId: string): void {
+    this.stopWaiting(sessionId)
+    this.checks.delete(sessionId)
+    for (const wall of this.walls.values()) wall.told.delete(sessionId)
+  }
+
+  dispose(): void {
+    for (const id of this.held.keys()) this.stopWaiting(id)
+    for (const { timer } of this.walls.values()) clearTimeout(timer ?? undefined)
+  }
+
+  private managerOf(member: SessionRuntime): SessionRuntime | null {
+    const { mates, marks } = this.deps
+    const isLeaving = member.disposed || marks.leaving.has(member.record.id)
+    return isLeaving ? null : mates.managerOf(member)
+  }
+
+  private stopWaiting(memberId: string): void {
+    this.held.get(memberId)?.()
+    this.held.delete(memberId)
+  }
+
+  /** Its turn is over, and so is what ran beside it, or that has run for too long. */
+  private cameToRest(member: SessionRuntime, turn: TurnEnd): void {
+    const { marks, runs } = this.deps
+    const { record, snapshot } = member
+    this.stopWaiting(record.id)
+    if (!this.managerOf(member)) return
+    const reported = marks.reported.has(record.id)
+    const isCarried = turn.normal && runs.turnEnded(member, reported)
+    if (isCarried || reported) return
+    const lastReply = snapshot.lastAssistantText.slice(0, REPLY_CHARS)
+    const { background } = turn
+    this.noteStall(
+      member,
+      background && record.state === 'background'
+        ? { kind: 'backgroundHeld', lastReply, minutes: HELD_MINUTES }
+        : { kind: 'noReport', lastReply, background },
+    )
+  }
+
+  /** An account's limit stops all its sessions at once: the manager reads of them in one letter. */
+  private gather(member: SessionRuntime): void {
+    const { groupId, accountId, id } = member.record
+    const key = `${groupId}\n${accountId}`
+    const wall = this.walls.get(key) ?? { gathered: [], told: new Set(), until: null, timer: null }
+    this.walls.set(key, wall)
+    if (wall.until !== null && wall.until <= Date.now()) wall.told.clear()
+    if (wall.told.has(id) || wall.gathered.includes(member)) return
+    wall.gathered.push(member)
+    wall.timer ??= setTimeout(() => this.tellLimit(wall), GATHER_MS)
+  }
+
+  private tellLimit(wall: Wall): void {
+    const { resumeAtOf } = this.deps
+    const members = wall.gathered.filter(member => this.managerOf(member))
+    wall.gathered = []
+    wall.timer = null
+    const [first] = members
+    if (!first) return
+    const resumes = members.map(({ record }) => resumeAtOf(record.id))
+    const stops = members.flatMap(({ snapshot }) => snapshot.stop.reason ?? [])
+    const resets = [latestPendingReset(stops, Date.now()), ...resumes].filter(at => at !== null)
+    wall.until = resets.length > 0 ? Math.max(...resets) : null
+    for (const { record } of members) wall.told.add(record.id)
+    const until = wall.until === null ? null : fmtClock(wall.until)
+    const text = t.prompt.team.rateLimit(members.map(labelOf), until, !resumes.includes(null))
+    this.tell(first, 'status', text)
+  }
+}
