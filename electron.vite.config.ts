@@ -37,8 +37,8 @@ export default defineConfig({
   main: {
     build: {
       target: 'node20.19',
-      // node-pty is optional and native: it is looked up when the first terminal opens.
-      externalizeDeps: { include: ['node-pty'] },
+      // Both are optional and native: they are looked up when they are needed.
+      externalizeDeps: { include: ['node-pty', 'vantrel-ax-tree'] },
       rolldownOptions: { input: 'src/main/index.ts' },
     },
   },

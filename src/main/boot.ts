@@ -22,6 +22,9 @@ import { registerHandlers } from './ipc/register-handlers'
 import { buildHandlers } from './ipc-handlers'
 import { openOrchestrator } from './orchestrator/open-orchestrator'
 import { borrowLoginPath } from './programs/shell-path'
+import { AppReaderBook } from './reader/app-reader-book'
+import { createAppReaderHost, type ReaderHost } from './reader/app-reader-host'
+import { ReaderPlaces } from './reader/reader-places'
 import { ClamshellGuard } from './shell/clamshell'
 import { type OpenConfig, openConfig } from './shell/config'
 import { DEV_SERVER_VARIABLE } from './shell/debug-port'
@@ -82,7 +85,8 @@ export async function boot(start: StartUp): Promise<void> {
 
   const ground = { ...start, window, config, settings, ...openWaysToUser(start, window, settings) }
   const accounts = await openAccounts(ground)
-  const mac = openMac(ground, accounts)
+  const readerHost = await createAppReaderHost(frame)
+  const mac = openMac(ground, accounts, readerHost)
   const sessions = await openSessions(ground, accounts, mac)
   const handlers = openWaysOut(ground, accounts, mac, sessions)
 
@@ -159,7 +163,7 @@ async function openAccounts(ground: Ground) {
 type Mac = ReturnType<typeof openMac>
 
 /** Awake while an AI works, and with what the sessions need. */
-function openMac(ground: Ground, { accounts }: Accounts) {
+function openMac(ground: Ground, { accounts }: Accounts, readerHost: ReaderHost) {
   const { frame, stateDir, log, settings, push } = ground
   const sleep = new SleepGuard(frame)
   const clamshell = new ClamshellGuard({
@@ -170,19 +174,19 @@ function openMac(ground: Ground, { accounts }: Accounts) {
   })
   clamshell.recover()
   frame.onQuit(() => clamshell.dispose())
-  // Place of: the host that reads other applications, which the probe asks for its permission.
   const setupProbe = createSetupProbe({
     account: () => accounts.defaultIdentity(),
     clamshell: () => clamshell.status(),
-    accessibility: () => frame.accessibilityTrusted({ ask: false }),
+    accessibility: () => readerHost.trusted(),
     logPath: log.path,
   })
-  return { sleep, clamshell, setupProbe }
+  return { sleep, clamshell, setupProbe, readerHost }
 }
 
 type Sessions = Awaited<ReturnType<typeof openSessions>>
 
-async function openSessions(ground: Ground, people: Accounts, { sleep, clamshell }: Mac) {
+async function openSessions(ground: Ground, people: Accounts, mac: Mac) {
+  const { sleep, clamshell, readerHost } = mac
   const { frame, stateDir, config, push, notifier } = ground
   const { originKeyOf, accounts, github, browsers, cards, worktime } = people
   const at = (name: string) => join(stateDir, name)
@@ -196,7 +200,14 @@ async function openSessions(ground: Ground, people: Accounts, { sleep, clamshell
     toSession: (id, event) => hub.noteToSession(id, event),
     labelOf: id => hub.sessionLabel(id),
   })
-  // Place of: mail accounts (waited for) and mail, the writing style, the reader of conversations.
+  // Place of: mail accounts (waited for) and mail, the writing style.
+  const places = new ReaderPlaces(at('reader-workspaces.json'), at('reader-workspace-labels.json'))
+  await startStep('reader-workspaces.json', () => places.load())
+  const reader = new AppReaderBook({
+    host: readerHost,
+    places,
+    warn: (text, cause) => toasts.show(text, cause),
+  })
   await startStep('repo-rules.json', async () => {
     const formerRules = new RepoKeyStore(at('repo-rules.json'))
     await formerRules.load()
@@ -217,6 +228,7 @@ async function openSessions(ground: Ground, people: Accounts, { sleep, clamshell
     engine,
     originKeyOf,
     shots,
+    reader,
     setAwake(awake) {
       sleep.set(awake)
       clamshell.set(awake)
@@ -235,15 +247,15 @@ async function openSessions(ground: Ground, people: Accounts, { sleep, clamshell
     engine,
     defaultModel: () => config.current().defaultModel,
   })
-  return { worktrees, instructions, hub }
+  return { worktrees, instructions, reader, hub }
 }
 
 /** Leaving, updating, and what the page may call. */
 function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessions): IpcHandlers {
   const { frame, stateDir, window, config, settings, push } = ground
   const { accounts, github, browsers, worktime } = people
-  const { sleep, clamshell, setupProbe } = mac
-  const { hub, worktrees, instructions } = sessions
+  const { sleep, clamshell, setupProbe, readerHost } = mac
+  const { hub, worktrees, instructions, reader } = sessions
   const gate = createQuitGate(settings.confirmQuit ? () => confirmQuit(frame, window) : null)
   window.guardClose(() => gate.ask(() => window.close()))
   frame.guardQuit(() => window.isDestroyed() || gate.ask(() => frame.quit()))
@@ -275,6 +287,8 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
     updates,
     setupProbe,
     worktime,
+    reader,
+    readerHost,
     // Place of: the books of the viewer's pages. Their quit steps come before the ones below.
     viewer,
     attachments: new AttachmentStore(join(stateDir, 'sessions')),

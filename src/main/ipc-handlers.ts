@@ -18,6 +18,9 @@ import type { RepoInstructionsBook } from './instructions/repo-instructions-book
 import { neutralHandlers } from './ipc/neutral-handlers'
 import { sessionHandlers } from './orchestrator/handlers'
 import type { Orchestrator } from './orchestrator/orchestrator'
+import type { AppReaderBook } from './reader/app-reader-book'
+import type { ReaderHost } from './reader/app-reader-host'
+import { readerHandlers } from './reader/handlers'
 import type { ClamshellGuard } from './shell/clamshell'
 import type { OpenConfig } from './shell/config'
 import { configHandlers, updateHandlers } from './shell/handlers'
@@ -41,6 +44,8 @@ export interface HandlerDeps {
   updates: UpdateRunner
   setupProbe: SetupProbe
   worktime: WorktimeBook
+  reader: AppReaderBook
+  readerHost: ReaderHost
   /** Asks the user for files; none when cancelled. */
   pickFiles(): Promise<string[]>
 }
@@ -61,6 +66,7 @@ export function buildHandlers(deps: HandlerDeps): IpcHandlers {
     ...instructionsHandlers(deps.instructions),
     ...configHandlers(config),
     ...updateHandlers(deps.updates),
+    ...readerHandlers(deps.reader, deps.readerHost),
 
     listRepos: () => listRepos(homedir()),
     listBranches: repoPath => worktrees.listBranches(repoPath),

@@ -7,7 +7,6 @@ import type {
   RepoAccount,
 } from './accounts/accounts'
 import type { UsageRefreshResult } from './accounts/usage'
-import type { ReaderStatus } from './app-reader'
 import type { BriefView } from './brief'
 import type { BrowserAccount, RepoBrowserStatus } from './browser'
 import type { CatchupEntry } from './catchup'
@@ -34,7 +33,7 @@ import type {
   MailLoginResult,
   RepoMailStatus,
 } from './mail/mail-accounts'
-import type { ReplyStyle } from './reply-style'
+import type { ReaderStatus } from './reader/app-reader'
 import type { BranchList, MergeBy, RepoList } from './repos'
 import type { ActionResult } from './result'
 import type { CardData, PendingNote } from './session/card'
@@ -58,6 +57,7 @@ import type { ClamshellStatus } from './shell/clamshell'
 import type { SetupStatus } from './shell/setup-status'
 import type { Theme } from './shell/theme'
 import type { UpdateStatus } from './shell/update'
+import type { ReplyStyle } from './style/reply-style'
 import type { TrashRetention, TrashSnapshot } from './trash'
 import type { WorktimeSpan } from './worktime'
 

@@ -10,6 +10,7 @@ interface URLSearchParams {
 }
 
 declare class URL {
+  static canParse(url: string, base?: string | URL): boolean
   constructor(url: string, base?: string | URL)
   readonly href: string
   readonly origin: string

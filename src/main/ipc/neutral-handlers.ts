@@ -58,7 +58,4 @@ export const neutralHandlers = {
   logoutMail: notDone,
   mailAdminText: () => '',
   getReplyStyle: () => ({ text: '', path: '', custom: false }),
-  getReaderStatus: () => ({ tool: false, trusted: false, readers: [] }),
-  askReaderPermission: nothing,
-  forgetReaderWorkspace: nothing,
 } satisfies Partial<IpcHandlers>

@@ -15,6 +15,7 @@ import type { WorktreeManager } from '../git/worktree-manager'
 import type { GhClient } from '../github/gh-client'
 import type { GithubBook } from '../github/github-book'
 import type { RepoInstructionsBook } from '../instructions/repo-instructions-book'
+import type { AppReaderBook } from '../reader/app-reader-book'
 import type { AiReviewLog } from '../review/ai-review-log'
 import type { EventLog } from '../session/event-log'
 import type { TerminalHooks } from '../session/session-terminal'
@@ -92,8 +93,6 @@ export interface OrchestratorDeps {
   }
   /** The user's style of writing; absent: no session writes in their name. */
   style?: object
-  reader?: {
-    /** Adds how to read the links in the user's own words. */
-    withReadingNote(body: string, text: string): string
-  }
+  /** Absent: no session reads conversations in other applications. */
+  reader?: AppReaderBook
 }

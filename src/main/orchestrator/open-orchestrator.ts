@@ -39,6 +39,7 @@ export type OpenOrchestrator = Pick<
   | 'browsers'
   | 'instructions'
   | 'engine'
+  | 'reader'
 > & {
   stateDir: string
   config: OpenConfig

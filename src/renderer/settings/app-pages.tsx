@@ -4,6 +4,7 @@ import type { AccountLogin } from '../accounts/use-account-login'
 import type { AppPage } from '../store/settings-pages'
 import { AppearancePage } from './AppearancePage'
 import { GeneralPage } from './GeneralPage'
+import { ReaderPage } from './ReaderPage'
 import { SetupPane } from './setup/SetupPane'
 
 export interface AppPageProps {
@@ -16,5 +17,6 @@ export const APP_PAGE_BODIES: Partial<Record<AppPage, ComponentType<AppPageProps
   general: GeneralPage,
   appearance: AppearancePage,
   accounts: AccountsSection,
+  reader: ReaderPage,
   setup: SetupPane,
 }

@@ -1,6 +1,7 @@
 import { App } from '../../../src/renderer/App'
 import type { AppPage } from '../../../src/renderer/store/settings-pages'
 import type { AccountView } from '../../../src/shared/accounts/accounts'
+import type { ReaderStatus } from '../../../src/shared/reader/app-reader'
 import type { SetupStatus } from '../../../src/shared/shell/setup-status'
 import { makeAccount, makeLimits } from '../accounts'
 import { sampleCards } from '../cards'
@@ -25,6 +26,18 @@ export const scenes: Scenes = {
   general: { answers, draw: () => <Opened /> },
   appearance: { answers, draw: () => <Opened tab="appearance" /> },
   accounts: { answers, draw: () => <Opened tab="accounts" /> },
+  'reader-missing': {
+    answers: { ...answers, getReaderStatus: readerStatus({ trusted: false, running: false }) },
+    draw: () => <Opened tab="reader" />,
+  },
+  reader: {
+    answers: {
+      ...answers,
+      getReaderStatus: readerStatus({ trusted: true, running: true }),
+      forgetReaderWorkspace: undefined,
+    },
+    draw: () => <Opened tab="reader" />,
+  },
   setup: { answers: { ...answers, getSetupStatus: newMac() }, draw: () => <Opened tab="setup" /> },
 }
 
@@ -33,6 +46,15 @@ function Opened({ tab }: { tab?: AppPage }) {
   const entry = (page: AppPage) => `[data-app-settings-tab="${page}"]`
   usePresses('[data-setup="open"]', entry('general'), tab && entry(tab))
   return <App />
+}
+
+function readerStatus({ trusted, running }: { trusted: boolean; running: boolean }): ReaderStatus {
+  const workspaces = [
+    { where: 'acme-workshop.slack.com', workspace: 'T0ACME01' },
+    { where: 'sato-kobo.slack.com', workspace: 'T0KOBO02' },
+  ]
+  const slack = { reader: 'slack', label: 'Slack', app: 'Slack', installed: true, running }
+  return { tool: trusted, trusted, readers: [{ ...slack, workspaces: trusted ? workspaces : [] }] }
 }
 
 function newMac(): SetupStatus {

@@ -2,10 +2,18 @@ import { readFileSync } from 'node:fs'
 import { sleep } from '../lib/pace.mjs'
 import { recorder } from '../lib/record.mjs'
 import { pickRule, steeringFile } from '../lib/rules.mjs'
+import { changeShared } from '../lib/shared-file.mjs'
+import { openLink } from '../slack/app.mjs'
 
 /** The programs of a Mac, as little of each as its callers need. None of them changes the machine. */
 const PROGRAMS = {
-  open: () => '',
+  open: args => {
+    const link = args.find(arg => arg.startsWith('slack://'))
+    if (link && process.env.STANDIN_SLACK) {
+      changeShared(process.env.STANDIN_SLACK, slack => openLink(slack, link, Date.now()))
+    }
+    return ''
+  },
   pmset: () => '',
   // The command behind it is recorded, never run.
   sudo: () => '',

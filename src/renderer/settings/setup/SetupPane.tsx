@@ -17,9 +17,6 @@ import { useDispatch } from '../../store/use-store'
 import { SetupDetail } from './SetupDetail'
 import { SetupMark } from './SetupMark'
 
-/** Only reading conversations needs it, which isn't there yet. */
-const UNUSED = 'accessibility'
-
 /** What this Mac has of the things that the application needs. Each showing looks again. */
 export function SetupPane() {
   const status = useProbe()
@@ -37,7 +34,7 @@ export function SetupPane() {
       </p>
     )
   }
-  const items = toSetupItems(status).filter(({ key }) => key !== UNUSED)
+  const items = toSetupItems(status)
   return (
     <div className="setup" data-setup="pane">
       <Bar items={items} />

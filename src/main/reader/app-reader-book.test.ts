@@ -1,0 +1,152 @@
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { SLACK } from '../../../tools/stand-ins/slack/app.mjs'
+import { setLocale, t } from '../../shared/i18n'
+import { AppReaderBook } from './app-reader-book'
+import { ReaderPlaces } from './reader-places'
+import { at, EDITOR, GENERAL, KILN, KOBO, ORDERS, testSlack, WORKSHOP } from './test-slack'
+
+setLocale('en')
+
+type World = ReturnType<typeof testSlack>
+
+async function open(world: World, labels: Record<string, string> = {}) {
+  const folder = mkdtempSync(join(tmpdir(), 'reader-'))
+  const labelsFile = join(folder, 'labels.json')
+  writeFileSync(labelsFile, JSON.stringify({ repos: labels }))
+  const places = new ReaderPlaces(join(folder, 'hosts.json'), labelsFile)
+  await places.load()
+  const warnings: string[] = []
+  const book = new AppReaderBook({ ...world, places, warn: text => warnings.push(text) })
+  const read = (link: string, session = 's1') => book.command(link, session)
+  return { book, places, read, warnings }
+}
+
+const client = (workspace: string, conversation: string) =>
+  `https://app.slack.com/client/${workspace}/${conversation}`
+const thread = `https://workshop.slack.com/archives/${ORDERS}/p${at(40).replace('.', '')}?thread_ts=${at(0)}`
+const START = { workspace: WORKSHOP, conversation: GENERAL, thread: null }
+const { busy, notRunning, notSignedIn, timeout, unknownWorkspace } = t.reader.command
+
+test('a thread of 60 replies is read to its end, and Slack shows again what it showed', async () => {
+  const world = testSlack()
+  const { read, places } = await open(world)
+  const { ok, text } = await read(thread)
+  expect(ok).toBe(true)
+  const lines = text.split('\n')
+  expect(lines.filter(line => line.startsWith('['))).toHaveLength(61)
+  expect(text).toContain('Ren: Post 60')
+  expect(text).toContain('Screen: orders (thread)')
+  expect(text).toContain('first conversation this session has read')
+  expect(places.known('slack')).toEqual({ 'workshop.slack.com': WORKSHOP })
+  expect(world.look()).toMatchObject({ screen: START, front: EDITOR })
+  // Only the first one tells what reading does.
+  expect((await read(thread)).text).not.toContain('first conversation this session has read')
+})
+
+test('the sidebar leads through workspaces that are known, without a link', async () => {
+  const world = testSlack()
+  const { read } = await open(world, { [KOBO]: 'Kobo' })
+  expect((await read(client(KOBO, KILN))).text).toContain('Ren: Post 1')
+  expect(world.log).toEqual(['Kobo', 'Workshop'])
+  expect(world.look().screen).toMatchObject(START)
+})
+
+test('a link leads where the sidebar can’t, and the thread that was open is open again', async () => {
+  const before = { workspace: WORKSHOP, conversation: ORDERS, thread: at(0), at: null }
+  const world = testSlack({ screen: before })
+  const { read } = await open(world)
+  expect((await read(client(KOBO, KILN))).ok).toBe(true)
+  expect(world.log[0]).toBe(`slack://channel?team=${KOBO}&id=${KILN}`)
+  expect(world.look()).toMatchObject({
+    screen: { workspace: WORKSHOP, conversation: ORDERS, thread: at(0) },
+    front: EDITOR,
+  })
+})
+
+test('the person brings Slack forward in the middle: the read stops, and Slack goes back', async () => {
+  // Also while the move it has begun is still to come.
+  for (const ms of [900, 1500, 2400]) {
+    const world = testSlack({ switchMs: 2500 })
+    const { read } = await open(world)
+    world.later(ms, () => {
+      world.slack.front = SLACK
+    })
+    expect(await read(client(KOBO, KILN)), `${ms}`).toEqual({ ok: false, text: busy('Slack') })
+    await world.wait(5000)
+    expect(world.look(), `${ms}`).toMatchObject({ screen: START, front: SLACK })
+  }
+})
+
+test('Slack ends in the middle: nothing starts it again', async () => {
+  const world = testSlack()
+  const { read, warnings } = await open(world)
+  world.later(1500, () => {
+    world.slack.running = false
+  })
+  expect(await read(thread.replace('workshop', 'Workshop'))).toEqual({
+    ok: false,
+    text: notRunning('Slack'),
+  })
+  expect(world.look().running).toBe(false)
+  expect(warnings).toEqual([])
+})
+
+test('what can’t be read is refused with a reason, and nothing has moved', async () => {
+  const world = testSlack({ front: SLACK })
+  const { read } = await open(world)
+  const texts = t.reader.command
+  expect((await read(client(WORKSHOP, GENERAL))).text).toBe(busy('Slack'))
+  world.slack.front = EDITOR
+  const never = `https://never.slack.com/archives/${GENERAL}`
+  expect((await read(never)).text).toBe(unknownWorkspace('Slack', 'never.slack.com'))
+  expect((await read(`${never} --more`)).text).toBe(texts.more)
+  expect((await read(`${never} ${never}`)).text).toBe(texts.usage)
+  expect((await read('https://example.com/')).text).toBe(texts.unknownLink)
+  expect(world.log).toEqual([])
+})
+
+test('a workspace without a login and a conversation that never shows are told apart', async () => {
+  const world = testSlack()
+  const { read } = await open(world)
+  expect((await read(client('T0ELSEWHERE', KILN))).text).toBe(notSignedIn('Slack', 'T0ELSEWHERE'))
+  expect((await read(client(WORKSHOP, 'C0NOWHERE'))).text).toBe(timeout(10))
+  expect(world.look()).toMatchObject({ screen: START, front: EDITOR })
+})
+
+test('reads wait for each other, and one that nobody waits for any more moves nothing', async () => {
+  const world = testSlack()
+  const { read } = await open(world)
+  const readTree = world.host.readTree
+  world.host.readTree = async id => {
+    world.host.readTree = readTree
+    await world.wait(130_000)
+    return readTree(id)
+  }
+  const first = read(client(WORKSHOP, ORDERS))
+  const second = read(client(KOBO, KILN), 's2')
+  expect((await first).ok).toBe(true)
+  expect((await second).ok).toBe(false)
+  expect(world.log).toEqual([ORDERS, GENERAL])
+  expect((await read(client(KOBO, KILN), 's2')).ok).toBe(true)
+})
+
+test('a screen that can’t be read any more after a move is moved back all the same', async () => {
+  const world = testSlack()
+  const { read } = await open(world)
+  const readTree = world.host.readTree
+  const isMoved = () => world.log.length > 0
+  let failures = 1
+  world.host.readTree = async id => {
+    if (isMoved() && failures-- > 0) throw new Error('broken')
+    return readTree(id)
+  }
+  expect(await read(client(KOBO, KILN))).toEqual({
+    ok: false,
+    text: t.reader.command.failed('broken'),
+  })
+  await world.wait(5000)
+  expect(world.look().screen).toMatchObject(START)
+})

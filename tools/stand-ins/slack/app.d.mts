@@ -1,0 +1,26 @@
+export interface Post {
+  ts: string
+  who: string
+  text: string
+  files?: string[]
+  replies?: Post[]
+}
+
+export interface Slack {
+  running: boolean
+  front: string | null
+  workspaces: {
+    id: string
+    name: string
+    host: string
+    conversations: { id: string; name: string; posts: Post[] }[]
+  }[]
+  screen: { workspace: string; conversation: string; thread: string | null; at: string | null }
+  switchMs?: number
+}
+
+export const SLACK: string
+export function settle(slack: Slack, now: number): Slack
+export function openLink(slack: Slack, address: string, now: number): void
+export function pressWorkspace(slack: Slack, label: string, now: number): boolean
+export function pressConversation(slack: Slack, conversation: string, now: number): boolean
