@@ -7,6 +7,7 @@ import type { MergeBy } from '../../shared/repos'
 import { normalizeRecord } from '../../shared/session/record'
 import { echo, result, said } from '../../shared/session/samples'
 import type { DesktopNotice } from '../../shared/shell/notification'
+import type { PrRef } from '../github/gh-client'
 import type { SessionRuntime } from '../session/runtime'
 import { engine, FakeDriver } from '../session/test-kit'
 import { TurnBook } from '../session/turn-book'
@@ -67,7 +68,7 @@ export function fakeGithub() {
       })),
     reviewBots: () => answer(() => hub.bots),
     prRef: (_: string, number: number) =>
-      answer(() => ({
+      answer((): PrRef | null => ({
         ...{ number, state: hub.state, headRefName: 'vantrel/one', baseRefName: hub.base },
         ...{ repo: 'acme/api', fork: false },
       })),

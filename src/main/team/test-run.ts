@@ -34,7 +34,7 @@ export function testRun() {
     /** What the reviewer says at once; null: `reviews` is answered by the test. */
     review: { kind: 'none', head: '' } as AiResult | null,
     resumeAt: null as number | null,
-    origin: 'acme/api',
+    origin: 'acme/app',
     entry: null as TeamLedgerEntry | null,
     specs: 0,
     branch: 'vantrel/m1',
