@@ -43,6 +43,7 @@ import { createClaudeRunner } from './side-runs/claude-runner'
 import { DigestEngine } from './side-runs/digest-engine'
 import { ledgersWritten } from './stores/json-file'
 import { RepoKeyStore } from './stores/repo-key-store'
+import { startTeamCommand } from './team/start-command'
 import { openWorktimeBook } from './worktime/open-worktime-book'
 import { collectImportSource } from './worktime/past-work'
 
@@ -265,8 +266,6 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
     push,
     skipQuitGate: () => gate.skip(),
   })
-  // Place of: the `vantrel` command and its server. Its quit step comes last, once it listens.
-
   const viewer = new GithubViewerBook({
     run: runGh,
     envForKey: key => github.envForKey(key),
@@ -305,6 +304,13 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
   window.onClosed(stopWatching)
   frame.onQuit(stopWatching)
   frame.onQuit(() => hub.stopAll())
+  const { team } = hub.features.teams
+  // Its quit step comes last, once it listens.
+  void startTeamCommand({
+    place: hub.deps.teamPlace,
+    handle: call => team.handle(call),
+    onQuit: frame.onQuit,
+  })
   frame.holdEnd(async () => {
     await hub.gone()
     await ledgersWritten()

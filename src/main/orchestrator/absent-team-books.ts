@@ -1,6 +1,4 @@
 import { t } from '../../shared/i18n'
-import type { TeamEnv } from '../driver/types'
-import type { SessionRuntime } from '../session/runtime'
 import type { AfterInHub, LedgerInHub, NewsInHub, PrWatchesInHub } from '../team/ports'
 
 // What the hub of teams hears from books that aren't built yet. No team can be started without them.
@@ -27,10 +25,5 @@ export function absentTeamBooks() {
     ...{ noteLimit: nothing, resumeAtOf: none, noteActivity: nothing, noteConflict: nothing },
     ...{ rearmLimits: nothing, forget: nothing, dispose: nothing },
   }
-  const command = {
-    envFor: (_: SessionRuntime): TeamEnv | undefined => undefined,
-    forget: nothing,
-    dispose: nothing,
-  }
-  return { ledger, after, prWatches, news, command }
+  return { ledger, after, prWatches, news }
 }

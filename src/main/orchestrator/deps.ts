@@ -28,6 +28,7 @@ import type { RepoKeyStore } from '../stores/repo-key-store'
 import type { RepoSetupStore } from '../stores/repo-setup-store'
 import type { SessionStore } from '../stores/session-store'
 import type { TrashStore } from '../stores/trash-store'
+import type { TeamPlace } from '../team/tokens'
 
 /** All that start-up hands to the orchestrator. The ledgers come unread: its `init` loads them. */
 export interface OrchestratorDeps {
@@ -77,6 +78,8 @@ export interface OrchestratorDeps {
   models: ModelChoice[]
   persistModels(models: ModelChoice[]): unknown
 
+  /** Where sessions find the `vantrel` command. */
+  teamPlace: TeamPlace
   push: Push
   notifier?: { notify(notice: DesktopNotice): void; setBadge(count: number): void }
   setAwake?(awake: boolean): void

@@ -24,6 +24,7 @@ import { RepoKeyStore } from '../stores/repo-key-store'
 import { RepoSetupStore } from '../stores/repo-setup-store'
 import { SessionStore } from '../stores/session-store'
 import { TrashStore } from '../stores/trash-store'
+import { teamSocketPath } from '../team/socket-path'
 import type { OrchestratorDeps } from './deps'
 import { Orchestrator } from './orchestrator'
 
@@ -71,6 +72,7 @@ export function openOrchestrator({
     memberLimit: new RepoKeyStore(at('repo-team-members.json')),
     aiReviewLog: new AiReviewLog(at('ai-review-log.json'), gh),
     memberRuns: new MemberRunStore(at('member-runs.json')),
+    teamPlace: { socketPath: teamSocketPath(stateDir), binDir: at('bin') },
     logFor: id => new EventLog(at(join('sessions', id, 'events.jsonl')), at('sessions')),
     gh,
     direnv: createDirenv(),

@@ -10,10 +10,11 @@ import { turnMarks } from '../team/turn-marks'
 import { absentTeamBooks } from './absent-team-books'
 import { buildMemberRuns } from './member-runs'
 import type { Orchestrator } from './orchestrator'
+import { buildTeamCommands } from './team-commands'
 
 /** The books of teams around the hub's sessions. They reach for the hub only when they are called. */
 export function buildTeams(hub: Orchestrator): TeamHub {
-  const { ledger, after, prWatches, news, command } = absentTeamBooks()
+  const { ledger, after, prWatches, news } = absentTeamBooks()
   const mates = teamMates(() => hub)
   const marks = turnMarks()
   const prefaces = new TeamPrefaces({
@@ -57,9 +58,12 @@ export function buildTeams(hub: Orchestrator): TeamHub {
     launch: input => hub.launching.launchSession(input),
     start: (...assigned) => runs.start(...assigned),
   })
+  const command = buildTeamCommands(hub, {
+    ...{ mates, marks, letters, runs, after, ledger },
+    spawn: starts.spawnMember,
+  })
   const team = new TeamBook({
-    ...{ mates, marks, letters, holds, news },
-    envFor: session => command.envFor(session),
+    ...{ mates, marks, letters, holds, news, command },
     remove: id => hub.removal.trashSession(id),
   })
   return new TeamHub(team, {

@@ -119,10 +119,13 @@ export class EventLog {
   }
 
   /** The newest events, as many as it takes for them to be enough. Holds nobody's words up. */
-  async latest(isEnough: (events: SessionEvent[]) => boolean): Promise<SessionEvent[]> {
+  async latest(isEnough: (events: SessionEvent[]) => boolean): Promise<RecordedEvent[]> {
     // What was appended before is in the file then.
-    await this.enqueue(async () => {})
-    return readLogEnd(this.filePath, isEnough)
+    const end = await this.enqueue(async () => this.end)
+    // Their numbers count from the first one on.
+    if (!end) return numbered(await this.replay(), 0)
+    const events = await readLogEnd(this.filePath, isEnough, end.bytes)
+    return numbered(events, end.events - events.length)
   }
 
   /** The history as the window gets it: one JSON list, an event's number being its place. */
@@ -273,6 +276,10 @@ async function measure(file: FileHandle, size: number): Promise<LogEnd> {
   if (size === 0) return { bytes: 0, events: 0, torn: false }
   const bytes = await readPart(file, 0, size)
   return endOf(bytes, parseLines(bytes).length)
+}
+
+function numbered(events: SessionEvent[], first: number): RecordedEvent[] {
+  return events.map((event, index) => ({ seq: first + index, event }))
 }
 
 function endOf(bytes: Buffer, events: number): LogEnd {

@@ -6,10 +6,14 @@ import { parseLines } from './log-lines'
 /** Parsing a longer part would hold the application up. */
 const PART_BYTES = 512 * 1024
 
-/** The newest events of a log in their order, as many as it takes for them to be enough. */
+/**
+ * The newest events of a log in their order, as many as it takes for them to be enough. `size`: where
+ * the log ended when its events were counted.
+ */
 export async function readLogEnd(
   path: string,
   isEnough: (events: SessionEvent[]) => boolean,
+  size?: number,
 ): Promise<SessionEvent[]> {
   let file: FileHandle
   try {
@@ -22,7 +26,7 @@ export async function readLogEnd(
     let events: SessionEvent[] = []
     /** Lines whose beginning stands before it. */
     let rest: Buffer[] = []
-    let from = (await file.stat()).size
+    let from = size ?? (await file.stat()).size
     while (from > 0 && !isEnough(events)) {
       const length = Math.min(PART_BYTES, from)
       from -= length

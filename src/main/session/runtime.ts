@@ -191,7 +191,11 @@ export class SessionRuntime {
   }
 
   /** The newest events, as many as it takes for them to be enough: a history can be very long. */
-  latestEvents(isEnough: (events: SessionEvent[]) => boolean): Promise<SessionEvent[]> {
+  async latestEvents(isEnough: (events: SessionEvent[]) => boolean): Promise<SessionEvent[]> {
+    return (await this.latestRecorded(isEnough)).map(({ event }) => event)
+  }
+
+  latestRecorded(isEnough: (events: SessionEvent[]) => boolean): Promise<RecordedEvent[]> {
     return this.log.latest(isEnough)
   }
 

@@ -1,11 +1,14 @@
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { SettledCi } from '../../shared/shell/notification'
+import type { CommandReply } from '../../shared/team/command-reply'
 import type { TeamEnv } from '../driver/types'
 import type { SessionRuntime } from '../session/runtime'
 import type { Hold } from '../session/transitions'
 import type { TurnHolder, TurnListener } from '../session/turn-book'
+import type { TeamCommands } from './commands'
 import type { LetterBook } from './letters'
 import type { MemberStall, TeamMates, TeamNews, TurnMarks } from './ports'
+import type { CommandRequest } from './server'
 import type { TurnHolds } from './turn-holds'
 
 interface TeamBookDeps {
@@ -14,7 +17,7 @@ interface TeamBookDeps {
   letters: LetterBook
   holds: TurnHolds
   news: TeamNews
-  envFor(session: SessionRuntime): TeamEnv | undefined
+  command: Pick<TeamCommands, 'handle' | 'envFor'>
   /** Moves the session to the trash. */
   remove(sessionId: string): unknown
 }
@@ -23,8 +26,13 @@ interface TeamBookDeps {
 export class TeamBook implements TurnHolder, TurnListener {
   constructor(private readonly deps: TeamBookDeps) {}
 
-  envFor(session: SessionRuntime): TeamEnv | undefined {
-    return this.deps.envFor(session)
+  /** Answers a call of the `vantrel` command. Never rejects. */
+  handle(request: CommandRequest): Promise<CommandReply> {
+    return this.deps.command.handle(request)
+  }
+
+  envFor(session: SessionRuntime): TeamEnv {
+    return this.deps.command.envFor(session)
   }
 
   noteStarted(session: SessionRuntime): void {

@@ -1,0 +1,33 @@
+import { reviewStats } from '../../shared/review/stats'
+import type { AnswerCall } from '../team/commands'
+import type { Orchestrator } from './orchestrator'
+
+interface ForwardedVerb {
+  answer: AnswerCall
+  /**
+   * What a team's member reads instead: only sessions that the user talks to may call it. Without
+   * this every session may.
+   */
+  notForMembers?(): string
+}
+
+/** Verbs of the `vantrel` command that the books of other features answer, by their first word. */
+export function forwardedVerbs(hub: Orchestrator): ReadonlyMap<string, AnswerCall> {
+  const { instructions, aiReviewLog } = hub.deps
+  const verbs = new Map<string, ForwardedVerb>()
+  if (instructions) {
+    const answer: AnswerCall = ({ caller: { record }, verb, to, q, body }) =>
+      instructions.command(record.repoPath, verb, to, q, body, record.id)
+    for (const verb of ['rule', 'memory', 'instructions']) verbs.set(verb, { answer })
+  }
+  verbs.set('review-stats', {
+    answer: () => ({ ok: true, text: reviewStats(aiReviewLog.all()) }),
+  })
+  return new Map([...verbs].map(([verb, row]) => [verb, guarded(hub, row)]))
+}
+
+function guarded(hub: Orchestrator, { answer, notForMembers }: ForwardedVerb): AnswerCall {
+  if (!notForMembers) return answer
+  return call =>
+    hub.roles.isHumanFacing(call.caller) ? answer(call) : { ok: false, text: notForMembers() }
+}

@@ -1,0 +1,57 @@
+import { SUB_TOOLS } from '../driver/fork-tools'
+import { ensureSpawnEnv } from '../driver/prepare-env'
+import { TeamCommands } from '../team/commands'
+import { sessionList, sessionView } from '../team/listings'
+import type { Letters, TeamLedger } from '../team/ports'
+import { TeamQuestions } from '../team/questions'
+import { TeamVerbs, type TeamVerbsDeps } from '../team/team-verbs'
+import { TeamTokens } from '../team/tokens'
+import { forwardedVerbs } from './forwarded-verbs'
+import type { Orchestrator } from './orchestrator'
+
+type Neighbours = Omit<TeamVerbsDeps, 'memberLimit' | 'interrupt' | 'remove'> & {
+  ledger: Pick<TeamLedger, 'rows' | 'current'>
+}
+
+/** The `vantrel` command over the hub's sessions. */
+export function buildTeamCommands(hub: Orchestrator, neighbours: Neighbours): TeamCommands {
+  const { deps } = hub
+  const { mates, ledger, letters } = neighbours
+  return new TeamCommands({
+    tokens: new TeamTokens(deps.teamPlace),
+    sessions: () => hub.registry.all(),
+    forwarded: forwardedVerbs(hub),
+    list(caller, others) {
+      const { groupId } = caller.record
+      const leads = groupId !== null && mates.isManager(caller)
+      return sessionList(others, leads ? ledger.rows(groupId) : [])
+    },
+    show: session =>
+      sessionView(session, {
+        worktrees: deps.worktrees,
+        approvalsOf: async member => {
+          if (mates.managerOf(member) === null) return null
+          const { pr = null } = ledger.current(member.record.id) ?? {}
+          return hub.prLookups.approvalsOf(member, pr)
+        },
+      }),
+    questions: buildQuestions(hub, letters),
+    team: new TeamVerbs({
+      ...neighbours,
+      memberLimit: repoPath => hub.settings.teamMaxMembers(repoPath),
+      interrupt: ({ record }) => hub.sending.interrupt(record.id),
+      remove: ({ record }) => hub.removal.trashSession(record.id),
+    }),
+  })
+}
+
+function buildQuestions(hub: Orchestrator, letters: Pick<Letters, 'deliver'>): TeamQuestions {
+  return new TeamQuestions({
+    ensureSpawnEnv: session => ensureSpawnEnv(hub.spawnPorts, session),
+    toolsFor: session => hub.forkToolsFor(session, SUB_TOOLS),
+    modelFor: session => hub.models.catchupModelFor(session),
+    createDriver: session => hub.processes.createBranch(session),
+    inFlightOf: session => hub.features.inFlightOf(session),
+    deliver: (asker, letter) => void letters.deliver(asker, [letter], { lasting: true }),
+  })
+}

@@ -1,0 +1,66 @@
+/** Verbs whose second word is text already, and no session or sub-verb. */
+const UNTARGETED_VERBS = ['sessions', 'report', 'help', 'read', 'compose']
+
+/** Verb and sub-verb that take standard input. Any other would wait for it for ever. */
+const BODY_VERBS = [
+  'rule:set',
+  'memory:add',
+  'memory:set',
+  'style:set',
+  'compose:',
+  'mail:draft',
+  'mail:label',
+]
+
+/**
+ * The `vantrel` command. Words are any text, so each goes through an encoder; curl's own settings
+ * and proxies are left out, as they would lead the call elsewhere.
+ */
+export function teamShim(): string {
+  return `#!/bin/sh
+# Vantrel writes this file anew at every start.
+if [ -z "$VANTREL_SOCKET" ] || [ -z "$VANTREL_SESSION_TOKEN" ]; then
+  echo 'vantrel: only the sessions of Vantrel can use this command' >&2
+  exit 2
+fi
+# Texts are encoded byte by byte.
+LC_ALL=C
+export LC_ALL
+encode() {
+  case $1 in
+    *[!0-9A-Za-z_-]*) printf %s "$1" | od -An -v -tx1 | tr -cd 0-9a-f | sed 's/../%&/g' ;;
+    *) printf %s "$1" ;;
+  esac
+}
+
+verb=\${1:-help}
+[ $# -eq 0 ] || shift
+to=
+case $verb in
+  ${UNTARGETED_VERBS.join(' | ')}) ;;
+  *)
+    to=$1
+    [ $# -eq 0 ] || shift
+    ;;
+esac
+
+words=$*
+set -- --data-urlencode "q=$words"
+case $verb:$to in
+  ${BODY_VERBS.join(' | ')}) set -- "$@" --data-urlencode body@- ;;
+esac
+
+curl -q --silent --fail-with-body --noproxy '*' --path-as-is --max-time 130 \\
+  --unix-socket "$VANTREL_SOCKET" -H "x-vantrel-token: $VANTREL_SESSION_TOKEN" \\
+  "$@" "http://vantrel/$(encode "$verb")?to=$(encode "$to")"
+case $? in
+  0) ;;
+  # Refused; the reason is printed.
+  22) exit 1 ;;
+  *)
+    echo 'vantrel: no answer from Vantrel' >&2
+    exit 1
+    ;;
+esac
+`
+}
