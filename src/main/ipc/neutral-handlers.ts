@@ -32,7 +32,6 @@ const noPrAsk = (ref: GithubRef): PrAskView => ({
  */
 export const neutralHandlers = {
   // Teams
-  launchTeam: () => refuse(t.session.startFailedPlain),
   refreshWorkBoard: nothing,
   workBoardOpened: nothing,
 

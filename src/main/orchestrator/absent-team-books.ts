@@ -1,5 +1,5 @@
 import { t } from '../../shared/i18n'
-import type { AfterInHub, LedgerInHub, NewsInHub, PrWatchesInHub } from '../team/ports'
+import type { AfterInHub, NewsInHub, PrWatchesInHub } from '../team/ports'
 
 // What the hub of teams hears from books that aren't built yet. No team can be started without them.
 
@@ -10,10 +10,6 @@ const refused = () => ({ ok: false as const, text: t.session.startFailedPlain })
 const refusal = async () => ({ ok: false as const, refusal: t.session.startFailedPlain })
 
 export function absentTeamBooks() {
-  const ledger: LedgerInHub = {
-    ...{ open: nothing, patch: nothing, current: none, entries: () => [], rows: () => [] },
-    ...{ restore: later, closeTeam: nothing },
-  }
   const after: AfterInHub = {
     ...{ wait: refused, resolve: refusal, waiting: () => 0, lookAgain: nothing, dispose: nothing },
   }
@@ -25,5 +21,5 @@ export function absentTeamBooks() {
     ...{ noteLimit: nothing, resumeAtOf: none, noteActivity: nothing, noteConflict: nothing },
     ...{ rearmLimits: nothing, forget: nothing, dispose: nothing },
   }
-  return { ledger, after, prWatches, news }
+  return { after, prWatches, news }
 }

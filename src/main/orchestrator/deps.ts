@@ -24,9 +24,11 @@ import type { DigestEngine } from '../side-runs/digest-engine'
 import type { JobQueue } from '../side-runs/job-queue'
 import type { GroupStore } from '../stores/group-store'
 import type { MemberRunStore } from '../stores/member-run-store'
+import type { PrWatchStore } from '../stores/pr-watch-store'
 import type { RepoKeyStore } from '../stores/repo-key-store'
 import type { RepoSetupStore } from '../stores/repo-setup-store'
 import type { SessionStore } from '../stores/session-store'
+import type { TeamLedgerStore } from '../stores/team-ledger-store'
 import type { TrashStore } from '../stores/trash-store'
 import type { TeamPlace } from '../team/tokens'
 
@@ -42,8 +44,11 @@ export interface OrchestratorDeps {
   remoteControl: RepoKeyStore
   /** How many members a team may have, by the path of the main clone. */
   memberLimit: RepoKeyStore
-  aiReviewLog: AiReviewLog
+  /** Read by the books of teams themselves. */
   memberRuns: MemberRunStore
+  teamLedger: TeamLedgerStore
+  prWatches: PrWatchStore
+  aiReviewLog: AiReviewLog
   logFor(sessionId: string): EventLog
 
   worktrees: WorktreeManager

@@ -60,8 +60,9 @@ export function lifecycleSteps(hub: Orchestrator): LifecycleSteps {
       },
       // Place of: what became of mails while the session rested.
     ],
-    // What the application stopped itself is no loss.
     lost: () => [
+      { onLost: session => features.teams.noteLost(session) },
+      // What the application stopped itself is no loss.
       {
         onLost: ({ record }, { selfStopped, text }) => {
           if (!selfStopped) features.runs.noteLost(record.id, text)

@@ -14,6 +14,9 @@ export function sessionHandlers(hub: Orchestrator) {
       const chosen = { title, groupId, pending, concierge, baseBranch }
       return launching.launchSession({ repoPath, ...chosen, background: true })
     },
+    launchTeam(repoPath, { title, baseBranch }) {
+      return features.teams.launchTeam(repoPath, { title, baseBranch, background: true })
+    },
     resume: id => resuming.resumeSession(id, { tell: true }),
     resumeStopped: (text, ids) => sending.resumeStopped(text, ids),
     restartWithAccount: id => resuming.restartWithAccount(id),

@@ -20,9 +20,11 @@ import { createBriefSpawner } from '../side-runs/brief-spawner'
 import { JobQueue } from '../side-runs/job-queue'
 import { GroupStore } from '../stores/group-store'
 import { MemberRunStore } from '../stores/member-run-store'
+import { PrWatchStore } from '../stores/pr-watch-store'
 import { RepoKeyStore } from '../stores/repo-key-store'
 import { RepoSetupStore } from '../stores/repo-setup-store'
 import { SessionStore } from '../stores/session-store'
+import { TeamLedgerStore } from '../stores/team-ledger-store'
 import { TrashStore } from '../stores/trash-store'
 import { teamSocketPath } from '../team/socket-path'
 import type { OrchestratorDeps } from './deps'
@@ -70,9 +72,11 @@ export function openOrchestrator({
     mergeByStore: new RepoKeyStore(at('repo-loop-merge.json')),
     remoteControl: new RepoKeyStore(at('repo-remote-control.json')),
     memberLimit: new RepoKeyStore(at('repo-team-members.json')),
-    aiReviewLog: new AiReviewLog(at('ai-review-log.json'), gh),
     memberRuns: new MemberRunStore(at('member-runs.json')),
     teamPlace: { socketPath: teamSocketPath(stateDir), binDir: at('bin') },
+    teamLedger: new TeamLedgerStore(at('team-ledger.json')),
+    prWatches: new PrWatchStore(at('pr-watch.json')),
+    aiReviewLog: new AiReviewLog(at('ai-review-log.json'), gh),
     logFor: id => new EventLog(at(join('sessions', id, 'events.jsonl')), at('sessions')),
     gh,
     direnv: createDirenv(),

@@ -1,3 +1,5 @@
+import { headingOf } from '../session/runtime'
+import { TeamLedgerBook } from '../team/ledger-book'
 import { LetterBook } from '../team/letters'
 import { ManagerSeat } from '../team/manager-seat'
 import { teamMates } from '../team/mates'
@@ -14,9 +16,21 @@ import { buildTeamCommands } from './team-commands'
 
 /** The books of teams around the hub's sessions. They reach for the hub only when they are called. */
 export function buildTeams(hub: Orchestrator): TeamHub {
-  const { ledger, after, prWatches, news } = absentTeamBooks()
+  const { after, prWatches, news } = absentTeamBooks()
   const mates = teamMates(() => hub)
   const marks = turnMarks()
+  const ledger = new TeamLedgerBook({
+    store: hub.deps.teamLedger,
+    isTeam: groupId => hub.groups.managerOf(groupId) !== null,
+    memberOf(id) {
+      const member = hub.registry.get(id)
+      if (!member) return null
+      const phase = runs.phaseOf(id)
+      const live = phase && { phase, reviewing: member.card.reviewing }
+      return { title: headingOf(member), live }
+    },
+    onChange: () => after.lookAgain(),
+  })
   const prefaces = new TeamPrefaces({
     mates,
     ledgerRows: groupId => ledger.rows(groupId),

@@ -65,6 +65,7 @@ export async function openTestHub(
   })
   Object.assign(hub.deps, replaced)
   await hub.init()
+  hub.features.teams.begin()
   const close = async () => {
     hub.stopAll()
     accounts.dispose()

@@ -87,6 +87,11 @@ export class TeamHub implements TurnStarter {
     this.team.onTurnStarted(session)
   }
 
+  /** Its process ended, whoever wanted that. */
+  noteLost(session: SessionRuntime): void {
+    this.deps.letters.noteLost(session)
+  }
+
   noteActivity(session: SessionRuntime): void {
     this.deps.news.noteActivity(session)
   }

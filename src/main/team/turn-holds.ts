@@ -86,6 +86,7 @@ export class TurnHolds implements TurnHolder {
 
   holdTurn(session: SessionRuntime, turn: TurnEnd): Hold | null {
     if (turn.empty) return null
+    this.clear(session)
     const { mates } = this.deps
     if (mates.isManager(session)) return this.holdManager(session, turn)
     if (!turn.normal || mates.managerOf(session) === null) return null

@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest'
+import { History } from '../../shared/session/history'
+import { letter, testTeam } from './test-letters'
+
+const order = letter('Build it', 'assignment', 'lead')
+
+test('letters that come in the middle of a turn are handed over together when it ends', async () => {
+  const { join, instruct, turn, letters, marks } = testTeam()
+  const { session: lead, driver } = join('lead')
+  instruct(lead)
+  expect(letters.deliver(lead, [letter('One')])).toEqual({ ok: true, held: true })
+  letters.deliver(lead, [letter('Two', 'status')])
+
+  // It waits for the person now, who may want something else first.
+  turn.end(lead, { error: true })
+  expect(lead.card.state).toBe('waiting_input')
+  expect(letters.deliver(lead, [letter('Three')])).toEqual({ ok: true, held: true })
+  instruct(lead)
+  marks.stopped.add('lead')
+  turn.end(lead, { error: true })
+  await lead.said()
+
+  expect(lead.snapshot.teamInbox).toEqual([])
+  expect(lead.card.state).toBe('running')
+  expect(driver.sent).toHaveLength(3)
+  expect(driver.sent.at(-1)).toMatch(/One.+Two.+Three/s)
+})
+
+test('the contract comes with the first assignment, also when that was held', async () => {
+  const { join, instruct, turn, letters } = testTeam()
+  join('lead')
+  const { session: member, driver } = join('m1')
+  instruct(member, 'Wait a moment')
+  letters.deliver(member, [order])
+  turn.end(member)
+  turn.start(member)
+  turn.end(member)
+  letters.deliver(member, [letter('And this', 'assignment', 'lead')])
+  await member.said()
+  expect(driver.sent.map(text => text.includes('Contract of m1'))).toEqual([false, true, false])
+})
+
+test('a session that hands over refuses a verb, and keeps what the application writes for its successor', async () => {
+  const { join, letters, instruct, turn, lead } = testTeam()
+  const { session: parent, driver } = join('lead')
+  parent.card.handingOff = true
+  expect(letters.deliver(parent, [letter('Ask')])).toEqual({ ok: false, reason: 'handingOff' })
+  const report = letter('The final report')
+  expect(letters.deliver(parent, [report], { lasting: true })).toEqual({ ok: true, held: true })
+
+  const { session: child, driver: next } = join('child')
+  lead('child')
+  letters.move(parent, child)
+  parent.card.handingOff = false
+  letters.resumeAfterHandover(parent)
+  // It must first read what it leads.
+  letters.release(child)
+  expect(child.card.state).toBe('waiting_input')
+  instruct(child, 'You lead the team now')
+  turn.end(child)
+  await child.said()
+  expect(driver.sent).toEqual([])
+  expect(next.sent.at(-1)).toContain('The final report')
+})
+
+test('after a handover that failed, the letters go to the session itself', async () => {
+  const { join, letters } = testTeam()
+  const { session: lead, driver } = join('lead')
+  lead.card.handingOff = true
+  letters.deliver(lead, [letter('The final report')], { lasting: true })
+  lead.card.handingOff = false
+  letters.resumeAfterHandover(lead)
+  await lead.said()
+  expect(driver.sent.join()).toContain('The final report')
+})
+
+test('a session at rest is woken for a letter, and its manager hears when that fails', async () => {
+  const { join, letters, resume, stalls } = testTeam()
+  join('lead')
+  const { session: member } = join('m1', 'dormant')
+  letters.deliver(member, [order])
+  // The application is still starting.
+  expect(resume).not.toHaveBeenCalled()
+  letters.open()
+  letters.deliver(member, [letter('More', 'assignment', 'lead')])
+  letters.deliver(member, [letter('And more', 'assignment', 'lead')])
+  await Promise.resolve()
+  expect(resume.mock.calls).toEqual([['m1']])
+  expect(stalls).toEqual([['m1', 'wakeFailed']])
+  expect(member.snapshot.teamInbox).toHaveLength(3)
+})
+
+test('what a process never read waits for the next one', async () => {
+  const { join, letters } = testTeam()
+  const { session: lead, driver } = join('lead')
+  letters.deliver(lead, [letter('Lost')])
+  await lead.said()
+  driver.unheard = ['Lost']
+  letters.noteLost(lead)
+  expect(lead.snapshot.teamInbox).toEqual([letter('Lost')])
+})
+
+test('letters held during the setup of a worktree are handed over when it ends', async () => {
+  const { join, letters, setups } = testTeam()
+  join('lead')
+  const { session: member, driver } = join('m1')
+  member.card.settingUp = true
+  expect(letters.deliver(member, [order])).toEqual({ ok: true, held: true })
+  member.card.settingUp = false
+  for (const then of setups) then()
+  await member.said()
+  expect(driver.sent).toHaveLength(1)
+})
+
+test('no letter is handed over twice when the application ends while it is written', () => {
+  const history = new History()
+  history.add({ kind: 'team_queued', letter: order })
+  history.add({ kind: 'team_message', letters: [order] })
+  expect(history.snapshot.teamInbox).toEqual([])
+})

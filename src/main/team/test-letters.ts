@@ -1,0 +1,115 @@
+import { onTestFinished, vi } from 'vitest'
+import type { TeamLetter } from '../../shared/session/events'
+import { result, said } from '../../shared/session/samples'
+import type { Orchestrator } from '../orchestrator/orchestrator'
+import { Sending } from '../orchestrator/sending'
+import type { SessionRuntime } from '../session/runtime'
+import { engine } from '../session/test-kit'
+import { TurnBook } from '../session/turn-book'
+import { LetterBook } from './letters'
+import { teamMates } from './mates'
+import type { TeamNews } from './ports'
+import { TeamBook } from './team-book'
+import { TurnHolds } from './turn-holds'
+import { turnMarks } from './turn-marks'
+
+type SessionState = SessionRuntime['record']['state']
+
+/** A team on real session engines: the manager "lead", who has had its first instruction, and members whose processes do as told. */
+export function testTeam() {
+  const world = engine({ groupManagerOf: id => (id === 'g' ? leader : null) })
+  onTestFinished(world.dispose)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { registry, transitions } = world
+  let leader: string | null = 'lead'
+  const mates = teamMates(() => ({
+    registry,
+    groups: {
+      managerOf: (id: string | null) => (id === 'g' ? leader : null),
+      membersOf: (id: string) => registry.all().filter(({ record }) => record.groupId === id),
+    } as never,
+  }))
+  const marks = turnMarks()
+  const turns = new TurnBook(registry, transitions, {
+    starters: () => [team],
+    holders: () => [team],
+    listeners: () => [team],
+  })
+  const isRunning = ({ driver }: SessionRuntime) => driver?.listening === true
+  const sending = new Sending({
+    ...{ registry, turns, processes: { isRunning } },
+  } as unknown as Orchestrator)
+  const setups: (() => void)[] = []
+  const resume = vi.fn(async (_: string) => {})
+  const stalls: [string, string][] = []
+  const removed: string[] = []
+  const resumes = new Map<string, number>()
+  const news: TeamNews = {
+    turnStarted() {},
+    turnEnded() {},
+    noteCi() {},
+    noteStall: ({ record }, { kind }) => void stalls.push([record.id, kind]),
+    noteLimit() {},
+    resumeAtOf: id => resumes.get(id) ?? null,
+  }
+  const letters: LetterBook = new LetterBook({
+    ...{ mates, isRunning, resume },
+    refresh: session => registry.refresh(session),
+    sendLetters: (...args) => sending.sendLetters(...args),
+    afterSetup: (id, then) => {
+      if (registry.get(id)?.card.settingUp) setups.push(then)
+      else then()
+    },
+    contractFor: member => `Contract of ${member.record.id}`,
+    noteStall: news.noteStall,
+    written: (target, written) => holds.noteLetters(target, written),
+  })
+  const holds = new TurnHolds({
+    mates,
+    publish: () => registry.publish(),
+    resumeAtOf: news.resumeAtOf,
+    isWaking: session => letters.isWaking(session),
+    notify: notice => world.notices.push(notice),
+  })
+  const team: TeamBook = new TeamBook({
+    ...{ mates, marks, letters, holds, news },
+    envFor: () => undefined,
+    remove: id => removed.push(id),
+  })
+  onTestFinished(() => holds.dispose())
+
+  /** Without a state that has none, its process runs. */
+  const join = (id: string, state: SessionState = 'waiting_input') => {
+    const { session, driver } = world.start({ id, title: id, groupId: 'g', state })
+    if (state === 'dormant') session.driver = null
+    if (id === 'lead') session.recordEvent({ kind: 'user_echo', text: 'Begin' })
+    return { session, driver }
+  }
+  const turn = {
+    start: (session: SessionRuntime) => turns.started(session),
+    end(session: SessionRuntime, { error = false } = {}) {
+      session.recordEvent(said('Done.'))
+      const end = { ...result(), isError: error }
+      session.recordEvent(end)
+      turns.ended(session, end)
+    },
+  }
+  /** A whole turn that the person asked for. */
+  const instruct = (session: SessionRuntime, text = 'Go') => {
+    if (mates.isManager(session)) holds.beforeWords(session)
+    turns.write(session, text, { kind: 'user_echo', text })
+    if (mates.isManager(session)) holds.noteWords(session)
+    turn.start(session)
+  }
+  return {
+    ...{ ...world, letters, holds, marks, setups, resume, stalls, removed, resumes, join, turn },
+    instruct,
+    lead: (id: string | null) => {
+      leader = id
+    },
+  }
+}
+
+export function letter(text: string, role: TeamLetter['role'] = 'report', from = 'm1'): TeamLetter {
+  return { from, fromTitle: from, role, text }
+}

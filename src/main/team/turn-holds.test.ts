@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { isWaiting } from '../../shared/session/card-rules'
+import { letter, testTeam } from './test-letters'
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+afterEach(() => void vi.useRealTimers())
+
+function atWork() {
+  const world = testTeam()
+  const { session: lead } = world.join('lead')
+  const { session: member } = world.join('m1')
+  const heard = () => world.notices.map(({ sessionId }) => sessionId)
+  /** As the hub does after each publication. */
+  const settle = () => {
+    world.holds.look()
+    vi.runAllTimers()
+  }
+  return { ...world, lead, member, heard, settle, seat: world.lead }
+}
+
+test('the person is called once, when the whole team has done its work', () => {
+  const { lead, member, instruct, turn, letters, heard, settle } = atWork()
+  instruct(member)
+  // A letter opened the turn, so it owes the person no answer.
+  letters.deliver(lead, [letter('A question', 'question')])
+  turn.end(lead)
+  settle()
+  expect(lead.card.teamHold).toBe('manager')
+  expect(isWaiting(lead.card)).toBe(false)
+
+  turn.end(member)
+  expect(member.card.teamHold).toBe('member')
+  letters.deliver(lead, [letter('Done')])
+  settle()
+  expect(heard()).toEqual([])
+
+  turn.end(lead)
+  settle()
+  expect(heard()).toEqual(['lead'])
+  expect([lead.card.teamHold, member.card.teamHold]).toEqual([null, null])
+})
+
+test('what the manager says to the person is announced while members work', () => {
+  const { lead, member, instruct, turn, heard } = atWork()
+  instruct(member)
+  instruct(lead)
+  turn.end(lead)
+  expect(heard()).toEqual(['lead'])
+  expect(lead.card.teamHold).toBe('manager')
+})
+
+test('from a policy question until the person writes, nothing of the manager is held back', () => {
+  const { lead, member, instruct, turn, letters, heard, notices } = atWork()
+  instruct(member)
+  letters.deliver(lead, [letter('Which way?', 'policy', 'm2')])
+  turn.end(lead)
+  letters.deliver(lead, [letter('Something else', 'status')])
+  turn.end(lead)
+  expect(heard()).toEqual(['lead', 'lead'])
+  expect(isWaiting(lead.card)).toBe(true)
+
+  instruct(lead, 'This way')
+  turn.end(lead)
+  letters.deliver(lead, [letter('Something else', 'status')])
+  notices.length = 0
+  turn.end(lead)
+  expect(heard()).toEqual([])
+})
+
+test.each<[string, (world: ReturnType<typeof atWork>) => void]>([
+  ['is interrupted', ({ turn, member }) => turn.end(member, { error: true })],
+  ['goes to the trash', ({ member }) => Object.assign(member, { disposed: true })],
+  [
+    'only keeps a server running',
+    ({ member }) => Object.assign(member.card, { state: 'background' }),
+  ],
+])('the manager’s hold ends when its last busy member %s', (_, end) => {
+  const world = atWork()
+  const { lead, member, instruct, turn, letters, heard, settle } = world
+  instruct(member)
+  letters.deliver(lead, [letter('A question', 'question')])
+  turn.end(lead)
+  settle()
+  expect(heard()).toEqual([])
+  end(world)
+  settle()
+  expect(heard()).toContain('lead')
+  expect(lead.card.teamHold).toBe(null)
+  expect(isWaiting(lead.card)).toBe(true)
+})
+
+test('a manager that was interrupted with letters left waits for the person', () => {
+  const { lead, member, instruct, turn, letters } = atWork()
+  instruct(member)
+  instruct(lead)
+  letters.deliver(lead, [letter('A report')])
+  turn.end(lead, { error: true })
+  expect(lead.card.teamHold ?? null).toBe(null)
+  expect(isWaiting(lead.card)).toBe(true)
+})
