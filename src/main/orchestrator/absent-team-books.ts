@@ -1,11 +1,10 @@
 import { t } from '../../shared/i18n'
-import type { AfterInHub, NewsInHub, PrWatchesInHub } from '../team/ports'
+import type { AfterInHub, PrWatchesInHub } from '../team/ports'
 
 // What the hub of teams hears from books that aren't built yet. No team can be started without them.
 
 const nothing = () => {}
 const later = async () => {}
-const none = () => null
 const refused = () => ({ ok: false as const, text: t.session.startFailedPlain })
 const refusal = async () => ({ ok: false as const, refusal: t.session.startFailedPlain })
 
@@ -16,10 +15,5 @@ export function absentTeamBooks() {
   const prWatches: PrWatchesInHub = {
     ...{ watch: nothing, restore: later, closeTeam: nothing, dispose: nothing },
   }
-  const news: NewsInHub = {
-    ...{ turnStarted: nothing, turnEnded: nothing, noteCi: nothing, noteStall: nothing },
-    ...{ noteLimit: nothing, resumeAtOf: none, noteActivity: nothing, noteConflict: nothing },
-    ...{ rearmLimits: nothing, forget: nothing, dispose: nothing },
-  }
-  return { after, prWatches, news }
+  return { after, prWatches }
 }

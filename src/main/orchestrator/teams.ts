@@ -9,6 +9,7 @@ import { TeamBook } from '../team/team-book'
 import { TeamHub } from '../team/team-hub'
 import { TurnHolds } from '../team/turn-holds'
 import { turnMarks } from '../team/turn-marks'
+import { TeamWatchBook } from '../team/watch-book'
 import { absentTeamBooks } from './absent-team-books'
 import { buildMemberRuns } from './member-runs'
 import type { Orchestrator } from './orchestrator'
@@ -16,7 +17,7 @@ import { buildTeamCommands } from './team-commands'
 
 /** The books of teams around the hub's sessions. They reach for the hub only when they are called. */
 export function buildTeams(hub: Orchestrator): TeamHub {
-  const { after, prWatches, news } = absentTeamBooks()
+  const { after, prWatches } = absentTeamBooks()
   const mates = teamMates(() => hub)
   const marks = turnMarks()
   const ledger = new TeamLedgerBook({
@@ -56,6 +57,13 @@ export function buildTeams(hub: Orchestrator): TeamHub {
   })
   const runs = buildMemberRuns(hub, {
     ...{ mates, letters, ledger, watches: prWatches, resumeAtOf: id => news.resumeAtOf(id) },
+  })
+  const news: TeamWatchBook = new TeamWatchBook({
+    ...{ mates, marks, letters, runs },
+    sessions: () => hub.registry.all(),
+    publish: () => hub.registry.publish(),
+    usageByAccount: () => hub.deps.accounts.usageByAccount(),
+    approvalsOf: (member, pr) => hub.prLookups.approvalsOf(member, pr),
   })
   const seat = new ManagerSeat({
     mates,

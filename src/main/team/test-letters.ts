@@ -73,7 +73,7 @@ export function testTeam() {
   })
   const team: TeamBook = new TeamBook({
     ...{ mates, marks, letters, holds, news },
-    envFor: () => undefined,
+    command: {} as never,
     remove: id => removed.push(id),
   })
   onTestFinished(() => holds.dispose())
