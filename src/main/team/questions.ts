@@ -6,6 +6,7 @@ import type { CommandReply } from '../../shared/team/command-reply'
 import { SubSession } from '../driver/sub-session'
 import type { ClaudeDriver, SubOpenInput } from '../driver/types'
 import { headingOf, type SessionRuntime } from '../session/runtime'
+import { letterFrom } from './letter-from'
 
 const PER_TURN = 3
 /** Before the command itself gives up. */
@@ -100,8 +101,7 @@ export class TeamQuestions {
     const late = await inTime(copy.reply, ASK_LATE_LIMIT_MS)
     if (!late) return copy.end(refuse(t.prompt.team.refused.timeout))
     if (!late.ok || asker.disposed) return
-    const letter = { from: peer.record.id, fromTitle: headingOf(peer), text: late.text }
-    this.deps.deliver(asker, { ...letter, role: 'answer' })
+    this.deps.deliver(asker, letterFrom(peer, 'answer', late.text))
   }
 }
 

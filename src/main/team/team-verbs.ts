@@ -4,6 +4,7 @@ import type { CommandReply } from '../../shared/team/command-reply'
 import { type HeadFlags, takePolicy, takeSpawnFlags } from '../../shared/team/head-flags'
 import type { LedgerDep } from '../../shared/team/ledger-entry'
 import { headingOf, type SessionRuntime } from '../session/runtime'
+import { letterFrom } from './letter-from'
 import type { Letters, MemberRuns, SpawnMember, TeamAfter, TeamMates, TurnMarks } from './ports'
 
 export interface TeamVerbsDeps {
@@ -89,8 +90,7 @@ export class TeamVerbs {
     const { id } = caller.record
     const settling = runs.phaseOf(id) === 'grilling'
     const role = policy ? 'policy' : settling ? 'question' : 'report'
-    const letter = { from: id, fromTitle: headingOf(caller), role, text } as const
-    const delivery = letters.deliver(manager, [letter])
+    const delivery = letters.deliver(manager, [letterFrom(caller, role, text)])
     if (!delivery.ok) return refuse(refused.delivery(delivery.reason))
     marks.reported.add(id)
     return say((delivery.held ? queued : delivered)(headingOf(manager)))
