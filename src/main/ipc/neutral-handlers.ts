@@ -31,10 +31,6 @@ const noPrAsk = (ref: GithubRef): PrAskView => ({
  * `buildHandlers`; the list ends empty and then goes.
  */
 export const neutralHandlers = {
-  // Teams
-  refreshWorkBoard: nothing,
-  workBoardOpened: nothing,
-
   // GitHub viewer
   openPrBrief: noPrBrief,
   remakePrBrief: noPrBrief,

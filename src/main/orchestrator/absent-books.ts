@@ -16,6 +16,7 @@ type Built =
   | 'remote'
   | 'teams'
   | 'inFlightOf'
+  | 'workStatus'
 
 export function absentBooks(): Omit<FeatureBooks, Built> {
   return {
@@ -28,7 +29,6 @@ export function absentBooks(): Omit<FeatureBooks, Built> {
       forget: async () => {},
     },
     rebuild: { applies: () => false, noteEvent: nothing, onTurnEnded: nothing, forget: nothing },
-    workStatus: { viewOf: none, onTurnEnded: nothing, forget: nothing },
     compose: { onTurnStarted: nothing, holdTurn: none, forget: nothing },
   }
 }

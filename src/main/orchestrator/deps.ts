@@ -30,6 +30,7 @@ import type { RepoSetupStore } from '../stores/repo-setup-store'
 import type { SessionStore } from '../stores/session-store'
 import type { TeamLedgerStore } from '../stores/team-ledger-store'
 import type { TrashStore } from '../stores/trash-store'
+import type { WorkStatusStore } from '../stores/work-status-store'
 import type { TeamPlace } from '../team/tokens'
 
 /** All that start-up hands to the orchestrator. The ledgers come unread: its `init` loads them. */
@@ -49,6 +50,7 @@ export interface OrchestratorDeps {
   teamLedger: TeamLedgerStore
   prWatches: PrWatchStore
   aiReviewLog: AiReviewLog
+  workStatus: WorkStatusStore
   logFor(sessionId: string): EventLog
 
   worktrees: WorktreeManager
@@ -75,6 +77,8 @@ export interface OrchestratorDeps {
   trashRetention(): TrashRetention
   /** In which a page is painted. */
   theme(): Theme
+  /** Whether the user has the new layout, which alone has the work board. */
+  nextUi(): boolean
   /** Whether summaries and spec pages are written. */
   aiDigest: boolean
   slashCommands: Record<string, SlashCommand[]>

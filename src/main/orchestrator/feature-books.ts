@@ -1,6 +1,5 @@
 import type { SessionEvent } from '../../shared/session/events'
 import type { MemoView } from '../../shared/team/memo'
-import type { WorkBoardView } from '../../shared/team/work-board'
 import type { BriefBook } from '../briefs/brief-book'
 import type { CiWatchBook } from '../ci-watch/ci-watch-book'
 import type { ConciergeBook } from '../concierge/concierge-book'
@@ -12,6 +11,7 @@ import type { RemoteBook } from '../remote/remote-book'
 import type { SessionRuntime } from '../session/runtime'
 import type { TurnHolder, TurnListener, TurnStarter } from '../session/turn-book'
 import type { TeamHub } from '../team/team-hub'
+import type { WorkStatusBook } from '../team/work-status-book'
 
 // What the sessions' hub asks of each feature around it, and tells it.
 
@@ -30,11 +30,6 @@ export interface ContextRebuildBook extends TurnListener {
   /** Whether the session is a team's manager. */
   applies(session: SessionRuntime): boolean
   noteEvent(session: SessionRuntime, event: SessionEvent): void
-  forget(sessionId: string): void
-}
-
-export interface WorkStatusBook extends TurnListener {
-  viewOf(session: SessionRuntime): WorkBoardView | null
   forget(sessionId: string): void
 }
 

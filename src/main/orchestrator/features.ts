@@ -13,6 +13,8 @@ import { OverlapBook } from '../overlap/overlap-book'
 import { RemoteBook } from '../remote/remote-book'
 import { inFlightOf } from '../session/in-flight'
 import { toasts } from '../shell/toast-bus'
+import { teamMates } from '../team/mates'
+import { WorkStatusBook } from '../team/work-status-book'
 import { absentBooks } from './absent-books'
 import { routeConcierge } from './concierge-route'
 import { applyDigestUpdate } from './events'
@@ -37,6 +39,7 @@ export function buildFeatures(hub: Orchestrator): FeatureBooks {
     overlap: buildOverlap(hub),
     remote: buildRemote(hub),
     teams: buildTeams(hub),
+    workStatus: buildWorkStatus(hub),
     inFlightOf,
   }
 }
@@ -159,5 +162,26 @@ function buildRemote(hub: Orchestrator): RemoteBook {
     mayLink: session => !hub.roles.isMember(session),
     nameOf: ({ card, record }) =>
       sessionHeading(card.title, card.firstRequest) || basename(record.repoPath),
+  })
+}
+
+function buildWorkStatus(hub: Orchestrator): WorkStatusBook {
+  const { workStatus, gh, engine, nextUi } = hub.deps
+  return new WorkStatusBook({
+    store: workStatus,
+    mates: teamMates(() => hub),
+    ledger: {
+      entries: groupId => hub.features.teams.ledgerEntries(groupId),
+      rows: groupId => hub.features.teams.ledgerRows(groupId),
+    },
+    memberOf: memberId => hub.features.teams.ledgerMember(memberId),
+    sessionOf: id => hub.registry.get(id),
+    prOf: async ({ record }) => (await hub.sessionPrs.open(record))[0]?.number ?? null,
+    prStage: (repoPath, pr) => gh.prStage(repoPath, pr),
+    memosOf: id => hub.features.memos.open(id),
+    read: async (session, prompt) =>
+      (await engine.readWorkStatus(prompt, { env: hub.accountEnvOf(session) })).rows,
+    readsByItself: nextUi,
+    publish: () => hub.registry.publish(),
   })
 }

@@ -90,6 +90,8 @@ export function sessionHandlers(hub: Orchestrator) {
     setMergeBy: (repoPath, by) => settings.setMergeBy(repoPath, by),
     remoteControl: repoPath => features.remote.enabled(repoPath),
     setRemoteControl: (repoPath, on) => features.remote.setEnabled(repoPath, on),
+    refreshWorkBoard: id => features.workStatus.refresh(id),
+    workBoardOpened: id => features.workStatus.opened(id),
     teamMaxMembers: repoPath => settings.teamMaxMembers(repoPath),
     setTeamMaxMembers: (repoPath, limit) => settings.setTeamMaxMembers(repoPath, limit),
   } satisfies Partial<IpcHandlers>

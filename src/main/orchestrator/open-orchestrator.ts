@@ -26,6 +26,7 @@ import { RepoSetupStore } from '../stores/repo-setup-store'
 import { SessionStore } from '../stores/session-store'
 import { TeamLedgerStore } from '../stores/team-ledger-store'
 import { TrashStore } from '../stores/trash-store'
+import { WorkStatusStore } from '../stores/work-status-store'
 import { teamSocketPath } from '../team/socket-path'
 import type { OrchestratorDeps } from './deps'
 import { Orchestrator } from './orchestrator'
@@ -72,6 +73,7 @@ export function openOrchestrator({
     mergeByStore: new RepoKeyStore(at('repo-loop-merge.json')),
     remoteControl: new RepoKeyStore(at('repo-remote-control.json')),
     memberLimit: new RepoKeyStore(at('repo-team-members.json')),
+    workStatus: new WorkStatusStore(at('work-status')),
     memberRuns: new MemberRunStore(at('member-runs.json')),
     teamPlace: { socketPath: teamSocketPath(stateDir), binDir: at('bin') },
     teamLedger: new TeamLedgerStore(at('team-ledger.json')),
@@ -90,6 +92,7 @@ export function openOrchestrator({
       const { theme, nextUi } = config.current()
       return paintedTheme(theme, nextUi)
     },
+    nextUi: () => config.current().nextUi,
     briefSpawn: createBriefSpawner({ appEnv: () => spawnEnv() }),
     keepShots: createShotKeeper({ store: shots, originKeyOf, prs, worktrees }),
     shotsOf: record => shotsOf(record, shots.diffs),

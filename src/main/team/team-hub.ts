@@ -2,10 +2,13 @@ import { inEveryLocale } from '../../shared/i18n'
 import type { SessionEvent } from '../../shared/session/events'
 import { sessionHeading } from '../../shared/session/heading'
 import type { LedgerRow } from '../../shared/team/ledger'
+import type { TeamLedgerEntry } from '../../shared/team/ledger-entry'
+import type { LedgerMember } from '../../shared/team/ledger-rows'
 import type { GroupBook } from '../groups/group-book'
 import type { SessionRegistry } from '../session/registry'
 import { headingOf, type SessionRuntime } from '../session/runtime'
 import type { TurnStarter } from '../session/turn-book'
+import { ledgerMember } from './ledger-member'
 import type { LetterBook } from './letters'
 import type { ManagerSeat } from './manager-seat'
 import type {
@@ -138,6 +141,15 @@ export class TeamHub implements TurnStarter {
 
   ledgerRows(groupId: string): LedgerRow[] {
     return this.deps.ledger.rows(groupId)
+  }
+
+  ledgerEntries(groupId: string): TeamLedgerEntry[] {
+    return this.deps.ledger.entries(groupId)
+  }
+
+  ledgerMember(memberId: string): LedgerMember | null {
+    const { runs, sessions } = this.deps
+    return ledgerMember(sessions().get(memberId), runs.phaseOf(memberId))
   }
 
   beforeSend(session: SessionRuntime, human: boolean): TeamSend {

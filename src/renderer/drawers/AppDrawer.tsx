@@ -43,7 +43,7 @@ export function AppDrawer(props: AppDrawerProps) {
     }
   }, [initialFocus])
 
-  const handle = `data-${name}`
+  const handle = `data-${name.replace(/[A-Z]/g, letter => `-${letter.toLowerCase()}`)}`
   return (
     <aside
       ref={own}

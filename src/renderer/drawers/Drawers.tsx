@@ -2,6 +2,7 @@ import type { ComponentType } from 'react'
 import { SettingsDrawer } from '../settings/SettingsDrawer'
 import type { Drawer } from '../store/drawers'
 import { useStore } from '../store/use-store'
+import { WorkBoardDrawer } from '../team/WorkBoardDrawer'
 import { TrashDrawer } from '../trash/TrashDrawer'
 import { WorktimeDrawer } from '../worktime/WorktimeDrawer'
 
@@ -9,6 +10,7 @@ import { WorktimeDrawer } from '../worktime/WorktimeDrawer'
 export const DRAWERS: Partial<Record<Drawer['name'], ComponentType>> = {
   settings: SettingsDrawer,
   trash: TrashDrawer,
+  workBoard: WorkBoardDrawer,
   worktime: WorktimeDrawer,
 }
 

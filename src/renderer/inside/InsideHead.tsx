@@ -8,6 +8,7 @@ import { useBranchButton } from '../session/sub/use-branch-button'
 import { TitleField } from '../session/TitleField'
 import type { SessionPage } from '../session/use-session-page'
 import { useDispatch } from '../store/use-store'
+import { useWorkBoard } from '../team/use-work-board'
 import { FactsLine } from './FactsLine'
 import { type MoreEntry, MoreMenu, type MoreToggle } from './MoreMenu'
 
@@ -80,6 +81,7 @@ function Tools({ card, page, moreActions, more }: ToolsProps) {
   const { controls } = page
   const { actions, handoff, isPending } = controls
   const branch = useBranchButton(card.sessionId, actions)
+  const board = useWorkBoard(card)
   const dispatch = useDispatch()
   const texts = t.nextSession.more
   const reaccount: MoreEntry = {
@@ -89,6 +91,21 @@ function Tools({ card, page, moreActions, more }: ToolsProps) {
   }
   return (
     <fieldset className="inside-tools" aria-label={t.nextSession.tools.label}>
+      {board && (
+        <ToolButton
+          icon="workBoard"
+          name={t.workBoard.open}
+          aria-pressed={board.open}
+          data-work-board="open"
+          onClick={board.toggle}
+        >
+          {board.needsYou && (
+            <span className="mark-at">
+              <Mark kind="you" />
+            </span>
+          )}
+        </ToolButton>
+      )}
       {!isPending && (
         <>
           <ToolButton

@@ -1,17 +1,18 @@
 import { t } from '../../shared/i18n'
 import type { Command, Layer } from '../../shared/keymap'
-import { DRAWERS } from '../drawers/Drawers'
 import { Modal } from '../modal/Modal'
 import { hasTeamRoom } from '../store/rooms'
+import { shownCard } from '../store/shown-card'
 import { useStore } from '../store/use-store'
 import { sheetRows } from './sheet-rows'
 
 /** The keys that work on the screen behind it. */
 export function Cheatsheet({ layer, onClose }: { layer: Layer; onClose(): void }) {
   const rooms = useStore(hasTeamRoom)
+  const leads = useStore(state => shownCard(state)?.teamRole === 'manager')
   const idle: Command[] = []
   if (!rooms) idle.push('switchRoom')
-  if (!DRAWERS.workBoard) idle.push('workBoard')
+  if (!leads) idle.push('workBoard')
   return (
     <Modal title={t.keys.cheatsheet} name="cheatsheet" onClose={onClose}>
       <ul className="key-list">

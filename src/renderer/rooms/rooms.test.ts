@@ -153,6 +153,35 @@ describe('the team room', () => {
     expect(await shown()).toBe('lead')
   })
 
+  test('the manager’s board says whose move it is, and leads to what a card is about', async () => {
+    page = await gallery.show('rooms/manager', { theme: 'paper' })
+    const board = page.locator('[data-work-board="drawer"]')
+    await page.getByRole('heading', { name: 'shop' }).waitFor()
+    await press('Meta+b')
+    await board.waitFor()
+    const calls = (name: string) => page.evaluate(name => window.fake.callsOf(name as never), name)
+    expect(await calls('workBoardOpened')).toEqual([['lead']])
+    await page.click('[data-work-board="read"]')
+    expect(await calls('refreshWorkBoard')).toEqual([['lead']])
+    const turn = page.locator('[data-column="turn"]')
+    expect(await turn.locator('.work b').allTextContents()).toHaveLength(3)
+    expect(await board.locator('.work:disabled').count()).toBe(2)
+    await press('Escape')
+    await board.waitFor({ state: 'detached' })
+
+    await press('Meta+b')
+    await turn.getByText('You send').click()
+    await board.waitFor({ state: 'detached' })
+    expect(await page.locator('[data-chat-search] input').inputValue()).toBe(
+      'the letter to the bank',
+    )
+    await press('Escape', 'Meta+b')
+    await page.getByText('Receipts as PDF').click()
+    await page.locator('.middle [data-session-id="m1"][aria-current]').waitFor()
+    await press('Meta+b')
+    expect(await board.count()).toBe(0)
+  })
+
   test('without a team there is no second room, and no key leads there', async () => {
     page = await gallery.show('root/app', { theme: 'paper' })
     await page.locator('[data-row="session"]').first().waitFor()

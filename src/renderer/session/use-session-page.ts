@@ -8,6 +8,7 @@ import { focusQuestion } from '../chat/rows/focus-question'
 import { handsFree, letGo } from '../keys/hands-free'
 import { useStalled } from '../motion/use-elapsed'
 import { useStore } from '../store/use-store'
+import { useWorkBoard } from '../team/use-work-board'
 import { useConversation } from './conversation'
 import { hasComposer, shownActivity } from './screen-rules'
 import { useSessionView } from './use-focused'
@@ -52,6 +53,7 @@ export function useSessionPage(card: CardData) {
     if (on) composer.current?.focus()
     else composer.current?.invite()
   }
+  const board = useWorkBoard(card)
   useSessionKeys({
     selectTab(place) {
       const chosen = TABS[place]
@@ -65,6 +67,7 @@ export function useSessionPage(card: CardData) {
     },
     focusComposer: () => composer.current?.focus(),
     remove: () => remove.current?.ask(),
+    workBoard: () => board?.toggle(),
   })
 
   return {

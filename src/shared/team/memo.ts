@@ -2,6 +2,7 @@ import { fmtClock } from '../accounts/usage'
 import { t } from '../i18n'
 import { shorten } from '../long-text'
 import { groupDigits } from '../numbers'
+import { newestWithin } from './exchanges'
 
 /** An open commitment of a manager, as its card shows it. */
 export interface MemoView {
@@ -32,6 +33,25 @@ export function memoLine(memo: MemoView): string {
     due: cutTag(memo.due),
     replyTo,
   })
+}
+
+const LINES_MAX_CHARS = 30_000
+
+/** What stands for a commitment wherever its text has no room. */
+export function memoTag(no: number): string {
+  return `[M${no}]`
+}
+
+/**
+ * Open commitments for a prompt, oldest first. The newest keep their text; all that don't fit are
+ * named in one line before them.
+ */
+export function memoLines(memos: MemoView[]): string[] {
+  const shown = newestWithin(memos.map(memoLine), LINES_MAX_CHARS, line => line)
+  const older = memos.slice(0, memos.length - shown.length)
+  if (older.length === 0) return shown
+  const tags = older.map(({ no }) => memoTag(no)).join(' ')
+  return [t.rebuild.memo.folded(tags, older.length), ...shown]
 }
 
 function cutTag(tag: string | null): string | null {

@@ -7,6 +7,7 @@ import type { CardData } from '../../../src/shared/session/card'
 import { makeCard, sampleCards } from '../cards'
 import type { Scene, Scenes } from '../scene'
 import { usePresses } from '../use-presses'
+import { sampleBoard } from '../work-board'
 
 // The new layout. The scenes of "overview" show the list of its sessions too, those of "session" an
 // open one.
@@ -17,6 +18,7 @@ export const scenes: Scenes = {
   teams: teams(),
   manager: teams('[data-session-id="lead"]'),
   member: teams('[data-session-id="lead"]', '[data-session-id="m4"]'),
+  board: teams('[data-session-id="lead"]', '[data-work-board="open"]'),
   /** As it will be once sessions can form teams. */
   'no-team': { layout: 'next', draw: () => <NoTeam /> },
 }
@@ -66,6 +68,7 @@ function teamCards(): CardData[] {
       title: '返品の画面を新しい設計に移す',
       unseenTurns: 1,
       context: { percent: 41, totalTokens: 82_000, maxTokens: 200_000 },
+      workBoard: sampleBoard(),
     }),
     card('shop', 'shop', { sessionId: 'm1', title: '返品の一覧を作る', state: 'running' }),
     card('shop', 'shop', {

@@ -1,0 +1,66 @@
+import type { SessionEvent, TeamLetter } from '../session/events'
+
+/** What somebody wrote to a session, and what it last answered to that. */
+export interface Exchange {
+  who: 'human' | 'team'
+  ask: string
+  reply: string | null
+}
+
+const RECENT = 3
+
+/** The latest exchanges, oldest first. `events` may begin in the middle of a history. */
+export function recentExchanges(events: SessionEvent[]): Exchange[] {
+  const found: Exchange[] = []
+  let open: Exchange | null = null
+  for (const event of events) {
+    if (beginsExchange(event)) {
+      open =
+        event.kind === 'user_echo'
+          ? { who: 'human', ask: event.text, reply: null }
+          : { who: 'team', ask: lettersText(event.letters), reply: null }
+      found.push(open)
+    } else if (event.kind === 'context_rebuilt') open = null
+    else if (event.kind === 'assistant_text' && open && event.text.trim() !== '') {
+      open.reply = event.text
+    }
+  }
+  return found.slice(-RECENT)
+}
+
+/** Whether these events, the end of a history, hold all of its recent exchanges. */
+export function holdRecentExchanges(events: SessionEvent[]): boolean {
+  return events.filter(beginsExchange).length >= RECENT
+}
+
+export function lettersText(letters: TeamLetter[]): string {
+  return letters.map(({ fromTitle, text }) => `${fromTitle}: ${text}`).join('\n\n')
+}
+
+function beginsExchange(
+  event: SessionEvent,
+): event is SessionEvent & { kind: 'user_echo' | 'team_message' } {
+  return event.kind === 'user_echo' || event.kind === 'team_message'
+}
+
+/**
+ * From the newest back, as many as fit in so many characters. The newest stays in any case, cut by
+ * `cut` when it alone is too long.
+ */
+export function newestWithin(
+  texts: string[],
+  most: number,
+  cut: (text: string) => string = text => text.slice(0, most),
+): string[] {
+  const newest = texts.at(-1)
+  if (newest === undefined) return []
+  if (newest.length > most) return [cut(newest)]
+  let room = most
+  const kept: string[] = []
+  for (const text of texts.toReversed()) {
+    room -= text.length
+    if (room < 0) break
+    kept.unshift(text)
+  }
+  return kept
+}
