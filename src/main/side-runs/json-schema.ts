@@ -3,6 +3,10 @@
 export const TEXT = { type: 'string' }
 export const FLAG = { type: 'boolean' }
 
+export function oneOf(values: readonly string[]) {
+  return { ...TEXT, enum: values }
+}
+
 export function list(items: object) {
   return { type: 'array', items }
 }

@@ -1,5 +1,5 @@
 import { AI_STATUSES } from '../../shared/team/work-status'
-import { list, object, TEXT } from './json-schema'
+import { list, object, oneOf, TEXT } from './json-schema'
 
 const SHOWN = {
   ...TEXT,
@@ -25,8 +25,4 @@ export const WORK_STATUS_SCHEMA = object({
 
 function orNull(schema: object) {
   return { anyOf: [schema, { type: 'null' }] }
-}
-
-function oneOf(values: readonly string[]) {
-  return { ...TEXT, enum: values }
 }

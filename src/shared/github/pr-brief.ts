@@ -38,6 +38,19 @@ export interface PrBriefView {
   phases?: WritePhase[]
 }
 
+/** Only forward: thinking that comes after the writing began changes nothing. */
+export function advancePhases(phases: WritePhase[] | undefined, next: WritePhase): WritePhase[] {
+  const passed = phases ?? []
+  const last = passed.at(-1)
+  const isLater = !last || WRITE_PHASES.indexOf(next) > WRITE_PHASES.indexOf(last)
+  return isLater ? [...passed, next] : [...passed]
+}
+
+/** Whether there were pushes since; never when one of the commits isn't known. */
+export function isStale({ headOid }: { headOid: string }, currentHead: string): boolean {
+  return headOid !== '' && currentHead !== '' && headOid !== currentHead
+}
+
 /** One key a pull request: GitHub doesn't tell letter case apart in its names. */
 export function prBriefKey({ owner, repo, number }: GithubRef): string {
   return `${owner}/${repo}#${number}`.toLowerCase()
