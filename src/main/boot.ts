@@ -15,6 +15,7 @@ import { runGh } from './github/gh-runner'
 import { openGithubBook } from './github/open-github-book'
 import { PrShotStore } from './github/shots/pr-shot-store'
 import { GithubViewerBook } from './github/viewer/github-viewer-book'
+import { openPrPages } from './github/viewer/open-pr-pages'
 import { RepoInstructionsBook } from './instructions/repo-instructions-book'
 import { startTidying } from './instructions/start-tidying'
 import { createPush } from './ipc/push'
@@ -248,7 +249,7 @@ async function openSessions(ground: Ground, people: Accounts, mac: Mac) {
     engine,
     defaultModel: () => config.current().defaultModel,
   })
-  return { worktrees, instructions, reader, hub }
+  return { worktrees, instructions, reader, shots, hub }
 }
 
 /** Leaving, updating, and what the page may call. */
@@ -256,7 +257,7 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
   const { frame, stateDir, window, config, settings, push } = ground
   const { accounts, github, browsers, worktime } = people
   const { sleep, clamshell, setupProbe, readerHost } = mac
-  const { hub, worktrees, instructions, reader } = sessions
+  const { hub, worktrees, instructions, reader, shots } = sessions
   const gate = createQuitGate(settings.confirmQuit ? () => confirmQuit(frame, window) : null)
   window.guardClose(() => gate.ask(() => window.close()))
   frame.guardQuit(() => window.isDestroyed() || gate.ask(() => frame.quit()))
@@ -266,12 +267,23 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
     push,
     skipQuitGate: () => gate.skip(),
   })
+  const githubKeyOf = createOriginReader({ onGithub: true })
   const viewer = new GithubViewerBook({
     run: runGh,
     envForKey: key => github.envForKey(key),
-    originKeyOf: createOriginReader({ onGithub: true }),
+    originKeyOf: githubKeyOf,
     cwd: homedir(),
   })
+
+  const prPages = openPrPages({
+    ...{ stateDir, accounts, worktrees, shots, push },
+    originKeyOf: githubKeyOf,
+    readPr: ref => viewer.prMaterial(ref),
+    sessions: hub.prLookups,
+  })
+  frame.onQuit(() => prPages.briefs.dispose())
+  frame.onQuit(() => prPages.asks.dispose())
+  frame.holdEnd(() => prPages.asks.gone())
 
   // The page never meets a call that nobody answers.
   const handlers = buildHandlers({
@@ -288,8 +300,8 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
     worktime,
     reader,
     readerHost,
-    // Place of: the books of the viewer's pages. Their quit steps come before the ones below.
     viewer,
+    prPages,
     attachments: new AttachmentStore(join(stateDir, 'sessions')),
     pickFiles: () => window.pickFiles(),
   })

@@ -13,6 +13,7 @@ import type { GithubBook } from './github/github-book'
 import { githubHandlers } from './github/handlers'
 import type { GithubViewerBook } from './github/viewer/github-viewer-book'
 import { viewerHandlers } from './github/viewer/handlers'
+import { type PrPages, prPagesHandlers } from './github/viewer/open-pr-pages'
 import { instructionsHandlers } from './instructions/handlers'
 import type { RepoInstructionsBook } from './instructions/repo-instructions-book'
 import { neutralHandlers } from './ipc/neutral-handlers'
@@ -37,6 +38,7 @@ export interface HandlerDeps {
   browsers: BrowserBook
   instructions: RepoInstructionsBook
   viewer: GithubViewerBook
+  prPages: PrPages
   worktrees: WorktreeManager
   attachments: AttachmentStore
   config: OpenConfig
@@ -62,6 +64,7 @@ export function buildHandlers(deps: HandlerDeps): IpcHandlers {
     ...accountHandlers(deps.accounts),
     ...githubHandlers(deps.github),
     ...viewerHandlers(deps.viewer),
+    ...prPagesHandlers(deps.prPages),
     ...browserHandlers(deps.browsers),
     ...instructionsHandlers(deps.instructions),
     ...configHandlers(config),

@@ -1,7 +1,4 @@
 import type { IpcHandlers } from '../../shared/api-spec'
-import type { GithubRef } from '../../shared/github/github-view'
-import type { PrAskView } from '../../shared/github/pr-ask'
-import { type PrBriefView, prBriefKey } from '../../shared/github/pr-brief'
 import { t } from '../../shared/i18n'
 import { refuse } from '../../shared/result'
 
@@ -9,36 +6,12 @@ const notSaved = () => refuse(t.settings.repo.saveFailed)
 const notDone = () => refuse(t.mail.page.actionFailed)
 const nothing = () => {}
 
-const noPrBrief = (ref: GithubRef): PrBriefView => ({
-  key: prBriefKey(ref),
-  state: 'failed',
-  brief: {},
-  source: null,
-  headOid: '',
-  error: t.github.notFound,
-})
-
-const noPrAsk = (ref: GithubRef): PrAskView => ({
-  key: prBriefKey(ref),
-  source: null,
-  headOid: '',
-  turns: [],
-})
-
 /**
  * The calls whose owner isn't built yet. Reading finds nothing, doing is refused; none of them
  * says that something was done. Whoever builds an owner moves its calls from here to
  * `buildHandlers`; the list ends empty and then goes.
  */
 export const neutralHandlers = {
-  // GitHub viewer
-  openPrBrief: noPrBrief,
-  remakePrBrief: noPrBrief,
-  openPrShots: () => ({ pairs: [], reason: null }),
-  openPrAsk: noPrAsk,
-  askPr: noPrAsk,
-  restartPrAsk: noPrAsk,
-
   // Settings of a repository. No reason is given: the true one would be that nobody looked.
   repoMail: () => ({ key: null, accountId: null, reason: '', accounts: [] }),
   setRepoMail: notSaved,

@@ -1,23 +1,6 @@
-import { deflateSync } from 'node:zlib'
 import { expect, test } from 'vitest'
 import { decodePng } from './png'
-
-function png(header: number[], lines: number[][], chunks: Record<string, number[]> = {}): Buffer {
-  const chunk = (name: string, data: Buffer) => {
-    const size = Buffer.alloc(4)
-    size.writeUInt32BE(data.length)
-    return Buffer.concat([size, Buffer.from(name), data, Buffer.alloc(4)])
-  }
-  const [width = 0, height = 0, depth = 0, colour = 0, interlaced = 0] = header
-  const head = Buffer.from([0, 0, 0, width, 0, 0, 0, height, depth, colour, 0, 0, interlaced])
-  return Buffer.concat([
-    Buffer.from('89504e470d0a1a0a', 'hex'),
-    chunk('IHDR', head),
-    ...Object.entries(chunks).map(([name, data]) => chunk(name, Buffer.from(data))),
-    chunk('IDAT', deflateSync(Buffer.from(lines.flat()))),
-    chunk('IEND', Buffer.alloc(0)),
-  ])
-}
+import { png } from './test-png'
 
 // Two pixels wide, one line a filter; each line reads as red, then half-clear blue.
 const red = [255, 0, 0, 255]
