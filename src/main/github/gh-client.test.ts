@@ -82,6 +82,22 @@ test('a branch that is gone already counts as deleted, a failure does not', asyn
   await expect(refused.client.deleteRemoteBranch('/repo', 'work')).rejects.toThrow('protected')
 })
 
+test('threads are read to the last, a hundred at a time', async () => {
+  const page = (id: string, hasNextPage: boolean) => {
+    const thread = { id, isResolved: false, comments: { nodes: [{ authorAssociation: 'OWNER' }] } }
+    const reviewThreads = { pageInfo: { hasNextPage, endCursor: 'c100' }, nodes: [thread] }
+    const pullRequest = { state: 'OPEN', headRefOid: 'c1', reviewThreads }
+    return JSON.stringify({ data: { repository: { pullRequest } } })
+  }
+  const { client } = fakeGh([
+    REPO,
+    ['after=c100', page('T101', false)],
+    ['graphql', page('T1', true)],
+  ])
+  const { headOid, openThreads } = await client.prReviews('/repo', 7)
+  expect([headOid, openThreads.map(({ id }) => id)]).toEqual(['c1', ['T1', 'T101']])
+})
+
 test('a deleted thread does not hide the others, but no mutation with errors passes', async () => {
   const node = { id: 'T2', isResolved: true, isOutdated: false, path: 'a.ts', line: 3 }
   const partial = JSON.stringify({ data: { nodes: [null, node] }, errors: [{ message: 'gone' }] })

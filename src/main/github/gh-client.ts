@@ -7,6 +7,8 @@ import { messageOf } from '../../shared/result'
 import { GhError, type GhRunner } from './gh-runner'
 import {
   AI_REVIEW_ON_QUERY,
+  joinThreads,
+  nextThreads,
   PR_REVIEWS_QUERY,
   PR_WATCH_QUERY,
   type PrReviews,
@@ -76,6 +78,8 @@ export interface GhClient {
   /** Open ones, also of strangers whose branch has the same name: `SessionPrs` tells them apart. */
   listPrs(repoPath: string, headBranch: string): Promise<OpenPrRow[]>
   listAllPrs(repoPath: string, headBranch: string): Promise<(PrListRow & PrOrigin)[]>
+  /** Whether any pull request was merged into the branch. */
+  hasMergedInto(repoPath: string, branch: string): Promise<boolean>
   prStage(repoPath: string, pr: number): Promise<PrStage | null>
   prStatus(repoPath: string, pr: number): Promise<PrStatus>
   /** Null for a pull request that doesn't exist. */
@@ -164,6 +168,19 @@ export function createGhClient(
     return graphql(repoPath, query, [...(await repoOf(repoPath)), '-F', `number=${pr}`])
   }
 
+  async function withThreads(repoPath: string, query: string, pr: number): Promise<string> {
+    const variables = [...(await repoOf(repoPath)), '-F', `number=${pr}`]
+    const pages: string[] = []
+    let after: string | null = null
+    do {
+      const from: string[] = after === null ? [] : ['-f', `after=${after}`]
+      const page = await graphql(repoPath, query, [...variables, ...from])
+      pages.push(page)
+      after = nextThreads(page)
+    } while (after !== null)
+    return pages.length === 1 ? pages[0]! : joinThreads(pages)
+  }
+
   const branchRules = (repoPath: string, base: string) =>
     json(repoPath, ['api', `repos/{owner}/{repo}/rules/branches/${encodeURIComponent(base)}`])
 
@@ -240,6 +257,11 @@ export function createGhClient(
         .sort((a, b) => b.number - a.number)
     },
 
+    async hasMergedInto(repoPath, branch) {
+      const args = ['pr', 'list', '--base', branch, '--state', 'merged', '--limit', '1']
+      return asList(await json(repoPath, [...args, '--json', 'number'])).length > 0
+    },
+
     async prStage(repoPath, pr) {
       const fields =
         'state,isDraft,reviewDecision,reviews,statusCheckRollup,reviewRequests,closingIssuesReferences,baseRefName,author'
@@ -282,9 +304,9 @@ export function createGhClient(
     },
 
     prReviews: async (repoPath, pr) =>
-      readPrReviews(await ofPullRequest(repoPath, PR_REVIEWS_QUERY, pr)),
+      readPrReviews(await withThreads(repoPath, PR_REVIEWS_QUERY, pr)),
 
-    prWatch: async (repoPath, pr) => readPrWatch(await ofPullRequest(repoPath, PR_WATCH_QUERY, pr)),
+    prWatch: async (repoPath, pr) => readPrWatch(await withThreads(repoPath, PR_WATCH_QUERY, pr)),
 
     async behindBase(repoPath, pr, base) {
       const range = `${encodeURIComponent(base)}...refs/pull/${pr}/head`
@@ -309,7 +331,7 @@ export function createGhClient(
     },
 
     aiReviewOn: async (repoPath, pr, commitOid) =>
-      readAiReviewOn(await ofPullRequest(repoPath, AI_REVIEW_ON_QUERY, pr), commitOid),
+      readAiReviewOn(await withThreads(repoPath, AI_REVIEW_ON_QUERY, pr), commitOid),
 
     reviewBots: async repoPath =>
       readReviewBots(await graphql(repoPath, REVIEW_BOTS_QUERY, await repoOf(repoPath))),

@@ -54,9 +54,13 @@ export interface ThreadFact {
 /** Whoever reads words of others asks for this too, and `isTrusted` decides. */
 const WRITER = 'authorAssociation viewerDidAuthor author{login __typename}'
 
+/** GitHub gives a hundred at a time. */
+const threads = (fields: string) =>
+  `reviewThreads(first:100,after:$after){pageInfo{hasNextPage endCursor} nodes{id ${fields}}}`
+
 const ofPullRequest = (...selection: string[]) =>
   [
-    'query($owner:String!,$name:String!,$number:Int!){repository(owner:$owner,name:$name){pullRequest(number:$number){',
+    'query($owner:String!,$name:String!,$number:Int!,$after:String){repository(owner:$owner,name:$name){pullRequest(number:$number){',
     ...selection.map(line => `  ${line}`),
     '}}}',
   ].join('\n')
@@ -64,19 +68,23 @@ const ofPullRequest = (...selection: string[]) =>
 export const PR_REVIEWS_QUERY = ofPullRequest(
   'headRefOid',
   'reviews(last:50){nodes{author{login __typename} commit{oid}}}',
-  `reviewThreads(first:100){nodes{id isResolved isOutdated path line comments(first:1){nodes{${WRITER} body pullRequestReview{body}}}}}`,
+  threads(
+    `isResolved isOutdated path line comments(first:1){nodes{${WRITER} body pullRequestReview{body}}}`,
+  ),
   'latestOpinionatedReviews(first:50){nodes{state author{login __typename}}}',
 )
 
 export const PR_WATCH_QUERY = ofPullRequest(
   'state mergeable',
   `reviews(last:50,states:[CHANGES_REQUESTED]){nodes{id body ${WRITER}}}`,
-  `reviewThreads(first:100){nodes{id isResolved isOutdated path line comments(first:1){nodes{body ${WRITER} pullRequestReview{id body}}}}}`,
+  threads(
+    `isResolved isOutdated path line comments(first:1){nodes{body ${WRITER} pullRequestReview{id body}}}`,
+  ),
 )
 
 export const AI_REVIEW_ON_QUERY = ofPullRequest(
   'reviews(last:50){nodes{id body state commit{oid}}}',
-  'reviewThreads(first:100){nodes{id comments(first:1){nodes{pullRequestReview{id}}}}}',
+  threads('comments(first:1){nodes{pullRequestReview{id}}}'),
 )
 
 export const REVIEW_BOTS_QUERY = [
@@ -85,8 +93,7 @@ export const REVIEW_BOTS_QUERY = [
   '}}',
 ].join('\n')
 
-export const THREAD_STATES_QUERY =
-  'query($ids:[ID!]!){nodes(ids:$ids){... on PullRequestReviewThread{id isResolved path line comments(first:20){nodes{body}}}}}'
+export const THREAD_STATES_QUERY = `query($ids:[ID!]!){nodes(ids:$ids){... on PullRequestReviewThread{id isResolved path line comments(first:20){nodes{body ${WRITER}}}}}}`
 
 export const THREAD_FACTS_QUERY =
   'query($ids:[ID!]!){nodes(ids:$ids){... on PullRequestReviewThread{id isResolved isOutdated path line}}}'
@@ -97,6 +104,22 @@ const dataOf = (out: string) => asRecord(asRecord(JSON.parse(out)).data)
 const repositoryOf = (out: string) => asRecord(dataOf(out).repository)
 const pullRequestOf = (out: string) => asRecord(repositoryOf(out).pullRequest)
 const nodesOf = (connection: unknown): Fields[] => asList(asRecord(connection).nodes).map(asRecord)
+
+const pageOf = (out: string) => asRecord(pullRequestOf(out).reviewThreads)
+
+/** Where the next threads begin; null after the last. */
+export function nextThreads(out: string): string | null {
+  const { hasNextPage, endCursor } = asRecord(pageOf(out).pageInfo)
+  return hasNextPage === true ? asText(endCursor) || null : null
+}
+
+/** The answer of the last page with the threads of all. */
+export function joinThreads(pages: string[]): string {
+  const pullRequest = pullRequestOf(pages.at(-1) ?? '{}')
+  const nodes = pages.flatMap(page => asList(pageOf(page).nodes))
+  const whole = { ...pullRequest, reviewThreads: { nodes } }
+  return JSON.stringify({ data: { repository: { pullRequest: whole } } })
+}
 
 function authorOf(item: Fields): PrAuthor {
   const author = asRecord(item.author)
@@ -235,14 +258,17 @@ export function readReviewBots(out: string): string[] {
 
 export function readThreadStates(out: string): ThreadState[] {
   return nodesOf(dataOf(out)).flatMap(thread => {
-    const [first, ...later] = nodesOf(thread.comments).map(comment => asText(comment.body))
-    if (typeof thread.path !== 'string' || first === undefined) return []
+    const [first, ...later] = nodesOf(thread.comments)
+    if (typeof thread.path !== 'string' || !first || !isTrusted(first)) return []
     return {
       path: thread.path,
       line: asNumber(thread.line),
-      body: first,
+      body: asText(first.body),
       resolved: thread.isResolved === true,
-      replies: later.filter(reply => reply.trim() !== ''),
+      replies: later
+        .filter(isTrusted)
+        .map(({ body }) => asText(body))
+        .filter(reply => reply.trim() !== ''),
     }
   })
 }

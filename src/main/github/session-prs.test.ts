@@ -3,20 +3,28 @@ import { commit, git, makeTestRepo } from '../git/test-repo'
 import { WorktreeManager } from '../git/worktree-manager'
 import { SessionPrs } from './session-prs'
 
-async function ownOf(prs: (head: string) => [number, string, boolean][]): Promise<number[]> {
+async function ownOf(
+  prs: (head: string) => [number, string, boolean][],
+  { branch = 'vantrel/one', baseBranch = null as string | null, isMergedInto = false } = {},
+): Promise<number[]> {
   const place = makeTestRepo()
   onTestFinished(place.dispose)
   const worktrees = new WorktreeManager(place.root)
   const { path } = await worktrees.create(place.repo, 'one')
+  if (branch !== 'vantrel/one') git(path, 'switch', '--create', branch)
   const pushed = commit(path, { 'a.txt': 'two\n' })
   commit(path, { 'a.txt': 'three\n' })
   const rows = prs(pushed).map(([number, headOid, isCrossRepository]) => ({
     ...{ number, headOid, isCrossRepository },
     ...{ isDraft: false, baseRefName: 'main', state: 'OPEN' },
   }))
-  const gh = { listPrs: async () => rows, listAllPrs: async () => [] }
-  const session = { repoPath: place.repo, worktreePath: path, name: 'one' }
-  expect(git(path, 'branch', '--show-current')).toBe('vantrel/one')
+  const gh = {
+    listPrs: async () => rows,
+    listAllPrs: async () => [],
+    hasMergedInto: async () => isMergedInto,
+  }
+  const session = { repoPath: place.repo, worktreePath: path, name: 'one', baseBranch }
+  expect(git(path, 'branch', '--show-current')).toBe(branch)
   const own = await new SessionPrs({ gh, worktrees }).open(session)
   return own.map(({ number }) => number)
 }
@@ -42,4 +50,12 @@ test('a fork’s is the session’s when it ends in a commit of the session', as
       [6, UNKNOWN, false],
     ]),
   ).toEqual([6, 4, 9])
+})
+
+test.each([
+  ['that claude made', {}, [7]],
+  ['that others merge into', { isMergedInto: true }, []],
+  ['that the session began on', { baseBranch: 'develop' }, []],
+])('on a branch %s, its pull request is the session’s or not', async (_, facts, own) => {
+  expect(await ownOf(() => [[7, UNKNOWN, false]], { branch: 'develop', ...facts })).toEqual(own)
 })

@@ -1,18 +1,19 @@
+import { branchOf } from '../../shared/git/branches'
 import type { PrListRow } from '../../shared/github/pull-requests'
 import type { SessionRecord } from '../../shared/session/record'
 import type { WorktreeManager } from '../git/worktree-manager'
 import type { GhClient, OpenPrRow, PrOrigin } from './gh-client'
 
 interface SessionPrsDeps {
-  gh: Pick<GhClient, 'listPrs' | 'listAllPrs'>
-  worktrees: Pick<WorktreeManager, 'sessionBranch' | 'holdsCommit'>
+  gh: Pick<GhClient, 'listPrs' | 'listAllPrs' | 'hasMergedInto'>
+  worktrees: Pick<WorktreeManager, 'sessionBranch' | 'holdsCommit' | 'defaultBranch'>
 }
 
-type Place = Pick<SessionRecord, 'repoPath' | 'worktreePath' | 'name'>
+type Place = Pick<SessionRecord, 'repoPath' | 'worktreePath' | 'name' | 'baseBranch'>
 
 /**
  * The one answer to whose a pull request is: GitHub also lists those of forks whose branch has the
- * same name. Whatever is watched, fixed or merged for a session is looked up here.
+ * same name, and `claude` may have moved to a branch that others share. Whatever is watched, fixed or merged for a session is looked up here.
  *
  * The session's own comes first, and a failed look rejects: it isn't "no pull request".
  */
@@ -42,16 +43,28 @@ export class SessionPrs {
   }
 
   private async own<Row extends PrOrigin & { number: number }>(
-    { repoPath, worktreePath, name }: Place,
+    session: Place,
     list: (repoPath: string, branch: string) => Promise<Row[]>,
   ): Promise<Row[]> {
+    const { repoPath, worktreePath, name } = session
     if (worktreePath === null) return []
     const own: Row[] = []
     const branch = await this.deps.worktrees.sessionBranch(worktreePath, name)
     for (const pr of await list(repoPath, branch)) {
       if (await this.isFrom(worktreePath, pr)) own.push(pr)
     }
+    // Asked last: most branches are the session's own, or have no pull request.
+    if (own.length > 0 && (await this.isShared(session, branch))) return []
     const fromFork = (pr: Row) => Number(pr.isCrossRepository)
     return own.sort((a, b) => fromFork(a) - fromFork(b) || b.number - a.number)
+  }
+
+  /** Work of others comes together there, such as on "develop". */
+  private async isShared({ repoPath, name, baseBranch }: Place, branch: string): Promise<boolean> {
+    if (branch === branchOf(name)) return false
+    if (branch === baseBranch) return true
+    const { gh, worktrees } = this.deps
+    if (branch === (await worktrees.defaultBranch(repoPath))) return true
+    return gh.hasMergedInto(repoPath, branch)
   }
 }

@@ -77,6 +77,8 @@ test('a review stands where its findings belong, and the next one knows what bec
   })
   const first = await review()
   expect(first).toEqual({ kind: 'posted', head, threadIds: expect.any(Array) })
+  // The application ended before it had noted that: the commit gets no second review.
+  expect(await review()).toEqual(first)
   const { threads, reviews } = pr()
   const written = threads.map(({ path, line, comments }: (typeof threads)[0]) => [
     ...[path, line],
@@ -136,10 +138,10 @@ test('a review that nobody finished is no pass, and posts nothing', async () => 
   }
   expect(pr().reviews ?? []).toEqual([])
 
-  its.claude({ sideRuns: [fails('## Your lens: design')] })
-  expect(await review()).toEqual({ kind: 'none', head, missed: ['design'] })
   const ended = await review({}, AbortSignal.abort())
   expect(ended).toEqual({ kind: 'skipped', reason: 'It was folded midway' })
+  its.claude({ sideRuns: [fails('## Your lens: design')] })
+  expect(await review()).toEqual({ kind: 'none', head, missed: ['design'] })
 }, 180_000)
 
 test('an answer of which nothing can be used is not one without findings', () => {

@@ -101,9 +101,15 @@ async function review(
   const { repoPath, worktreePath } = member.record
   const { pr, previous } = input
   if (!worktreePath) throw new Skipped(skip.noWorktree)
-  const { head, diff } = await readChange(deps, member, worktreePath, pr).catch(error => {
+  const unread = (error: unknown) => {
     throw new Skipped(skip.diffFailed(lineOf(error)))
-  })
+  }
+  const head = await deps.head(repoPath, pr).catch(unread)
+  // The application may have ended between posting a review and noting it.
+  const posted = await deps.posted(repoPath, pr, head).catch(unread)
+  if (posted?.length) return { kind: 'posted', head, threadIds: posted }
+  if (posted) return { kind: 'none', head }
+  const diff = await deps.diff(member, worktreePath, head).catch(unread)
   const files = parseDiff(diff)
   const touched = namesOf(files)
   const { materials, rules } = await gather(deps, { repoPath, worktreePath }, input, {
@@ -168,16 +174,6 @@ async function review(
   })
   await log(threadIds)
   return { kind: 'posted', head, threadIds, ...seats }
-}
-
-async function readChange(
-  deps: AiReviewerDeps,
-  member: Member,
-  worktreePath: string,
-  pr: number,
-): Promise<{ head: string; diff: string }> {
-  const head = await deps.head(member.record.repoPath, pr)
-  return { head, diff: await deps.diff(member, worktreePath, head) }
 }
 
 async function gather(

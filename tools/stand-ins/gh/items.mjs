@@ -97,6 +97,7 @@ export const COMMANDS = {
     const wanted = (flags.state ?? 'open').toUpperCase()
     const rows = repo.pullRequests
       .filter(pr => !flags.head || pr.headRefName === flags.head)
+      .filter(pr => !flags.base || describe(repo, pr).baseRefName === flags.base)
       .filter(pr => wanted === 'ALL' || (pr.state ?? 'OPEN') === wanted)
       .sort((a, b) => b.number - a.number)
       .slice(0, Number(flags.limit ?? 30))

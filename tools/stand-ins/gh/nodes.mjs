@@ -20,10 +20,13 @@ import {
 /** A list as GraphQL pages it. */
 const connection =
   (list = []) =>
-  ({ first, last, states } = {}) => {
+  ({ first, last, states, after } = {}) => {
     const all = list.filter(node => !states || [states].flat().includes(node.state))
-    const nodes = last ? all.slice(-last) : first ? all.slice(0, first) : all
-    return { totalCount: all.length, nodes }
+    const start = Number(after ?? 0)
+    const end = first ? start + first : all.length
+    const nodes = last ? all.slice(-last) : all.slice(start, end)
+    const pageInfo = { hasNextPage: !last && end < all.length, endCursor: `${end}` }
+    return { totalCount: all.length, pageInfo, nodes }
   }
 
 /** @param {string | null | undefined} login a bot's ends in "[bot]" */
