@@ -27,9 +27,11 @@ fi
 LC_ALL=C
 export LC_ALL
 encode() {
+  encoded=$1
   case $1 in
-    *[!0-9A-Za-z_-]*) printf %s "$1" | od -An -v -tx1 | tr -cd 0-9a-f | sed 's/../%&/g' ;;
-    *) printf %s "$1" ;;
+    *[!0-9A-Za-z_-]*)
+      encoded=$(printf %s "$1" | od -An -v -tx1 | tr -cd 0-9a-f | sed 's/../%&/g')
+      ;;
   esac
 }
 
@@ -50,9 +52,12 @@ case $verb:$to in
   ${BODY_VERBS.join(' | ')}) set -- "$@" --data-urlencode body@- ;;
 esac
 
+encode "$verb"
+address=http://vantrel/$encoded
+encode "$to"
 curl -q --silent --fail-with-body --noproxy '*' --path-as-is --max-time 130 \\
   --unix-socket "$VANTREL_SOCKET" -H "x-vantrel-token: $VANTREL_SESSION_TOKEN" \\
-  "$@" "http://vantrel/$(encode "$verb")?to=$(encode "$to")"
+  "$@" "$address?to=$encoded"
 case $? in
   0) ;;
   # Refused; the reason is printed.
