@@ -1,8 +1,11 @@
+import { shortId } from '../../shared/session/heading'
 import { headingOf } from '../session/runtime'
+import { TeamAfterBook } from '../team/after-book'
 import { TeamLedgerBook } from '../team/ledger-book'
 import { LetterBook } from '../team/letters'
 import { ManagerSeat } from '../team/manager-seat'
 import { teamMates } from '../team/mates'
+import { PrWatchBook } from '../team/pr-watch-book'
 import { TeamPrefaces } from '../team/prefaces'
 import { TeamStarts } from '../team/start-team'
 import { TeamBook } from '../team/team-book'
@@ -10,14 +13,12 @@ import { TeamHub } from '../team/team-hub'
 import { TurnHolds } from '../team/turn-holds'
 import { turnMarks } from '../team/turn-marks'
 import { TeamWatchBook } from '../team/watch-book'
-import { absentTeamBooks } from './absent-team-books'
 import { buildMemberRuns } from './member-runs'
 import type { Orchestrator } from './orchestrator'
 import { buildTeamCommands } from './team-commands'
 
 /** The books of teams around the hub's sessions. They reach for the hub only when they are called. */
 export function buildTeams(hub: Orchestrator): TeamHub {
-  const { after, prWatches } = absentTeamBooks()
   const mates = teamMates(() => hub)
   const marks = turnMarks()
   const ledger = new TeamLedgerBook({
@@ -25,12 +26,15 @@ export function buildTeams(hub: Orchestrator): TeamHub {
     isTeam: groupId => hub.groups.managerOf(groupId) !== null,
     memberOf(id) {
       const member = hub.registry.get(id)
-      if (!member) return null
+      if (!member || member.disposed) return null
       const phase = runs.phaseOf(id)
       const live = phase && { phase, reviewing: member.card.reviewing }
       return { title: headingOf(member), live }
     },
-    onChange: () => after.lookAgain(),
+    onChange() {
+      after.lookAgain()
+      hub.registry.publish()
+    },
   })
   const prefaces = new TeamPrefaces({
     mates,
@@ -54,6 +58,23 @@ export function buildTeams(hub: Orchestrator): TeamHub {
     resumeAtOf: id => news.resumeAtOf(id),
     isWaking: session => letters.isWaking(session),
     notify: notice => hub.deps.notifier?.notify(notice),
+  })
+  const { gh } = hub.deps
+  const after: TeamAfterBook = new TeamAfterBook({
+    ...{ ledger, mates, letters, gh },
+    spawn: (...assigned) => starts.spawnMember(...assigned),
+    memberLimitOf: repoPath => hub.settings.teamMaxMembers(repoPath),
+    isWatched: (repoPath, pr) => prWatches.isWatched(repoPath, pr),
+    isThere: id => hub.registry.get(id)?.disposed === false,
+  })
+  const prWatches: PrWatchBook = new PrWatchBook({
+    ...{ mates, letters, gh, store: hub.deps.prWatches },
+    isTeam: groupId => hub.groups.managerOf(groupId) !== null,
+    titleOf(id) {
+      const member = hub.registry.get(id)
+      return member ? headingOf(member) : (ledger.current(id)?.memberTitle ?? shortId(id))
+    },
+    settle: (...ended) => after.settle(...ended),
   })
   const runs = buildMemberRuns(hub, {
     ...{ mates, letters, ledger, watches: prWatches, resumeAtOf: id => news.resumeAtOf(id) },

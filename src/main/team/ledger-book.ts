@@ -4,7 +4,7 @@ import { type Entries, patchPr } from '../../shared/team/ledger-deps'
 import type { TeamLedgerEntry } from '../../shared/team/ledger-entry'
 import { type LedgerMember, toLedgerRows } from '../../shared/team/ledger-rows'
 import type { TeamLedgerStore } from '../stores/team-ledger-store'
-import type { TeamLedger } from './ports'
+import type { LedgerInHub } from './ports'
 
 interface LedgerDeps {
   store: Pick<TeamLedgerStore, 'load' | 'all' | 'put' | 'remove'>
@@ -15,7 +15,7 @@ interface LedgerDeps {
   onChange(): void
 }
 
-type Opened = Parameters<TeamLedger['open']>[0]
+type Opened = Parameters<LedgerInHub['open']>[0]
 
 const NOTHING_YET = {
   ...{ opened: false, ciFixes: 0, pr: null, assignedPr: null, ai: [], aiLeft: null, ci: null },
@@ -35,7 +35,7 @@ interface Shown {
 }
 
 /** Who of a team got what, and how far it is. Written by the application alone. */
-export class TeamLedgerBook implements TeamLedger {
+export class TeamLedgerBook implements LedgerInHub {
   private readonly teams = new Map<string, Team>()
 
   constructor(private readonly deps: LedgerDeps) {}
@@ -90,6 +90,12 @@ export class TeamLedgerBook implements TeamLedger {
 
   entriesById(groupId: string): Entries {
     return this.teams.get(groupId)?.entries ?? new Map()
+  }
+
+  unarrived(): TeamLedgerEntry[] {
+    return this.groupIds()
+      .flatMap(groupId => this.entries(groupId))
+      .filter(entry => entry.memberId !== '' && !entry.opened && isOpen(entry))
   }
 
   groupIds(): string[] {

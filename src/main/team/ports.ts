@@ -188,17 +188,23 @@ export interface RunsInHub extends MemberRuns {
 }
 
 export interface LedgerInHub extends TeamLedger {
+  /** Assignments that their members haven't got yet. */
+  unarrived(): TeamLedgerEntry[]
   /** Also drops the entries of teams that are gone. */
   restore(): Promise<unknown>
   closeTeam(groupId: string): void
 }
 
 export interface AfterInHub extends TeamAfter {
+  /** The application has started: from here on members may be. */
+  begin(): void
   dispose(): void
 }
 
 export interface PrWatchesInHub extends PrWatches {
   restore(): Promise<unknown>
+  /** The application has started: what is read now may be told. */
+  begin(): void
   closeTeam(groupId: string): void
   dispose(): void
 }

@@ -10,6 +10,7 @@ import { headingOf, type SessionRuntime } from '../session/runtime'
 import type { TurnStarter } from '../session/turn-book'
 import { ledgerMember } from './ledger-member'
 import type { LetterBook } from './letters'
+import { endLostAssignments } from './lost-assignments'
 import type { ManagerSeat } from './manager-seat'
 import type {
   AfterInHub,
@@ -77,8 +78,11 @@ export class TeamHub implements TurnStarter {
 
   /** The start is over: from here on letters and assignments may start processes. */
   begin(): void {
-    this.deps.letters.open()
-    this.deps.after.lookAgain()
+    const { after, letters, prWatches } = this.deps
+    letters.open()
+    endLostAssignments(this.deps)
+    after.begin()
+    prWatches.begin()
   }
 
   dispose(): void {

@@ -35,7 +35,8 @@ export function reviewInstruction(pr: number, threads: ReviewThread[]): string {
   return review(pr, threads.length, lines.join('\n'))
 }
 
-function inOneLine(body: string): string {
+/** The head of what somebody wrote on a pull request. */
+export function inOneLine(body: string): string {
   const text = stripAiReviewMark(body).replace(/\s+/g, ' ').trim()
   return text.length > LONGEST_BODY ? `${text.slice(0, LONGEST_BODY)}…` : text
 }

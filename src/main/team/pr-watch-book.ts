@@ -1,0 +1,128 @@
+import type { PrWatch } from '../../shared/team/pr-watch'
+import type { GhClient } from '../github/gh-client'
+import type { PrWatchRead } from '../github/pr-readers'
+import type { SessionRuntime } from '../session/runtime'
+import type { PrWatchStore } from '../stores/pr-watch-store'
+import type { TeamAfterBook } from './after-book'
+import type { Letters, PrWatchesInHub, TeamMates } from './ports'
+import { stateAfter, stepPrWatch } from './pr-watch-step'
+
+const READ_MS = 5 * 60_000
+
+interface WatchDeps {
+  store: Pick<PrWatchStore, 'load' | 'all' | 'put' | 'remove'>
+  gh: Pick<GhClient, 'prWatch'>
+  mates: TeamMates
+  letters: Letters
+  /** Also of members that are gone. */
+  titleOf(memberId: string): string
+  isTeam(groupId: string): boolean
+  settle: TeamAfterBook['settle']
+}
+
+/** Tells a team's manager what becomes of the pull requests that its members have reported. */
+export class PrWatchBook implements PrWatchesInHub {
+  /** The next look at each; null while one is under way. */
+  private readonly looks = new Map<string, NodeJS.Timeout | null>()
+  private readonly watches = new Map<string, PrWatch>()
+  private isOpen = false
+
+  constructor(private readonly deps: WatchDeps) {}
+
+  async restore(): Promise<void> {
+    const { store, isTeam } = this.deps
+    await store.load().catch(error => console.warn('Could not read the watched pulls', error))
+    for (const watch of store.all()) {
+      if (isTeam(watch.groupId)) this.watches.set(keyOf(watch), watch)
+      else void store.remove(watch.repoPath, watch.pr)
+    }
+  }
+
+  /** Once the application has started: a letter may start a process. */
+  begin(): void {
+    this.isOpen = true
+    for (const key of this.watches.keys()) void this.look(key)
+  }
+
+  dispose(): void {
+    this.isOpen = false
+    for (const timer of this.looks.values()) clearTimeout(timer ?? undefined)
+    this.looks.clear()
+  }
+
+  watch({ record }: SessionRuntime, pr: number, base: string, mergeable: string): void {
+    const { id: memberId, groupId, repoPath } = record
+    if (groupId === null) return
+    const known = stateAfter(null, mergeable)
+    const watch = { repoPath, pr, base, groupId, memberId, mergeable: known, seen: null }
+    this.keep(watch)
+    if (this.isOpen) void this.look(keyOf(watch))
+  }
+
+  isWatched(repoPath: string, pr: number): boolean {
+    return this.watches.has(keyOf({ repoPath, pr }))
+  }
+
+  closeTeam(groupId: string): void {
+    for (const watch of this.watches.values()) if (watch.groupId === groupId) this.end(watch)
+  }
+
+  /** What can't be read is tried again, however long that takes. */
+  private async look(key: string): Promise<void> {
+    const watch = this.watches.get(key)
+    if (!watch) return
+    clearTimeout(this.looks.get(key) ?? undefined)
+    this.looks.set(key, null)
+    const read = await this.deps.gh.prWatch(watch.repoPath, watch.pr).catch(() => null)
+    // Another report on it, or the end of its team, came meanwhile.
+    if (!this.isOpen || this.watches.get(key) !== watch) return
+    if (read) this.note(watch, read)
+    if (!this.watches.has(key)) return
+    this.looks.set(
+      key,
+      setTimeout(() => void this.look(key), READ_MS),
+    )
+  }
+
+  private note(watch: PrWatch, read: PrWatchRead): void {
+    const { groupId, repoPath, pr, base } = watch
+    const siblings = [...this.watches.values()].filter(
+      other =>
+        other !== watch &&
+        other.groupId === groupId &&
+        other.repoPath === repoPath &&
+        other.base === base,
+    )
+    const { text, outcome, memo } = stepPrWatch(watch, read, siblings)
+    const settled = outcome && this.deps.settle(groupId, repoPath, pr, outcome)
+    // Untold, it is news at the next look too.
+    if (text !== null && !this.tell(watch, [text, ...(settled?.lines ?? [])].join('\n'))) return
+    if (outcome) this.end(watch)
+    else this.keep({ ...watch, ...memo })
+    settled?.done()
+  }
+
+  private tell({ groupId, memberId }: PrWatch, text: string): boolean {
+    const { mates, letters, titleOf } = this.deps
+    const leader = mates.leaderOf(groupId)
+    const letter = { from: memberId, fromTitle: titleOf(memberId), role: 'pr', text } as const
+    return leader !== null && letters.deliver(leader, [letter], { lasting: true }).ok
+  }
+
+  private keep(watch: PrWatch): void {
+    this.watches.set(keyOf(watch), watch)
+    void this.deps.store.put(watch)
+  }
+
+  private end(watch: PrWatch): void {
+    const key = keyOf(watch)
+    clearTimeout(this.looks.get(key) ?? undefined)
+    this.looks.delete(key)
+    this.watches.delete(key)
+    void this.deps.store.remove(watch.repoPath, watch.pr)
+  }
+}
+
+function keyOf({ repoPath, pr }: Pick<PrWatch, 'repoPath' | 'pr'>): string {
+  return `${pr} ${repoPath}`
+}
