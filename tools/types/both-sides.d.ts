@@ -35,3 +35,7 @@ declare class TextDecoder {
 declare class TextEncoder {
   encode(input?: string): Uint8Array<ArrayBuffer>
 }
+
+/** One character a byte, on the side that isn't Base64. */
+declare function atob(base64: string): string
+declare function btoa(bytes: string): string

@@ -1,0 +1,69 @@
+import { type MailPart, rawHeaderOf } from './gmail-message'
+
+const PLAIN_UTF8 = ['', 'utf-8', 'utf8', 'us-ascii']
+const ESCAPE = 0x1b
+
+/** The text of a body. Gmail converts some mails itself, and leaves the name of the former charset. */
+export function decode(data: string, charset: string | null): string {
+  return textOf(bytesOf(data.replace(/-/g, '+').replace(/_/g, '/')), charset)
+}
+
+function textOf(bytes: Uint8Array, charset: string | null): string {
+  const name = (charset ?? '').trim().toLowerCase()
+  const utf8 = new TextDecoder()
+  const declared = PLAIN_UTF8.includes(name) ? null : decoderOf(name)
+  if (!declared) return utf8.decode(bytes)
+  // Its text is always valid UTF-8, too: only the escapes tell.
+  if (name.startsWith('iso-2022')) return (bytes.includes(ESCAPE) ? declared : utf8).decode(bytes)
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return declared.decode(bytes)
+  }
+}
+
+/** Null for a charset that nobody here knows. */
+function decoderOf(name: string): InstanceType<typeof TextDecoder> | null {
+  try {
+    return new TextDecoder(name)
+  } catch {
+    return null
+  }
+}
+
+function bytesOf(base64: string): Uint8Array {
+  return Uint8Array.from(atob(base64), character => character.charCodeAt(0))
+}
+
+export function charsetOf(part: MailPart): string | null {
+  return /charset\s*=\s*"?([^"; \t]+)/i.exec(rawHeaderOf(part, 'Content-Type'))?.[1] ?? null
+}
+
+const WORD = /=\?([^?\s]+)\?([bq])\?([^?]*)\?=/gi
+
+/** A header as its reader sees it. What can't be decoded stays as it was written. */
+export function decodeHeader(value: string): string {
+  if (value.search(WORD) < 0) return value
+  return value
+    .replace(/\?=\s+=\?/g, '?==?')
+    .replace(WORD, (word, charset: string, kind: string, text: string) => {
+      try {
+        const bytes = kind.toLowerCase() === 'b' ? bytesOf(text) : quotedBytesOf(text)
+        return new TextDecoder(charset).decode(bytes)
+      } catch {
+        return word
+      }
+    })
+}
+
+function quotedBytesOf(text: string): Uint8Array {
+  const plain = text
+    .replace(/_/g, ' ')
+    .replace(/=([0-9a-f]{2})/gi, (_, hex) => String.fromCharCode(Number.parseInt(hex, 16)))
+  return Uint8Array.from(plain, character => character.charCodeAt(0))
+}
+
+/** Empty when there is none. */
+export function headerOf(part: MailPart, name: string): string {
+  return decodeHeader(rawHeaderOf(part, name))
+}

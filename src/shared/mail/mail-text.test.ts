@@ -1,0 +1,165 @@
+import { beforeAll, expect, test } from 'vitest'
+import { setLocale } from '../i18n'
+import { decode, decodeHeader } from './decode'
+import { readThread } from './gmail-message'
+import { decodeEntities, htmlToText } from './html-to-text'
+import { bodyOf, draftContent, trimQuoted } from './mail-body'
+import { formatSearch, formatThread, shortDate } from './transcripts'
+
+beforeAll(() => setLocale('en'))
+
+const data = (text: string | number[]) => Buffer.from(text as string).toString('base64url')
+const part = (mimeType: string, text: string, more = {}) => ({
+  ...{ mimeType, headers: [], body: { size: text.length, data: data(text) } },
+  ...more,
+})
+
+// "山" in each of them.
+const SJIS = [0x8e, 0x52]
+const ISO_2022 = [0x1b, 0x24, 0x42, 0x3b, 0x33, 0x1b, 0x28, 0x42]
+
+test.each([
+  ['utf-8', '山', '山'],
+  ['Shift_JIS', SJIS, '山'],
+  // Gmail converted it, and left the name.
+  ['Shift_JIS', '山', '山'],
+  ['iso-2022-jp', ISO_2022, '山'],
+  ['iso-2022-jp', '山', '山'],
+  ['x-unheard-of', '山', '山'],
+  [null, [0xff, 0x41], '\ufffdA'],
+])('a body in %s', (charset, bytes, text) => {
+  expect(decode(data(bytes), charset)).toBe(text)
+})
+
+test.each([
+  ['=?UTF-8?B?5bGx?= =?UTF-8?B?55Sw?=', '山田'],
+  ['Re: =?UTF-8?Q?caf=C3=A9_=41?=', 'Re: café A'],
+  ['=?x-unheard-of?Q?a?= b', '=?x-unheard-of?Q?a?= b'],
+  ['=?UTF-8?B?%%?=', '=?UTF-8?B?%%?='],
+  ['Why?= =?', 'Why?= =?'],
+])('the header %s', (value, text) => expect(decodeHeader(value)).toBe(text))
+
+test('references that nobody knows stay as they are written', () => {
+  const written = '&#x1F600;&#65;&AMP; &#99999999; &nosuch; &hellip;'
+  expect(decodeEntities(written)).toBe('\u{1f600}A& &#99999999; &nosuch; …')
+})
+
+test.each([
+  ['<a href="https://x.example">Site</a>', 'Site（https://x.example）'],
+  ["<A class=b HREF='https://x.example'>https://x.example</A>", 'https://x.example'],
+  ['<a href="https://x.example"><img src=y></a>', 'https://x.example'],
+  ['<a name="top">Top</a> &lt;b&gt; 1 < 2', 'Top <b> 1 < 2'],
+  [
+    '<head><title>T</title></head><header>H</header><STYLE>p{}</STYLE >x<script>if (a<b)',
+    'Hxif (a<b)',
+  ],
+  [
+    '<!-- [if mso]><p>Other</p><![endif] -->One<br/>two  \t three</div><p>p</p>\n\n\n<div>d</div>',
+    'One\ntwo three\np\n\nd',
+  ],
+])('the HTML %s', (html, text) => expect(htmlToText(html)).toBe(text))
+
+test.each(['<a href="x', '<a href="x">', '<script>', '<!--', '< ', '&#', '<a ', "<p href='"])(
+  'half a megabyte of %s is read in no time',
+  piece => {
+    const html = piece.repeat(500_000 / piece.length)
+    const start = performance.now()
+    htmlToText(`${html}>`)
+    expect(performance.now() - start).toBeLessThan(2000)
+  },
+)
+
+test('the quotation of an earlier mail goes, with the line that begins it', () => {
+  expect(trimQuoted('Yes.\n\nOn Mon, Ken wrote:\n> Shall we?\n> K')).toEqual({
+    text: 'Yes.',
+    omitted: 3,
+  })
+  expect(trimQuoted('はい\n2026年1月5日(月) 10:00 山田 <y@x.example>:\n> 質問')).toMatchObject({
+    text: 'はい',
+  })
+  expect(trimQuoted('On Monday he wrote:\nnothing')).toMatchObject({ omitted: 0 })
+})
+
+test('a mail nested without end is read, and its text found', () => {
+  let payload: object = part('text/plain', 'deep')
+  for (let depth = 0; depth < 50_000; depth++)
+    payload = { mimeType: 'multipart/mixed', parts: [payload] }
+  expect(bodyOf({ payload }).text).toBe('deep')
+})
+
+test('plain text is preferred, and files are named', () => {
+  const payload = {
+    mimeType: 'multipart/mixed',
+    headers: [{ name: 'to', value: '=?UTF-8?B?5bGx?= <y@x.example>' }],
+    parts: [
+      part('text/html', '<p>html</p>'),
+      part('text/plain', 'in a file', { filename: 'notes.txt' }),
+      part('text/plain', ' plain\r\ntext '),
+      { filename: 'a.png', body: { size: 1536 } },
+    ],
+  }
+  expect(bodyOf({ payload })).toEqual({
+    text: ' plain\ntext ',
+    attachments: ['Attachment: notes.txt (text/plain, 1KB)', 'Attachment: a.png (?, 2KB)'],
+  })
+  expect(draftContent({ payload })).toEqual({
+    ...{ to: '山 <y@x.example>', cc: '', bcc: '', subject: '' },
+    ...{ body: 'plain\ntext', attachments: ['notes.txt', 'a.png'] },
+  })
+})
+
+const message = (id: string, body: string, labelIds: string[] = []) => {
+  const headers = Object.entries({
+    From: `${id}@x.example`,
+    To: 'me@x.example',
+    Date: 'Mon, 30 Nov 2026 10:12:00 +0000',
+    Subject: `About ${id}`,
+  }).map(([name, value]) => ({ name, value }))
+  return {
+    id,
+    labelIds,
+    snippet: `<b>${id}</b> &amp; more`,
+    payload: part('text/plain', body, { headers }),
+  }
+}
+
+test('a thread is read between marks, oldest first', () => {
+  const thread = readThread({
+    id: 't1',
+    messages: [message('m1', 'Hello'), message('m2', 'x'.repeat(9000))],
+  })
+  const text = formatThread(thread, { account: 'me@x.example', first: true, fence: 'f00d' })
+  const [head, notice, , begin, ...rest] = text.split('\n')
+  expect(head).toBe('(From Vantrel) Gmail thread t1 of me@x.example (2 messages, oldest first)')
+  expect(notice).toContain('the first time')
+  expect(begin).toContain('[f00d]')
+  expect(rest.slice(0, 8)).toEqual([
+    ...['', '--- Mail id: m1', 'From: m1@x.example', 'To: me@x.example'],
+    ...[`Date: ${shortDate('2026-11-30T10:12:00Z')}`, 'Subject: About m1', '', 'Hello'],
+  ])
+  expect(rest.slice(-3)).toEqual([
+    '(omitted the remaining 1,000 characters of the body)',
+    '',
+    '===== Mail body ends [f00d] =====',
+  ])
+})
+
+test('of a long thread the oldest bodies go first', () => {
+  const messages = Array.from({ length: 6 }, (_, at) => message(`m${at}`, 'x'.repeat(8000)))
+  const options = { account: 'me', first: false, fence: 'f' }
+  const text = formatThread(readThread({ id: 't', messages }), options)
+  expect(text).toContain('the oldest 1 mails (8,000 characters)')
+  expect(text.match(/x{8000}/g)).toHaveLength(5)
+})
+
+test('a search gives a line a thread, and its gist', () => {
+  const labels = ['IMPORTANT', 'UNREAD', 'INBOX', 'Label_1']
+  const messages = [message('m1', ''), message('m2', '', labels)]
+  const text = formatSearch('me', 'x', [readThread({ id: 't1', messages })], 'f00d')
+  const date = shortDate('2026-11-30T10:12:00Z')
+  expect(text.split('\n').slice(2, 4)).toEqual([
+    `- t1 | ${date} | m2@x.example | About m1 | unread | Inbox・Important`,
+    '  m2 & more',
+  ])
+  expect(formatSearch('me', 'x', [], 'f00d')).not.toContain('f00d')
+})

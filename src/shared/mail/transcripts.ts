@@ -1,0 +1,132 @@
+import { t } from '../i18n'
+import { groupDigits, twoDigits } from '../numbers'
+import { headerOf } from './decode'
+import { type MailMessage, type MailThread, readPart } from './gmail-message'
+import { decodeEntities, stripTags } from './html-to-text'
+import { bodyOf, trimQuoted } from './mail-body'
+
+// What a session reads of a mailbox. All that other people wrote, their names included, stands between
+// two marks with a word that is drawn anew each time: a mail can't close what it doesn't know.
+
+const MESSAGE_LIMIT = 8000
+const THREAD_LIMIT = 40_000
+
+const SYSTEM_LABELS = ['INBOX', 'STARRED', 'IMPORTANT', 'SENT', 'DRAFT', 'SPAM', 'TRASH'] as const
+
+export interface ThreadOptions {
+  /** The address of the account. */
+  account: string
+  /** The session reads mail for the first time. */
+  first: boolean
+  fence: string
+}
+
+export function formatThread(
+  { id, messages }: MailThread,
+  { account, first, fence }: ThreadOptions,
+): string {
+  const texts = t.mail.read
+  const mails = messages.map(message => ({ message, ...readMail(message) }))
+  const dropped = dropOldest(mails)
+  return [
+    texts.head(account, id, messages.length),
+    ...(dropped.count > 0 ? [texts.droppedThread(dropped.count, groupDigits(dropped.chars))] : []),
+    ...(first ? [texts.firstNotice] : []),
+    '',
+    texts.begin(fence),
+    ...mails.flatMap(mailLines),
+    '',
+    texts.end(fence),
+  ].join('\n')
+}
+
+interface ReadMail {
+  body: string
+  omitted: number
+  attachments: string[]
+}
+
+function readMail(message: MailMessage): ReadMail {
+  const { text, attachments } = bodyOf(message)
+  const { text: own, omitted } = trimQuoted(text)
+  const rest = own.length - MESSAGE_LIMIT
+  const body =
+    rest > 0 ? `${own.slice(0, MESSAGE_LIMIT)}\n${t.mail.read.cut(groupDigits(rest))}` : own
+  return { body, omitted, attachments }
+}
+
+function dropOldest(mails: ReadMail[]): { count: number; chars: number } {
+  const dropped = { count: 0, chars: 0 }
+  let total = mails.reduce((sum, { body }) => sum + body.length, 0)
+  for (const mail of mails) {
+    if (total <= THREAD_LIMIT) break
+    total -= mail.body.length
+    dropped.count++
+    dropped.chars += mail.body.length
+    mail.body = t.mail.read.droppedBody
+  }
+  return dropped
+}
+
+function mailLines({ message, body, omitted, attachments }: ReadMail & { message: MailMessage }) {
+  const texts = t.mail.read
+  const head = readPart(message.payload)
+  const cc = headerOf(head, 'Cc')
+  return [
+    '',
+    `--- ${texts.mailId}: ${message.id}`,
+    `${texts.from}: ${headerOf(head, 'From')}`,
+    `${texts.to}: ${headerOf(head, 'To')}`,
+    ...(cc === '' ? [] : [`${texts.cc}: ${cc}`]),
+    `${texts.date}: ${shortDate(headerOf(head, 'Date'))}`,
+    `${texts.subject}: ${headerOf(head, 'Subject')}`,
+    ...attachments,
+    '',
+    body,
+    ...(omitted > 0 ? [texts.quoteOmitted(omitted)] : []),
+  ]
+}
+
+export function formatSearch(
+  account: string,
+  query: string,
+  threads: MailThread[],
+  fence: string,
+): string {
+  const { read, search } = t.mail
+  if (threads.length === 0) return search.none(account, query)
+  return [
+    search.head(account, query, threads.length),
+    read.begin(fence),
+    ...threads.flatMap(threadLines),
+    read.end(fence),
+    '',
+    search.next,
+  ].join('\n')
+}
+
+function threadLines({ id, snippet, messages }: MailThread): string[] {
+  const { unread, labels } = t.mail.search
+  const last = messages.at(-1)
+  const newest = readPart(last?.payload)
+  const has = (label: string) => messages.some(({ labelIds }) => labelIds.includes(label))
+  const words = SYSTEM_LABELS.filter(has).map(label => labels[label])
+  const cells = [
+    id,
+    shortDate(headerOf(newest, 'Date')),
+    headerOf(newest, 'From'),
+    headerOf(readPart(messages[0]?.payload), 'Subject'),
+    ...(has('UNREAD') ? [unread] : []),
+    ...(words.length > 0 ? [words.join('・')] : []),
+  ]
+  const gist = decodeEntities(stripTags(snippet || (last?.snippet ?? ''))).trim()
+  return [`- ${cells.join(' | ')}`, ...(gist === '' ? [] : [`  ${gist}`])]
+}
+
+/** In the time of this Mac. What is no date stays as it was written. */
+export function shortDate(raw: string): string {
+  const date = new Date(raw)
+  if (Number.isNaN(date.getTime())) return raw
+  const day = [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(twoDigits).join('-')
+  return `${day} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+}
