@@ -1,0 +1,97 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { t } from '../../shared/i18n'
+import type { MailAccountView } from '../../shared/mail/mail-accounts'
+import { levelAllows, type MailVerb } from '../../shared/mail/mail-levels'
+import { messageOf, type Refusal, refuse } from '../../shared/result'
+import { askGoogle, bodyOf } from './ask-google'
+import type { GoogleEndpoints } from './google-endpoints'
+import type { FoundAccount, MailAccountBook } from './mail-account-book'
+
+/** `status`: 0 when nobody answered, -1 for a success that can't be read, else the HTTP status. */
+export type GmailReply = { ok: true; data: unknown } | { ok: false; status: number }
+
+/** One account, opened for one command or one press. */
+export interface GmailAccess {
+  ok: true
+  account: MailAccountView
+  /** `path` begins under the user's mailbox. With `json` it is a POST. */
+  call(path: string, json?: object): Promise<GmailReply>
+}
+
+export interface GmailDeps {
+  accounts: Pick<MailAccountBook, 'accessToken'>
+  endpoints(): GoogleEndpoints
+  wait?(ms: number): Promise<unknown>
+}
+
+/** Gmail's limit counts by the minute. */
+const BACKOFF_MS = [1000, 2000, 4000]
+
+export class Gmail {
+  constructor(private readonly deps: GmailDeps) {}
+
+  /** What the account may not do, or can't do now, is refused before Gmail is asked. */
+  async open(found: FoundAccount, verb: MailVerb): Promise<GmailAccess | Refusal> {
+    const texts = t.mail.command
+    if (!found.ok) return found
+    const { account } = found
+    const { id, email, level, state } = account
+    if (!levelAllows(level, verb)) return refuse(texts.levelNotAllowed(verb))
+    if (state !== 'ok') return refuse(texts.accountState(email, t.mail.states[state]))
+    const first = await this.token(id)
+    if (!first.ok) return refuse(texts.failed(first.reason))
+    let { token } = first
+    // One for all calls that find out at the same time.
+    let renewal: ReturnType<Gmail['token']> | null = null
+    return {
+      ok: true,
+      account,
+      call: async (path, json) => {
+        const reply = await this.request(token, path, json)
+        if (reply.ok || reply.status !== 401) return reply
+        renewal ??= this.token(id, { fresh: true })
+        const renewed = await renewal
+        if (!renewed.ok) return reply
+        token = renewed.token
+        return this.request(token, path, json)
+      },
+    }
+  }
+
+  /** A secret that doesn't open, or a ledger that can't be written, is a refusal like others. */
+  private token(id: string, options?: { fresh: boolean }) {
+    return this.deps.accounts
+      .accessToken(id, options)
+      .catch((error: unknown) => refuse(messageOf(error)))
+  }
+
+  private async request(token: string, path: string, json?: object): Promise<GmailReply> {
+    const { endpoints, wait = pause } = this.deps
+    const headers: Record<string, string> = { authorization: `Bearer ${token}` }
+    if (json) headers['content-type'] = 'application/json'
+    const request = json ? { method: 'POST', headers, body: JSON.stringify(json) } : { headers }
+    for (let attempt = 0; ; attempt++) {
+      const answer = await askGoogle(`${endpoints().gmail}/users/me${path}`, request)
+      if (!answer) return { ok: false, status: 0 }
+      if (answer.ok) {
+        const data = bodyOf(answer)
+        return data === undefined ? { ok: false, status: -1 } : { ok: true, data }
+      }
+      const { status, text } = answer
+      const isLimit = status === 429 || (status === 403 && /rateLimitExceeded/i.test(text))
+      if (!isLimit) return { ok: false, status }
+      const delay = BACKOFF_MS[attempt]
+      if (delay === undefined) return { ok: false, status: 429 }
+      await wait(delay)
+    }
+  }
+}
+
+/** What a session reads of a call that failed. `threadId`: the thread that it was about. */
+export function failureOf(status: number, threadId = ''): string {
+  const texts = t.mail.command
+  if (status === 404 && threadId !== '') return texts.notFound(threadId)
+  if (status === 429) return texts.rateLimited
+  if (status === 0) return texts.failed('network')
+  return texts.failed(status === -1 ? 'unreadable' : `HTTP ${status}`)
+}

@@ -1,0 +1,166 @@
+import { t } from '../../shared/i18n'
+import { type ActionResult, refuse } from '../../shared/result'
+import type { MailDraftCard, MailSendResult, SessionEvent } from '../../shared/session/events'
+import type { MailSendEntry } from '../../shared/session/snapshot'
+import { type DesktopNotice, toMailSendNotice } from '../../shared/shell/notification'
+import type { StartKind } from '../session/lifecycle-book'
+import type { SessionRuntime } from '../session/runtime'
+import type { MailBook } from './mail-book'
+
+export interface MailSendBookDeps {
+  get(sessionId: string): SessionRuntime | undefined
+  refresh(session: SessionRuntime): void
+  notify(notice: DesktopNotice): void
+  /** A new turn with this text. The event is what the history keeps of it. */
+  write(session: SessionRuntime, text: string, echo: SessionEvent): void
+  /** Never rejects; why it failed stands on the card. */
+  resume(sessionId: string): Promise<unknown>
+  isRunning(session: SessionRuntime): boolean
+  gmail: Pick<MailBook, 'draftCard' | 'sendDraft'>
+}
+
+/**
+ * The cards on which the person sends a mail, or doesn't. What became of one stays in the session's
+ * history until `claude` was told.
+ */
+export class MailSendBook {
+  /** Drafts whose press is being handled. */
+  private readonly answering = new Set<string>()
+  private readonly waking = new Set<string>()
+
+  constructor(private readonly deps: MailSendBookDeps) {}
+
+  /** Puts a card up, or new content on it. Answers why not, or null. */
+  ask(sessionId: string, card: MailDraftCard): string | null {
+    const { refresh, notify } = this.deps
+    const texts = t.mail.send
+    const session = this.deps.get(sessionId)
+    if (!session || session.disposed) return texts.settled
+    // A card put up again now would forget that its mail may be on its way.
+    if (this.answering.has(card.draftId)) return texts.busy
+    if (entryOf(session, card.draftId)?.settled) return texts.untold
+    session.recordEvent({ kind: 'mail_send_asked', ...card })
+    refresh(session)
+    notify(toMailSendNotice(session.card, card.subject))
+    return null
+  }
+
+  /** The person pressed. `send` false: they don't want it to go out. */
+  async answer(sessionId: string, draftId: string, send: boolean): Promise<ActionResult> {
+    const texts = t.mail.send
+    const session = this.deps.get(sessionId)
+    const entry = session && !session.disposed ? entryOf(session, draftId) : undefined
+    if (!session || !entry || entry.settled) return refuse(texts.settled)
+    if (this.answering.has(draftId)) return refuse(texts.busy)
+    this.answering.add(draftId)
+    try {
+      return await (send ? this.send(session, entry) : this.decline(session, entry))
+    } finally {
+      this.answering.delete(draftId)
+    }
+  }
+
+  onTurnEnded(session: SessionRuntime): void {
+    this.flush(session)
+  }
+
+  /** A new conversation opens with the words it was made for; the end of that turn tells the rest. */
+  onStarted(session: SessionRuntime, how: StartKind): void {
+    if (how !== 'rebuilt') this.flush(session)
+  }
+
+  private async decline(session: SessionRuntime, entry: MailSendEntry): Promise<ActionResult> {
+    if (!entry.uncertain) return this.settle(session, entry, 'declined')
+    // It may have gone out already: only a draft that is still there says that it didn't.
+    const found = await this.deps.gmail.draftCard(session.record.repoPath, entry)
+    return this.settle(session, entry, found.ok ? 'declined' : 'unknown')
+  }
+
+  private async send(session: SessionRuntime, entry: MailSendEntry): Promise<ActionResult> {
+    const { gmail, refresh } = this.deps
+    const { repoPath } = session.record
+    const { draftId } = entry
+    // As the card was before this press, which marks it itself.
+    const vanished = entry.uncertain ? 'unknown' : 'gone'
+    const found = await gmail.draftCard(repoPath, entry)
+    if (session.disposed) return refuse(t.mail.send.settled)
+    if (!found.ok) {
+      return found.gone ? this.settle(session, entry, vanished) : refuse(found.reason)
+    }
+    if (!sameCard(found.card, entry)) {
+      session.recordEvent({ kind: 'mail_send_asked', ...found.card })
+      refresh(session)
+      return refuse(t.mail.send.changed)
+    }
+    // On the disk before the mail goes: the application may end before the answer comes.
+    await session.recordEvent({ kind: 'mail_send_uncertain', draftId })
+    if (session.disposed) return refuse(t.mail.send.settled)
+    const sent = await gmail.sendDraft(repoPath, entry)
+    if (sent.ok) return this.settle(session, entry, 'sent')
+    if (sent.gone) return this.settle(session, entry, vanished)
+    refresh(session)
+    return refuse(sent.reason)
+  }
+
+  private settle(
+    session: SessionRuntime,
+    { draftId }: MailSendEntry,
+    result: MailSendResult,
+  ): ActionResult {
+    const settledAt = new Date().toISOString()
+    session.recordEvent({ kind: 'mail_send_settled', draftId, result, settledAt })
+    this.deps.refresh(session)
+    const rests = session.record.state === 'dormant' || session.record.state === 'exited'
+    if (rests) void this.wake(session)
+    else this.flush(session)
+    return { ok: true }
+  }
+
+  /** Tells `claude` all results at once, if it can listen now. Otherwise they wait. */
+  private flush(session: SessionRuntime): void {
+    const { card, record, snapshot, disposed } = session
+    const settled = snapshot.mailSends.filter(entry => entry.settled !== null)
+    const [first, ...others] = settled
+    const waits = record.state === 'waiting_input' || record.state === 'background'
+    const listens = waits && this.deps.isRunning(session) && !card.settingUp && !card.handingOff
+    if (!first || disposed || !listens) return
+    const text = t.mail.send.told(
+      settled.map(({ settled: result, to, subject, draftId, settledAt: at }) => ({
+        ...{ result: result ?? 'unknown', to, subject, draftId, at },
+      })),
+    )
+    this.deps.write(session, text, { kind: 'mail_send_told', draftId: first.draftId, text })
+    for (const { draftId } of others) {
+      session.recordEvent({ kind: 'mail_send_told', draftId, text: '' })
+    }
+  }
+
+  /** Its start then tells the results. */
+  private async wake(session: SessionRuntime): Promise<void> {
+    const { resume, refresh } = this.deps
+    const { id } = session.record
+    if (this.waking.has(id) || session.starting) return
+    this.waking.add(id)
+    try {
+      await resume(id)
+    } catch (error) {
+      console.warn(`Could not wake session ${id} to tell what became of a mail`, error)
+    } finally {
+      this.waking.delete(id)
+    }
+    if (session.driver?.running || session.starting || session.disposed) return
+    session.recordEvent({ kind: 'notice', text: t.mail.send.wakeFailed })
+    refresh(session)
+  }
+}
+
+function entryOf({ snapshot }: SessionRuntime, draftId: string): MailSendEntry | undefined {
+  return snapshot.mailSends.find(entry => entry.draftId === draftId)
+}
+
+/** Whether the person has read what would go out. */
+export function sameCard(a: MailDraftCard, b: MailDraftCard): boolean {
+  const seen = ({ to, cc, bcc, subject, body, attachments }: MailDraftCard) =>
+    JSON.stringify([to, cc, bcc, subject, body, attachments])
+  return seen(a) === seen(b)
+}
