@@ -21,6 +21,8 @@ import { startTidying } from './instructions/start-tidying'
 import { createPush } from './ipc/push'
 import { registerHandlers } from './ipc/register-handlers'
 import { buildHandlers } from './ipc-handlers'
+import { openMail } from './mail/open-mail'
+import { openMailAccounts } from './mail/open-mail-accounts'
 import { openOrchestrator } from './orchestrator/open-orchestrator'
 import { borrowLoginPath } from './programs/shell-path'
 import { AppReaderBook } from './reader/app-reader-book'
@@ -202,7 +204,9 @@ async function openSessions(ground: Ground, people: Accounts, mac: Mac) {
     toSession: (id, event) => hub.noteToSession(id, event),
     labelOf: id => hub.sessionLabel(id),
   })
-  // Place of: mail accounts (waited for) and mail, the writing style.
+  const mailboxes = openMailAccounts({ stateDir, frame, originKeyOf })
+  await startStep('mail-accounts.json', () => mailboxes.init())
+  // Place of: the writing style.
   const places = new ReaderPlaces(at('reader-workspaces.json'), at('reader-workspace-labels.json'))
   await startStep('reader-workspaces.json', () => places.load())
   const reader = new AppReaderBook({
@@ -227,6 +231,12 @@ async function openSessions(ground: Ground, people: Accounts, mac: Mac) {
     github,
     browsers,
     instructions,
+    mail: openMail({
+      accounts: mailboxes.book,
+      endpoints: mailboxes.endpoints,
+      askSend: (id, card) => hub.askMailSend(id, card),
+      note: (id, event) => hub.noteToSession(id, event),
+    }),
     engine,
     originKeyOf,
     shots,
@@ -249,7 +259,7 @@ async function openSessions(ground: Ground, people: Accounts, mac: Mac) {
     engine,
     defaultModel: () => config.current().defaultModel,
   })
-  return { worktrees, instructions, reader, shots, hub }
+  return { worktrees, instructions, reader, mailboxes, shots, hub }
 }
 
 /** Leaving, updating, and what the page may call. */
@@ -257,7 +267,7 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
   const { frame, stateDir, window, config, settings, push } = ground
   const { accounts, github, browsers, worktime } = people
   const { sleep, clamshell, setupProbe, readerHost } = mac
-  const { hub, worktrees, instructions, reader, shots } = sessions
+  const { hub, worktrees, instructions, reader, mailboxes, shots } = sessions
   const gate = createQuitGate(settings.confirmQuit ? () => confirmQuit(frame, window) : null)
   window.guardClose(() => gate.ask(() => window.close()))
   frame.guardQuit(() => window.isDestroyed() || gate.ask(() => frame.quit()))
@@ -292,6 +302,7 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
     github,
     browsers,
     instructions,
+    mail: mailboxes.book,
     worktrees,
     config,
     clamshell,

@@ -17,6 +17,8 @@ import { type PrPages, prPagesHandlers } from './github/viewer/open-pr-pages'
 import { instructionsHandlers } from './instructions/handlers'
 import type { RepoInstructionsBook } from './instructions/repo-instructions-book'
 import { neutralHandlers } from './ipc/neutral-handlers'
+import { mailHandlers } from './mail/handlers'
+import type { MailAccountBook } from './mail/mail-account-book'
 import { sessionHandlers } from './orchestrator/handlers'
 import type { Orchestrator } from './orchestrator/orchestrator'
 import type { AppReaderBook } from './reader/app-reader-book'
@@ -37,6 +39,7 @@ export interface HandlerDeps {
   github: GithubBook
   browsers: BrowserBook
   instructions: RepoInstructionsBook
+  mail: MailAccountBook
   viewer: GithubViewerBook
   prPages: PrPages
   worktrees: WorktreeManager
@@ -67,6 +70,7 @@ export function buildHandlers(deps: HandlerDeps): IpcHandlers {
     ...prPagesHandlers(deps.prPages),
     ...browserHandlers(deps.browsers),
     ...instructionsHandlers(deps.instructions),
+    ...mailHandlers(deps.mail),
     ...configHandlers(config),
     ...updateHandlers(deps.updates),
     ...readerHandlers(deps.reader, deps.readerHost),

@@ -31,6 +31,7 @@ import type {
   MailAccountView,
   MailLoginRequest,
   MailLoginResult,
+  MailLogoutResult,
   RepoMailStatus,
 } from './mail/mail-accounts'
 import type { ReaderStatus } from './reader/app-reader'
@@ -259,7 +260,7 @@ export const API_SPEC = {
   loginMail: invoke<(request: MailLoginRequest) => MailLoginResult>(),
   cancelMailLogin: invoke<() => void>(),
   setDefaultMail: invoke<(id: string) => ActionResult>(),
-  logoutMail: invoke<(id: string) => ActionResult>(),
+  logoutMail: invoke<(id: string) => MailLogoutResult>(),
   mailAdminText: invoke<(id: string) => string>(),
   getReplyStyle: invoke<() => ReplyStyle>(),
   getReaderStatus: invoke<() => ReaderStatus>(),

@@ -16,10 +16,12 @@ export interface GmailAccess {
   account: MailAccountView
   /** `path` begins under the user's mailbox. With `json` it is a POST. */
   call(path: string, json?: object): Promise<GmailReply>
+  /** What is read of a call that failed. `threadId`: the thread that it was about. */
+  failure(status: number, threadId?: string): string
 }
 
 export interface GmailDeps {
-  accounts: Pick<MailAccountBook, 'accessToken'>
+  accounts: Pick<MailAccountBook, 'accessToken' | 'list'>
   endpoints(): GoogleEndpoints
   wait?(ms: number): Promise<unknown>
 }
@@ -55,6 +57,13 @@ export class Gmail {
         token = renewed.token
         return this.request(token, path, json)
       },
+      failure: (status, threadId) => {
+        // It was put out of use by this very call, and only a person can mend that.
+        const now = status === 401 && this.deps.accounts.list().find(one => one.id === id)
+        return now && now.state !== 'ok'
+          ? texts.accountState(email, t.mail.states[now.state])
+          : failureOf(status, threadId)
+      },
     }
   }
 
@@ -87,8 +96,7 @@ export class Gmail {
   }
 }
 
-/** What a session reads of a call that failed. `threadId`: the thread that it was about. */
-export function failureOf(status: number, threadId = ''): string {
+function failureOf(status: number, threadId = ''): string {
   const texts = t.mail.command
   if (status === 404 && threadId !== '') return texts.notFound(threadId)
   if (status === 429) return texts.rateLimited

@@ -16,7 +16,7 @@ import { asList, asRecord, asText, isOneOf } from '../../shared/read'
 import { refuse } from '../../shared/result'
 import type { MailDraftCard, SessionEvent } from '../../shared/session/events'
 import type { CommandReply } from '../../shared/team/command-reply'
-import { failureOf, Gmail, type GmailAccess, type GmailDeps } from './gmail'
+import { Gmail, type GmailAccess, type GmailDeps } from './gmail'
 import type { MailAccountBook } from './mail-account-book'
 import { type OrganizeCall, organize } from './organize'
 import { ORGANIZE_LIMIT, OrganizeBudget } from './organize-budget'
@@ -118,7 +118,7 @@ export class MailBook {
     const access = await this.openCard(repoPath, draft)
     if (!access.ok) return access
     const reply = await access.call('/drafts/send', { id: draft.draftId })
-    return reply.ok ? { ok: true } : notThere(reply.status, failureOf(reply.status))
+    return reply.ok ? { ok: true } : notThere(reply.status, access.failure(reply.status))
   }
 
   noteTurnStarted(sessionId: string): void {
@@ -155,7 +155,7 @@ export class MailBook {
     if (query === '') return no(t.mail.command.noQuery)
     const asked = new URLSearchParams({ q: query, maxResults: `${max}` })
     const list = await access.call(`/threads?${asked}`)
-    if (!list.ok) return no(failureOf(list.status))
+    if (!list.ok) return no(access.failure(list.status))
     const listed = asList(asRecord(list.data).threads)
       .map(readThread)
       .filter(({ id }) => THREAD_ID.test(id))
@@ -169,7 +169,7 @@ export class MailBook {
         if (!reply.ok) {
           // It vanished since the list was made.
           if (reply.status === 404) continue
-          return no(failureOf(reply.status))
+          return no(access.failure(reply.status))
         }
         const { id, snippet } = pair[index]!
         const thread = readThread(reply.data)
@@ -184,14 +184,14 @@ export class MailBook {
     if (id === '') return no(texts.noThread)
     if (!THREAD_ID.test(id)) return no(texts.notFound(id))
     const reply = await access.call(`/threads/${id}?format=full`)
-    if (!reply.ok) return no(failureOf(reply.status, id))
+    if (!reply.ok) return no(access.failure(reply.status, id))
     const first = !this.readers.has(caller.sessionId)
     this.readers.add(caller.sessionId)
     const account = access.account.email
     try {
       return say(formatThread({ ...readThread(reply.data), id }, { account, first, fence }))
     } catch {
-      return no(failureOf(-1))
+      return no(access.failure(-1))
     }
   }
 
@@ -204,7 +204,7 @@ export class MailBook {
     const { inReplyTo, references, threadId } = answered ?? { inReplyTo: null, references: null }
     const raw = buildRaw({ ...mail, inReplyTo, references })
     const reply = await access.call('/drafts', { message: { raw, threadId } })
-    if (!reply.ok) return no(failureOf(reply.status))
+    if (!reply.ok) return no(access.failure(reply.status))
     const draftId = asText(asRecord(reply.data).id)
     const { to, subject } = mail
     this.deps.note(caller.sessionId, {
@@ -256,7 +256,7 @@ async function findAnswered(access: GmailAccess, id: string) {
   const reply = await access.call(`/messages/${id}?${query}`)
   if (!reply.ok) {
     const isGone = reply.status === 404
-    return refuse(isGone ? t.mail.command.noReplyTarget(id) : failureOf(reply.status))
+    return refuse(isGone ? t.mail.command.noReplyTarget(id) : access.failure(reply.status))
   }
   const { threadId, payload } = readMessage(reply.data)
   const part = readPart(payload)
@@ -265,20 +265,20 @@ async function findAnswered(access: GmailAccess, id: string) {
   return { ok: true as const, threadId, inReplyTo, references }
 }
 
-async function fetchDraft({ account, call }: GmailAccess, draftId: string): Promise<DraftFetch> {
-  const reply = await call(`/drafts/${draftId}?format=full`)
+async function fetchDraft(access: GmailAccess, draftId: string): Promise<DraftFetch> {
+  const reply = await access.call(`/drafts/${draftId}?format=full`)
   if (!reply.ok) {
     const isGone = reply.status === 404
     return notThere(
       reply.status,
-      isGone ? t.mail.command.draftGone(draftId) : failureOf(reply.status),
+      isGone ? t.mail.command.draftGone(draftId) : access.failure(reply.status),
     )
   }
   try {
     const content = draftContent(readMessage(asRecord(reply.data).message))
-    return { ok: true, card: { draftId, account: account.email, ...content } }
+    return { ok: true, card: { draftId, account: access.account.email, ...content } }
   } catch {
-    return notThere(-1, failureOf(-1))
+    return notThere(-1, access.failure(-1))
   }
 }
 

@@ -2,7 +2,7 @@ import { t } from '../../shared/i18n'
 import { asList, asRecord, asText } from '../../shared/read'
 import { type Refusal, refuse } from '../../shared/result'
 import type { SessionEvent } from '../../shared/session/events'
-import { failureOf, type GmailAccess } from './gmail'
+import type { GmailAccess } from './gmail'
 
 /** What was changed, as the conversation keeps it. */
 export type MailOrganized = Extract<SessionEvent, { kind: 'mail_organized' }>
@@ -34,7 +34,7 @@ export async function organize(
     addLabelIds: add,
     removeLabelIds: remove,
   })
-  return reply.ok ? { ok: true, organized } : refuse(failureOf(reply.status, asked.threadId))
+  return reply.ok ? { ok: true, organized } : refuse(access.failure(reply.status, asked.threadId))
 }
 
 async function changeOf(access: GmailAccess, asked: OrganizeCall): Promise<Change | Refusal> {
@@ -65,7 +65,7 @@ async function relabel(
     return refuse(t.mail.command.labelUsage)
   }
   const reply = await access.call('/labels')
-  if (!reply.ok) return refuse(failureOf(reply.status))
+  if (!reply.ok) return refuse(access.failure(reply.status))
   const labels = readLabels(reply.data)
   const ids = { add: [] as string[], remove: [] as string[] }
   const names = { add: [] as string[], remove: [] as string[] }

@@ -16,6 +16,7 @@ type Built =
   | 'remote'
   | 'teams'
   | 'inFlightOf'
+  | 'mailSends'
   | 'workStatus'
 
 export function absentBooks(): Omit<FeatureBooks, Built> {

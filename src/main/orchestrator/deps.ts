@@ -15,6 +15,7 @@ import type { WorktreeManager } from '../git/worktree-manager'
 import type { GhClient } from '../github/gh-client'
 import type { GithubBook } from '../github/github-book'
 import type { RepoInstructionsBook } from '../instructions/repo-instructions-book'
+import type { MailFacade } from '../mail/open-mail'
 import type { AppReaderBook } from '../reader/app-reader-book'
 import type { AiReviewLog } from '../review/ai-review-log'
 import type { EventLog } from '../session/event-log'
@@ -98,11 +99,7 @@ export interface OrchestratorDeps {
   /** What a member's report says of its screenshots; null for one without a worktree. */
   shotsOf(record: SessionRecord): Promise<string | null>
   /** Absent: sessions read and write no mail. */
-  mail?: {
-    hasAccounts(): boolean
-    onTurnStarted(sessionId: string): unknown
-    forget(sessionId: string): unknown
-  }
+  mail?: MailFacade
   /** The user's style of writing; absent: no session writes in their name. */
   style?: object
   /** Absent: no session reads conversations in other applications. */

@@ -58,7 +58,7 @@ export function lifecycleSteps(hub: Orchestrator): LifecycleSteps {
           if (how !== 'rebuilt') features.teams.team.noteStarted(session)
         },
       },
-      // Place of: what became of mails while the session rested.
+      ...(features.mailSends ? [features.mailSends] : []),
     ],
     lost: () => [
       { onLost: session => features.teams.noteLost(session) },
@@ -94,7 +94,7 @@ export function turnSteps(hub: Orchestrator): TurnSteps {
       features.teams.team,
       features.overlap,
       afterTurn(hub),
-      // Place of: what became of the mails that the person was asked about.
+      ...(features.mailSends ? [features.mailSends] : []),
       features.rebuild,
       features.workStatus,
     ],

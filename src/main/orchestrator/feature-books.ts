@@ -6,6 +6,7 @@ import type { ConciergeBook } from '../concierge/concierge-book'
 import type { ConciergeRunBook } from '../concierge/run-book'
 import type { CatchupBook } from '../digest/catchup-book'
 import type { DigestPipeline } from '../digest/digest-pipeline'
+import type { MailSendBook } from '../mail/mail-send-book'
 import type { OverlapBook } from '../overlap/overlap-book'
 import type { RemoteBook } from '../remote/remote-book'
 import type { SessionRuntime } from '../session/runtime'
@@ -52,6 +53,8 @@ export interface FeatureBooks {
   catchups: CatchupBook
   briefs: BriefBook
   compose: ComposeBook
+  /** Null without mail. */
+  mailSends: MailSendBook | null
   /** The turn that runs now, written out for a branch of the session; null when none runs. */
   inFlightOf(session: SessionRuntime): Promise<string | null>
 }

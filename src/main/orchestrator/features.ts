@@ -9,6 +9,7 @@ import { ConciergeBook } from '../concierge/concierge-book'
 import { ConciergeRunBook, type Sessions } from '../concierge/run-book'
 import { CatchupBook } from '../digest/catchup-book'
 import { DigestPipeline } from '../digest/digest-pipeline'
+import { MailSendBook } from '../mail/mail-send-book'
 import { OverlapBook } from '../overlap/overlap-book'
 import { RemoteBook } from '../remote/remote-book'
 import { inFlightOf } from '../session/in-flight'
@@ -40,6 +41,7 @@ export function buildFeatures(hub: Orchestrator): FeatureBooks {
     remote: buildRemote(hub),
     teams: buildTeams(hub),
     workStatus: buildWorkStatus(hub),
+    mailSends: buildMailSends(hub),
     inFlightOf,
   }
 }
@@ -183,5 +185,19 @@ function buildWorkStatus(hub: Orchestrator): WorkStatusBook {
       (await engine.readWorkStatus(prompt, { env: hub.accountEnvOf(session) })).rows,
     readsByItself: nextUi,
     publish: () => hub.registry.publish(),
+  })
+}
+
+function buildMailSends(hub: Orchestrator): MailSendBook | null {
+  const { mail, notifier } = hub.deps
+  if (!mail) return null
+  return new MailSendBook({
+    get: id => hub.registry.get(id),
+    refresh: session => hub.registry.refresh(session),
+    notify: notice => notifier?.notify(notice),
+    write: (session, text, echo) => hub.turns.write(session, text, echo),
+    resume: id => hub.resuming.resumeSession(id),
+    isRunning: session => hub.processes.isRunning(session),
+    gmail: mail.gmail,
   })
 }

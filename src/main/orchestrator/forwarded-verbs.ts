@@ -1,3 +1,4 @@
+import { t } from '../../shared/i18n'
 import { reviewStats } from '../../shared/review/stats'
 import type { AnswerCall } from '../team/commands'
 import type { Orchestrator } from './orchestrator'
@@ -13,12 +14,19 @@ interface ForwardedVerb {
 
 /** Verbs of the `vantrel` command that the books of other features answer, by their first word. */
 export function forwardedVerbs(hub: Orchestrator): ReadonlyMap<string, AnswerCall> {
-  const { instructions, aiReviewLog } = hub.deps
+  const { instructions, mail, aiReviewLog } = hub.deps
   const verbs = new Map<string, ForwardedVerb>()
   if (instructions) {
     const answer: AnswerCall = ({ caller: { record }, verb, to, q, body }) =>
       instructions.command(record.repoPath, verb, to, q, body, record.id)
     for (const verb of ['rule', 'memory', 'instructions']) verbs.set(verb, { answer })
+  }
+  if (mail) {
+    verbs.set('mail', {
+      answer: ({ caller: { record }, to, q, body }) =>
+        mail.command({ repoPath: record.repoPath, sessionId: record.id }, to, q, body),
+      notForMembers: () => t.mail.command.notAllowed,
+    })
   }
   verbs.set('review-stats', {
     answer: () => ({ ok: true, text: reviewStats(aiReviewLog.all()) }),

@@ -1,4 +1,6 @@
 import type { IpcHandlers } from '../../shared/api-spec'
+import { t } from '../../shared/i18n'
+import { refuse } from '../../shared/result'
 import { setupHandlers } from '../setup/handlers'
 import type { Orchestrator } from './orchestrator'
 
@@ -26,6 +28,8 @@ export function sessionHandlers(hub: Orchestrator) {
     interrupt: id => sending.interrupt(id),
     runShell: (id, command) => shells.run(id, command),
     respondPermission: (id, requestId, decision) => permissions.respond(id, requestId, decision),
+    answerMailSend: async (id, draftId, send) =>
+      (await features.mailSends?.answer(id, draftId, send)) ?? refuse(t.mail.send.settled),
     answerQuestions: (id, requestId, answers) => permissions.answer(id, requestId, answers),
     setTitle: (id, title) => sending.setTitle(id, title),
     markSeen: id => sending.markSeen(id),

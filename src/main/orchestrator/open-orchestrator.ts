@@ -42,6 +42,7 @@ export type OpenOrchestrator = Pick<
   | 'github'
   | 'browsers'
   | 'instructions'
+  | 'mail'
   | 'engine'
   | 'reader'
 > & {

@@ -1,6 +1,6 @@
 import { type Account, DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
-import type { SessionEvent } from '../../shared/session/events'
+import type { MailDraftCard, SessionEvent } from '../../shared/session/events'
 import { sessionHeading } from '../../shared/session/heading'
 import { isCompleteRecord, type SessionRecord } from '../../shared/session/record'
 import { accountEnv } from '../accounts/account-env'
@@ -380,6 +380,12 @@ export class Orchestrator {
   noteToSession(id: string, event: SessionEvent): void {
     const session = this.registry.get(id)
     if (session && !session.disposed) session.recordEvent(event)
+  }
+
+  /** Puts a mail's card into the conversation. Answers why not, or null. */
+  askMailSend(sessionId: string, card: MailDraftCard): string | null {
+    const { mailSends } = this.features
+    return mailSends ? mailSends.ask(sessionId, card) : t.mail.send.settled
   }
 
   /** Empty for a session that is gone, or has no name yet. */

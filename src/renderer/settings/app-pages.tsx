@@ -4,6 +4,7 @@ import type { AccountLogin } from '../accounts/use-account-login'
 import type { AppPage } from '../store/settings-pages'
 import { AppearancePage } from './AppearancePage'
 import { GeneralPage } from './GeneralPage'
+import { MailPage } from './mail/MailPage'
 import { ReaderPage } from './ReaderPage'
 import { SetupPane } from './setup/SetupPane'
 
@@ -17,6 +18,7 @@ export const APP_PAGE_BODIES: Partial<Record<AppPage, ComponentType<AppPageProps
   general: GeneralPage,
   appearance: AppearancePage,
   accounts: AccountsSection,
+  mail: MailPage,
   reader: ReaderPage,
   setup: SetupPane,
 }

@@ -1,3 +1,5 @@
+import type { Refusal } from '../result'
+
 /** In the order of every choice on screen. */
 export const MAIL_LEVELS = ['read', 'write', 'organize'] as const
 export type MailLevel = (typeof MAIL_LEVELS)[number]
@@ -28,6 +30,9 @@ export type MailLoginResult =
     }
   /** `adminText`: the request that the user can send to the administrator. */
   | { ok: false; reason: string; outcome: 'admin'; adminText: string }
+
+/** `revoked`: Google took the permission back. The account is gone from here in any case. */
+export type MailLogoutResult = { ok: true; revoked: boolean } | Refusal
 
 export interface RepoMailStatus {
   key: string | null

@@ -11,6 +11,7 @@ import { BROWSERS } from '../../../src/shared/browser'
 import { makeAccount } from '../accounts'
 import { makeCard } from '../cards'
 import type { Answers } from '../fake-quorl'
+import { mailAnswers } from '../mail-accounts'
 import type { Scene, Scenes } from '../scene'
 import { usePresses } from '../use-presses'
 
@@ -19,6 +20,7 @@ const SHOP = '/home/sample/code/acme/shop'
 const saved = { ok: true } as const
 
 const answers: Answers = {
+  ...mailAnswers,
   listSessions: [
     makeCard({ sessionId: 's1', repoPath: SHOP, title: 'Prices with tax' }),
     makeCard({ sessionId: 's2', repoPath: SHOP, title: '検索の索引を作り直す' }),
@@ -77,7 +79,7 @@ const answers: Answers = {
   setTeamMaxMembers: saved,
 }
 
-const PAGES = ['setup', 'account', 'github', 'browser', 'merge', 'team', 'remote'] as const
+const PAGES = ['setup', 'account', 'github', 'browser', 'mail', 'merge', 'team', 'remote'] as const
 
 /** As they stand in the drawer; those that aren't listed yet too. */
 const pages: Scenes = Object.fromEntries(

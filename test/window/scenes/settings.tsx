@@ -6,6 +6,7 @@ import type { SetupStatus } from '../../../src/shared/shell/setup-status'
 import { makeAccount, makeLimits } from '../accounts'
 import { sampleCards } from '../cards'
 import type { Answers } from '../fake-quorl'
+import { mailAnswers } from '../mail-accounts'
 import type { Scenes } from '../scene'
 import { usePresses } from '../use-presses'
 
@@ -26,6 +27,7 @@ export const scenes: Scenes = {
   general: { answers, draw: () => <Opened /> },
   appearance: { answers, draw: () => <Opened tab="appearance" /> },
   accounts: { answers, draw: () => <Opened tab="accounts" /> },
+  mail: { answers: { ...answers, ...mailAnswers }, draw: () => <Opened tab="mail" /> },
   'reader-missing': {
     answers: { ...answers, getReaderStatus: readerStatus({ trusted: false, running: false }) },
     draw: () => <Opened tab="reader" />,

@@ -3,6 +3,7 @@ import { type ComponentType, useEffect, useEffectEvent } from 'react'
 import type { RepoPage } from '../../store/settings-pages'
 import { useDispatch, useGetState } from '../../store/use-store'
 import { RepoInstructionsPage } from '../instructions/RepoInstructionsPage'
+import { RepoMailPage } from '../mail/RepoMailPage'
 import { loadRepoSettings } from '../repo-settings'
 import { AccountPage } from './AccountPage'
 import { BrowserPage } from './BrowserPage'
@@ -17,6 +18,7 @@ const BODIES: Partial<Record<RepoPage, ComponentType<RepoPageProps>>> = {
   account: AccountPage,
   github: GithubPage,
   browser: BrowserPage,
+  mail: RepoMailPage,
   merge: MergePage,
   team: TeamLimitPage,
   remote: RemotePage,

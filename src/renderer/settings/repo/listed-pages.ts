@@ -2,7 +2,6 @@ import { REPO_PAGES, type RepoPage } from '../../store/settings-pages'
 
 /** A page whose choice changes nothing yet isn't offered. */
 const WAITING: Partial<Record<RepoPage, boolean>> = {
-  mail: true,
   team: true,
 }
 

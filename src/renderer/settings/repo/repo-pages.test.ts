@@ -164,6 +164,7 @@ test('the drawer lists what counts, for any repository that is picked', async ()
     'account',
     'github',
     'browser',
+    'mail',
     'merge',
     'remote',
     'instructions',

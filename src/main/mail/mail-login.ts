@@ -1,0 +1,151 @@
+import { randomBytes } from 'node:crypto'
+import { t } from '../../shared/i18n'
+import { adminRequestText } from '../../shared/mail/admin-request'
+import { classifyAuthError, LOCAL_ERRORS } from '../../shared/mail/auth-errors'
+import type { MailLevel, MailLoginRequest, MailLoginResult } from '../../shared/mail/mail-accounts'
+import { isMailLevel, scopesOf } from '../../shared/mail/mail-levels'
+import { type OAuthClient, parseClientJson } from '../../shared/mail/oauth-client'
+import type { AccessTokens, AccessTokensDeps } from './access-tokens'
+import type { LoginOutcome } from './google-tokens'
+import { type LoopbackLogin, startLoopbackLogin } from './loopback-login'
+import { viewOf } from './mail-account-view'
+import type { StoredMailAccount } from './mail-ledger-store'
+
+export interface MailLoginDeps extends AccessTokensDeps {
+  tokens: AccessTokens
+  /** Opens the consent page in the user's own browser. Rejects when it doesn't. */
+  open(url: string): Promise<void>
+}
+
+/** Whose login it is: of an account that is there already, or of a new one. */
+interface Login {
+  client: OAuthClient
+  level: MailLevel
+  stored: StoredMailAccount | null
+}
+
+type Refused = Extract<MailLoginResult, { ok: false }>
+
+/** Signs in one account at a time. The login belongs to nobody's page: it ends when Google answers. */
+export class MailLogin {
+  private running = false
+  private cancelled = false
+  private pending: LoopbackLogin | null = null
+
+  constructor(private readonly deps: MailLoginDeps) {}
+
+  async run(request: MailLoginRequest): Promise<MailLoginResult> {
+    const texts = t.mail.login
+    if (!isMailLevel(request.level)) return failed(texts.failed(String(request.level)))
+    if (this.running) return failed(texts.busy)
+    // Before anything waits: a second one is refused from here on.
+    this.running = true
+    this.cancelled = false
+    try {
+      // All that can be refused is refused before a browser opens.
+      if (!(await this.deps.secrets.available())) return failed(texts.noSafeStorage)
+      const login = await this.prepare(request)
+      if ('ok' in login) return login
+      if (this.cancelled) return cancelled()
+      return await this.finish(login, await this.consent(login))
+    } finally {
+      this.running = false
+      this.pending = null
+    }
+  }
+
+  cancel(): void {
+    if (!this.running) return
+    this.cancelled = true
+    this.pending?.cancel()
+  }
+
+  private async prepare(request: MailLoginRequest): Promise<Login | Refused> {
+    const { level } = request
+    if ('clientJson' in request) {
+      const file = parseClientJson(request.clientJson)
+      if (!file.ok) return failed(t.mail.clientJson[file.reason])
+      return { client: file.client, level, stored: null }
+    }
+    const { ledger, secrets } = this.deps
+    const stored = ledger.get(request.accountId)
+    if (!stored) return failed(t.mail.repo.unknownAccount)
+    const clientSecret = await secrets.open(stored.sealedSecret).catch(() => null)
+    if (clientSecret === null) return failed(t.mail.login.noSafeStorage)
+    return { client: { clientId: stored.clientId, clientSecret }, level, stored }
+  }
+
+  private async consent({ client, level, stored }: Login): Promise<LoginOutcome> {
+    const login = await startLoopbackLogin({
+      endpoints: this.deps.endpoints(),
+      client,
+      scopes: scopesOf(level),
+      loginHint: stored?.email ?? null,
+    })
+    if (!login.ok) return login
+    this.pending = login
+    if (this.cancelled) {
+      login.cancel()
+      return login.result
+    }
+    try {
+      await this.deps.open(login.url)
+    } catch {
+      login.cancel()
+      return { ok: false, error: 'open_failed' }
+    }
+    return login.result
+  }
+
+  private async finish(login: Login, outcome: LoginOutcome): Promise<MailLoginResult> {
+    if (!outcome.ok) return this.refused(login, outcome.error)
+    const { client, level, stored } = login
+    const { email } = outcome
+    if (stored && stored.email !== email) {
+      return failed(t.mail.login.wrongAccount(stored.email, email))
+    }
+    const { ledger, secrets, tokens } = this.deps
+    const sealed = {
+      sealedSecret: await secrets.seal(client.clientSecret),
+      sealedRefresh: await secrets.seal(outcome.refreshToken),
+    }
+    let id = ''
+    await ledger.change(({ defaultId, accounts }) => {
+      const { clientId } = client
+      const known = accounts.find(one => one.email === email && one.clientId === clientId)
+      id = stored?.id ?? known?.id ?? randomBytes(6).toString('hex')
+      const account = { id, email, level, clientId, ...sealed, state: 'ok' as const }
+      const at = accounts.findIndex(one => one.id === id)
+      return {
+        defaultId: defaultId ?? id,
+        accounts: at < 0 ? [...accounts, account] : accounts.with(at, account),
+      }
+    })
+    tokens.keep(id, outcome)
+    const account = ledger.get(id)
+    // Signed out in the very moment.
+    if (!account) return failed(t.mail.repo.unknownAccount)
+    return { ok: true, account: viewOf(account, ledger.current) }
+  }
+
+  private async refused({ client, level, stored }: Login, error: string): Promise<Refused> {
+    const texts = t.mail.login
+    if (error === 'timeout') return failed(texts.timeout)
+    if (error === 'open_failed') return failed(texts.openFailed)
+    if (LOCAL_ERRORS.test(error)) return failed(texts.failed(error))
+    const { kind } = classifyAuthError(error)
+    if (kind === 'cancelled') return cancelled()
+    if (kind !== 'admin') return { ok: false, reason: texts[kind], outcome: kind }
+    if (stored) await this.deps.tokens.setState(stored, 'admin')
+    const adminText = adminRequestText(stored?.email ?? null, client.clientId, level)
+    return { ok: false, reason: texts.admin(error), outcome: 'admin', adminText }
+  }
+}
+
+function failed(reason: string): Refused {
+  return { ok: false, reason, outcome: 'failed' }
+}
+
+function cancelled(): Refused {
+  return { ok: false, reason: t.mail.login.cancelled, outcome: 'cancelled' }
+}

@@ -1,0 +1,202 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Mailbox } from '../../../tools/stand-ins/google/google.mjs'
+import { setLocale } from '../../shared/i18n'
+import type { SessionRuntime } from '../session/runtime'
+import { type Engine, engine, FakeDriver } from '../session/test-kit'
+import { TurnBook } from '../session/turn-book'
+import type { MailAccountBook } from './mail-account-book'
+import { MailBook } from './mail-book'
+import { MailSendBook } from './mail-send-book'
+import { HANA, KEN, type MailWorld, mailWorld } from './test-kit'
+
+const REPO = '/acme/shop'
+
+let world: MailWorld
+let accounts: MailAccountBook
+let box: Mailbox
+let its: Engine
+let session: SessionRuntime
+let driver: FakeDriver
+let sends: MailSendBook
+let mail: (sub: string, args?: string, body?: string) => Promise<{ ok: boolean; text: string }>
+const resume = vi.fn(async (_id: string) => {})
+const notify = vi.fn()
+
+beforeEach(async () => {
+  setLocale('en')
+  resume.mockReset()
+  notify.mockReset()
+  world = await mailWorld()
+  box = world.google.person(HANA)
+  accounts = await world.open()
+  await world.signIn(accounts, HANA, 'write')
+  its = engine()
+  ;({ session, driver } = its.start({ repoPath: REPO }))
+  const none = () => []
+  const turns = new TurnBook(its.registry, its.transitions, {
+    starters: none,
+    holders: none,
+    listeners: none,
+  })
+  const gmail = new MailBook({
+    accounts,
+    endpoints: world.endpoints,
+    askSend: (id, card) => sends.ask(id, card),
+    note: () => {},
+  })
+  sends = new MailSendBook({
+    get: id => its.registry.get(id),
+    refresh: one => its.registry.refresh(one),
+    write: (one, text, echo) => turns.write(one, text, echo),
+    isRunning: one => one.driver?.listening === true,
+    ...{ resume, notify, gmail },
+  })
+  mail = (sub, args = '', body = '') =>
+    gmail.command({ repoPath: REPO, sessionId: 's1' }, sub, args, body)
+})
+afterEach(async () => {
+  await session.recorded()
+  its.dispose()
+  world.dispose()
+})
+
+/** A draft with its card in the conversation. */
+async function asked(subject = 'Tea') {
+  await mail('draft', '', `To: ken@example.com\nSubject: ${subject}\n\nHello`)
+  const draftId = box.drafts().at(-1)?.id ?? ''
+  expect(await mail('send', draftId)).toMatchObject({ ok: true })
+  return draftId
+}
+const press = (draftId: string, send = true) => sends.answer('s1', draftId, send)
+const told = async () => {
+  await session.said()
+  return driver.sent
+}
+const settled = () => session.snapshot.mailSends.map(entry => entry.settled)
+
+test('a mail goes out with the press, once, and claude hears of it', async () => {
+  const draftId = await asked()
+  expect(its.registry.list()).toMatchObject([{ mailSend: 1 }])
+  expect(notify).toHaveBeenCalledOnce()
+  const presses = await Promise.all([press(draftId), press(draftId)])
+  expect(presses).toEqual([
+    { ok: true },
+    { ok: false, reason: 'Already handling a press on this card' },
+  ])
+  expect(box.sent()).toMatchObject([{ to: 'ken@example.com', subject: 'Tea', text: 'Hello' }])
+  expect(await told()).toEqual([
+    expect.stringContaining(`Draft ${draftId} (to: ken@example.com, subject: Tea): sent`),
+  ])
+  expect(await press(draftId)).toMatchObject({ ok: false })
+  expect(session.snapshot.mailSends).toEqual([])
+})
+
+test('a draft that was changed in Gmail is shown again before it goes', async () => {
+  const draftId = await asked()
+  box.editDraft(draftId, 'To: ken@example.com, all@example.com\r\nSubject: Tea\r\n\r\nHello')
+  expect(await press(draftId)).toMatchObject({
+    reason: expect.stringContaining('The draft changed'),
+  })
+  expect(box.sent()).toEqual([])
+  expect(session.snapshot.mailSends).toMatchObject([{ to: 'ken@example.com, all@example.com' }])
+  expect(await press(draftId)).toEqual({ ok: true })
+})
+
+test('the press goes to the account on the card, whatever the repository uses now', async () => {
+  const draftId = await asked()
+  await accounts.setForRepo(REPO, await world.signIn(accounts, KEN, 'write'))
+  expect(await press(draftId)).toEqual({ ok: true })
+  expect(box.sent()).toHaveLength(1)
+
+  const other = box.drafts().length
+  await accounts.setForRepo(REPO, '')
+  const later = await asked()
+  expect(box.drafts()).toHaveLength(other + 1)
+  const hana = accounts.list().find(({ email }) => email === HANA)
+  await accounts.logout(hana?.id ?? '')
+  expect(await press(later)).toEqual({ ok: false, reason: 'That mail account no longer exists' })
+  expect(settled()).toContain(null)
+})
+
+test.each([
+  ['a card that was never sent', false, true, 'the draft was gone, so it was not sent'],
+  ['a card whose sending broke off', true, true, 'not sure whether it was sent'],
+  ['a declined card whose sending broke off', true, false, 'not sure whether it was sent'],
+])('a draft that vanished under %s', async (_, brokeOff, send, result) => {
+  const draftId = await asked()
+  if (brokeOff) {
+    // Google sends it, and only its answer is lost.
+    world.google.answer({ on: '/drafts/send', done: true, status: 502 })
+    expect(await press(draftId)).toMatchObject({ ok: false })
+    expect(box.sent()).toHaveLength(1)
+  } else box.deleteDraft(draftId)
+  expect(await press(draftId, send)).toEqual({ ok: true })
+  expect((await told()).at(-1)).toContain(result)
+  expect(box.sent()).toHaveLength(brokeOff ? 1 : 0)
+})
+
+test('the application ends while a mail is on its way: the card knows', async () => {
+  const draftId = await asked()
+  world.google.answer({ on: '/drafts/send', done: true, silent: true })
+  void press(draftId)
+  await vi.waitFor(() => expect(box.sent()).toHaveLength(1))
+  // As the next start reads it.
+  const events = await session.replayEvents()
+  expect(events.at(-1)?.event).toEqual({ kind: 'mail_send_uncertain', draftId })
+  // Nor can the session put up a new card that would have forgotten it.
+  const { account } = session.snapshot.mailSends[0] ?? { account: '' }
+  const card = {
+    ...{ draftId, account, to: '', cc: '', bcc: '' },
+    ...{ subject: '', body: '', attachments: [] },
+  }
+  expect(sends.ask('s1', card)).toBe('Already handling a press on this card')
+})
+
+test('a press that could not reach Gmail leaves the card as it was', async () => {
+  const draftId = await asked()
+  world.google.answer({ on: `/drafts/${draftId}`, status: 500 })
+  expect(await press(draftId)).toEqual({ ok: false, reason: 'Could not read Gmail: HTTP 500' })
+  expect(session.snapshot.mailSends).toMatchObject([{ settled: null, uncertain: false }])
+  const calls = world.google.asked.length
+  expect(await press(draftId, false)).toEqual({ ok: true })
+  expect(world.google.asked).toHaveLength(calls)
+  expect((await told()).at(-1)).toContain('the person chose not to send')
+})
+
+test('results that come during a turn are told together after it', async () => {
+  const drafts = [await asked('One'), await asked('Two')]
+  its.transitions.apply(session, 'send')
+  for (const draftId of drafts) await press(draftId, false)
+  expect(await told()).toEqual([])
+  expect((await mail('send', drafts[0])).text).toContain('has not been told to claude yet')
+  its.transitions.apply(session, 'result')
+  sends.onTurnEnded(session)
+  expect(await told()).toEqual([expect.stringMatching(/One.*Two/s)])
+  const events = (await session.replayEvents()).map(({ event }) => event)
+  expect(events.filter(({ kind }) => kind === 'mail_send_told')).toMatchObject([
+    { text: expect.stringContaining('One') },
+    { text: '' },
+  ])
+})
+
+test('a press wakes a resting session, whose start then tells; a turn that ended does not', async () => {
+  const draftId = await asked()
+  session.driver = null
+  its.transitions.apply(session, 'exit')
+  sends.onTurnEnded(session)
+  expect(resume).not.toHaveBeenCalled()
+  // It doesn't come up.
+  expect(await press(draftId, false)).toEqual({ ok: true })
+  await vi.waitFor(async () => {
+    const last = (await session.replayEvents()).at(-1)?.event
+    expect(last).toMatchObject({ kind: 'notice', text: expect.stringContaining('Could not wake') })
+  })
+  expect(settled()).toEqual(['declined'])
+  driver = new FakeDriver()
+  session.driver = driver
+  its.transitions.apply(session, 'started')
+  sends.onStarted(session, 'rebuilt')
+  expect(await told()).toEqual([])
+  sends.onStarted(session, 'resumed')
+  expect(await told()).toHaveLength(1)
+})

@@ -1,0 +1,67 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Google, startGoogle } from '../../../tools/stand-ins/google/google.mjs'
+import type { MailLevel } from '../../shared/mail/mail-accounts'
+import { RepoKeyStore } from '../stores/repo-key-store'
+import { googleEndpoints } from './google-endpoints'
+import { MailAccountBook } from './mail-account-book'
+import { MailLedgerStore } from './mail-ledger-store'
+
+export const HANA = 'hana@example.com'
+export const KEN = 'ken@example.com'
+
+/** A Google with two people, and the mail accounts of one state folder. */
+export async function mailWorld() {
+  const google: Google = await startGoogle()
+  google.person(HANA)
+  google.person(KEN)
+  const dir = mkdtempSync(join(tmpdir(), 'mail-'))
+  const world = {
+    google,
+    dir,
+    clientJson: google.clientFile(),
+    /** What the user was told. */
+    warned: [] as string[],
+    /** What happens to the consent page. The browser opens at once; its page is answered later. */
+    browser: async (_url: string): Promise<void> => {},
+    openAs(email: string | null): void {
+      world.browser = async url => {
+        void google.consent(url, email)
+      }
+    },
+    endpoints: () => googleEndpoints({ VANTREL_GOOGLE_ENDPOINT: google.base }, false),
+    /** As after a start of the application. */
+    async open({ available = true } = {}): Promise<MailAccountBook> {
+      const book = new MailAccountBook({
+        ledger: new MailLedgerStore(join(dir, 'mail-accounts.json')),
+        repos: new RepoKeyStore(join(dir, 'repo-mail.json')),
+        originKeyOf: async repoPath => (repoPath === '/bare' ? null : repoPath.slice(1)),
+        secrets: {
+          available: async () => available,
+          seal: async text => Buffer.from(`sealed ${text}`).toString('base64'),
+          open: async sealed => Buffer.from(sealed, 'base64').toString().replace('sealed ', ''),
+        },
+        endpoints: world.endpoints,
+        open: url => world.browser(url),
+        warn: text => world.warned.push(text),
+      })
+      await book.init()
+      return book
+    },
+    async signIn(book: MailAccountBook, email: string, level: MailLevel): Promise<string> {
+      world.openAs(email)
+      const result = await book.login({ clientJson: world.clientJson, level })
+      if (!result.ok) throw new Error(result.reason)
+      return result.account.id
+    },
+    dispose() {
+      google.close()
+      rmSync(dir, { recursive: true })
+    },
+  }
+  world.openAs(HANA)
+  return world
+}
+
+export type MailWorld = Awaited<ReturnType<typeof mailWorld>>
