@@ -184,8 +184,19 @@ export function createGhClient(
   const branchRules = (repoPath: string, base: string) =>
     json(repoPath, ['api', `repos/{owner}/{repo}/rules/branches/${encodeURIComponent(base)}`])
 
+  /** What is being asked about the rules of a base: all that go there at once share the answer. */
+  const asking = new Map<string, Promise<number | null>>()
+
+  function requiredOf(repoPath: string, pr: number, base: string): Promise<number | null> {
+    const key = `${repoPath}\n${base || pr}`
+    const asked =
+      asking.get(key) ?? askRequired(repoPath, pr, base).finally(() => asking.delete(key))
+    asking.set(key, asked)
+    return asked
+  }
+
   /** Null rather than a guess: a private repository may refuse to tell its rules. */
-  async function requiredOf(repoPath: string, pr: number, base: string): Promise<number | null> {
+  async function askRequired(repoPath: string, pr: number, base: string): Promise<number | null> {
     if (base !== '') {
       const count = await branchRules(repoPath, base).then(requiredApprovals, () => null)
       if (count !== null && count > 0) return count
