@@ -9,6 +9,7 @@ import { knownAnswer } from './prompts.mjs'
 import { LANGUAGES, LONG, PLACE } from './sayings.mjs'
 import { shell } from './shell.mjs'
 import { skills } from './skills.mjs'
+import { inTeam } from './team.mjs'
 import { fail } from './turn.mjs'
 
 /**
@@ -52,6 +53,15 @@ export async function answerInstruction(turn) {
   if (known !== undefined) {
     return turn.say(typeof known === 'object' ? JSON.stringify(known) : known)
   }
+  const part = inTeam(turn, text => {
+    turn.prompt = text
+    return follow(turn, pullRequest)
+  })
+  await (part ? part() : follow(turn, work))
+}
+
+/** Does what the words of an instruction ask for, or else what is usual. */
+async function follow(turn, usual) {
   const text = wish(turn.prompt)
   const ja = /[ぁ-んァ-ヶ一-龠]/.test(text)
   const [, name, rest] = /^\/([\w:-]+)\s*([\s\S]*)$/.exec(text) ?? []
@@ -61,7 +71,7 @@ export async function answerInstruction(turn) {
     (isSettling(turn.conversation.transcript.instructions())
       ? agree
       : turn.conversation.hasTool('Write')
-        ? work
+        ? usual
         : reply)
   await habit(turn, ja)
 }

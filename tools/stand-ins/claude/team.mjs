@@ -1,0 +1,133 @@
+import { AGREED } from './prompts/concierge.mjs'
+
+// What a session does in a team, and with letters. It runs the real command.
+
+const MANAGER =
+  /^(\(From Vantrel\) You are the manager|（Vantrel より）あなたはこのチームのマネージャー)/
+const GRILL = /This assignment settles the spec|^仕様を詰めてから作る割り当てです/m
+const APPROVED = /The manager approved the spec|^マネージャーが仕様を承認しました/m
+
+/** What a manager does by itself, as any other session would. */
+const OWN =
+  /^\/|`[^`]+`|\b(crash|usage limit|connection error|think (long|hard))\b|クラッシュ|使用量の上限|接続エラー|じっくり/i
+
+/** A letter's first line. The sender's id stands in it. */
+const HEAD = /^(?:\(From Vantrel\) |（Vantrel より）)(.*):$/gm
+/** @type {[string, RegExp][]} */
+const ROLES = [
+  ['assignment', /^Assignment from|からの割り当て$/],
+  ['host', /^How to proceed|の割り当ての進め方$/],
+  ['report', /^Report from|からの報告$/],
+  ['question', /^A spec question|仕様の問いです/],
+  ['policy', /^A policy question|方針の問いです/],
+  ['approval', /summarized the agreed spec|仕様の合意をまとめました/],
+]
+
+const quoted = text => `'${text.replaceAll("'", "'\\''")}'`
+
+/** The letters in an instruction, with the words behind each head. @param {string} prompt */
+export function lettersIn(prompt) {
+  const heads = [...prompt.matchAll(HEAD)]
+  return heads.map((head, i) => {
+    const line = head[1] ?? ''
+    const text = prompt.slice(head.index + head[0].length, heads[i + 1]?.index).trim()
+    const [, title = '', id = ''] = /["「](.*)["」] ?[(（]([0-9a-f]{8})[)）]/.exec(line) ?? []
+    return { role: ROLES.find(([, words]) => words.test(line))?.[0] ?? 'news', title, id, text }
+  })
+}
+
+/** The person's own words behind a manager's contract and ledger. @param {string} prompt */
+function wordsTo(prompt) {
+  if (!MANAGER.test(prompt)) return prompt
+  const [, , ...parts] = prompt.split('\n\n')
+  return parts.filter(part => !HEAD.test(part)).join('\n\n')
+}
+
+/**
+ * How it answers as a manager, a member or a receiver of letters; null when the instruction is like
+ * any other. `build` does what a text asks for, up to a pull request.
+ * @param {import('./turn.mjs').Turn} turn
+ * @param {(text: string) => Promise<unknown>} build
+ * @returns {(() => Promise<unknown>) | null}
+ */
+export function inTeam(turn, build) {
+  // A copy that answers questions.
+  if (!turn.conversation.hasTool('Bash')) return null
+  const all = turn.conversation.transcript.instructions()
+  const letters = lettersIn(turn.prompt)
+  const ja = /[ぁ-んァ-ヶ]/.test(turn.prompt)
+  if (all.some(text => MANAGER.test(text))) {
+    const words = wordsTo(turn.prompt).trim()
+    if (words !== turn.prompt.trim() || letters.length === 0) {
+      return OWN.test(words) ? null : () => lead(turn, words, all, ja)
+    }
+    return () => hear(turn, letters, ja)
+  }
+  const given = letters.find(({ role }) => role === 'assignment')
+  const how = letters.find(({ role }) => role === 'host')?.text ?? ''
+  const last = words => all.findLastIndex(text => words.test(text))
+  if (GRILL.test(how)) return () => askBefore(turn, ja)
+  if (APPROVED.test(how)) {
+    const asked = all.flatMap(lettersIn).find(({ role }) => role === 'assignment')
+    return () => build(asked?.text ?? how)
+  }
+  if (given && last(GRILL) > last(APPROVED)) return () => agree(turn, given.text, ja)
+  if (given) return () => build(given.text)
+  if (letters.length === 0) return null
+  return () => turn.say(ja ? 'わかりました。続けます。' : 'I see. I go on.')
+}
+
+async function askBefore(turn, ja) {
+  const question = ja
+    ? '【方針】すべての画面に入れますか、設定画面だけにしますか。'
+    : '[Policy] Shall every page get it, or only the settings?'
+  await turn.run(`vantrel report --policy ${quoted(question)}`)
+  await turn.say(ja ? 'マネージャーに聞きました。' : 'I asked the manager.')
+}
+
+const agree = (turn, answer, ja) =>
+  turn.say(
+    ja
+      ? `仕様がまとまりました。\n\n- ${answer}\n\n${AGREED}`
+      : `The spec is settled.\n\n- ${answer}\n\n${AGREED}`,
+  )
+
+/** What members write to their manager. */
+async function hear(turn, letters, ja) {
+  const said = []
+  for (const { role, title, id, text } of letters) {
+    if (role === 'question') {
+      const answer = ja ? 'いちばん小さい形で。' : 'The smallest form of it.'
+      await turn.run(`vantrel tell ${id} --answer ${quoted(answer)}`)
+    } else if (role === 'approval') await turn.run(`vantrel approve ${id}`)
+    else if (role === 'policy') {
+      said.push(ja ? `「${title}」からの質問です。\n${text}` : `"${title}" asks you:\n${text}`)
+    } else said.push(title ? `**${title}**: ${text}` : text)
+  }
+  await turn.say(said.join('\n\n') || (ja ? '返事をしました。' : 'I answered.'))
+}
+
+/** What the person writes to a manager. */
+async function lead(turn, words, all, ja) {
+  const earlier = all.slice(0, -1)
+  const asked = earlier.slice(earlier.findLastIndex(text => lettersIn(text).length === 0) + 1)
+  const open = asked.flatMap(lettersIn).filter(({ role }) => role === 'policy')
+  if (open.length > 0) {
+    for (const { id } of open) await turn.run(`vantrel tell ${id} --answer ${quoted(words)}`)
+    return turn.say(ja ? 'そのまま伝えました。' : 'I passed it on.')
+  }
+  if (/[?？]$/.test(words)) {
+    const { output } = await turn.run('vantrel sessions')
+    return turn.say(`\`\`\`\n${output}\n\`\`\``)
+  }
+  // Each sentence is a piece of work of its own.
+  const tasks = words.split(/\n+|(?<=[.。])\s*/).filter(Boolean)
+  for (const task of tasks) {
+    const grill = /\bspec\b|仕様/i.test(task) ? '--grill ' : ''
+    const heading = task.split(/\s+/).slice(0, 3).join(' ').slice(0, 20)
+    await turn.run(`vantrel spawn ${quoted(heading)} ${grill}${quoted(task)}`)
+  }
+  await turn.say(
+    ja ? `${tasks.length} 本の配下に任せました。` : `I handed it to ${tasks.length} member(s).`,
+  )
+}
