@@ -46,6 +46,7 @@ import { createClaudeRunner } from './side-runs/claude-runner'
 import { DigestEngine } from './side-runs/digest-engine'
 import { ledgersWritten } from './stores/json-file'
 import { RepoKeyStore } from './stores/repo-key-store'
+import { StyleBook } from './style/style-book'
 import { startTeamCommand } from './team/start-command'
 import { openWorktimeBook } from './worktime/open-worktime-book'
 import { collectImportSource } from './worktime/past-work'
@@ -206,7 +207,7 @@ async function openSessions(ground: Ground, people: Accounts, mac: Mac) {
   })
   const mailboxes = openMailAccounts({ stateDir, frame, originKeyOf })
   await startStep('mail-accounts.json', () => mailboxes.init())
-  // Place of: the writing style.
+  const style = new StyleBook(stateDir)
   const places = new ReaderPlaces(at('reader-workspaces.json'), at('reader-workspace-labels.json'))
   await startStep('reader-workspaces.json', () => places.load())
   const reader = new AppReaderBook({
@@ -240,6 +241,7 @@ async function openSessions(ground: Ground, people: Accounts, mac: Mac) {
     engine,
     originKeyOf,
     shots,
+    style,
     reader,
     setAwake(awake) {
       sleep.set(awake)
@@ -259,7 +261,7 @@ async function openSessions(ground: Ground, people: Accounts, mac: Mac) {
     engine,
     defaultModel: () => config.current().defaultModel,
   })
-  return { worktrees, instructions, reader, mailboxes, shots, hub }
+  return { worktrees, instructions, style, reader, mailboxes, shots, hub }
 }
 
 /** Leaving, updating, and what the page may call. */
@@ -267,7 +269,7 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
   const { frame, stateDir, window, config, settings, push } = ground
   const { accounts, github, browsers, worktime } = people
   const { sleep, clamshell, setupProbe, readerHost } = mac
-  const { hub, worktrees, instructions, reader, mailboxes, shots } = sessions
+  const { hub, worktrees, instructions, style, reader, mailboxes, shots } = sessions
   const gate = createQuitGate(settings.confirmQuit ? () => confirmQuit(frame, window) : null)
   window.guardClose(() => gate.ask(() => window.close()))
   frame.guardQuit(() => window.isDestroyed() || gate.ask(() => frame.quit()))
@@ -309,6 +311,7 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
     updates,
     setupProbe,
     worktime,
+    style,
     reader,
     readerHost,
     viewer,

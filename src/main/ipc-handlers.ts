@@ -16,7 +16,6 @@ import { viewerHandlers } from './github/viewer/handlers'
 import { type PrPages, prPagesHandlers } from './github/viewer/open-pr-pages'
 import { instructionsHandlers } from './instructions/handlers'
 import type { RepoInstructionsBook } from './instructions/repo-instructions-book'
-import { neutralHandlers } from './ipc/neutral-handlers'
 import { mailHandlers } from './mail/handlers'
 import type { MailAccountBook } from './mail/mail-account-book'
 import { sessionHandlers } from './orchestrator/handlers'
@@ -30,6 +29,7 @@ import { configHandlers, updateHandlers } from './shell/handlers'
 import type { SetupProbe } from './shell/setup-probe'
 import { toasts } from './shell/toast-bus'
 import type { UpdateRunner } from './shell/update-runner'
+import type { StyleBook } from './style/style-book'
 import type { WorktimeBook } from './worktime/worktime-book'
 
 /** The owners that answer the page's calls. */
@@ -49,6 +49,7 @@ export interface HandlerDeps {
   updates: UpdateRunner
   setupProbe: SetupProbe
   worktime: WorktimeBook
+  style: StyleBook
   reader: AppReaderBook
   readerHost: ReaderHost
   /** Asks the user for files; none when cancelled. */
@@ -62,7 +63,6 @@ export interface HandlerDeps {
 export function buildHandlers(deps: HandlerDeps): IpcHandlers {
   const { hub, worktrees, attachments, config, clamshell } = deps
   return {
-    ...neutralHandlers,
     ...sessionHandlers(hub),
     ...accountHandlers(deps.accounts),
     ...githubHandlers(deps.github),
@@ -83,6 +83,8 @@ export function buildHandlers(deps: HandlerDeps): IpcHandlers {
     writeAttachmentCopy: (sessionId, bytes) => attachments.writeCopy(sessionId, bytes),
     pickAttachments: () => deps.pickFiles(),
     readImage: path => readImageDataUrl(path),
+
+    getReplyStyle: () => deps.style.read(),
 
     toastReady: () => toasts.ready(),
     getLocale: currentLocale,

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { API_SPEC, apiEntries, type IpcHandlers } from '../../shared/api-spec'
 import { buildHandlers, type HandlerDeps } from '../ipc-handlers'
-import { neutralHandlers } from './neutral-handlers'
 import { createPush } from './push'
 import { registerHandlers } from './register-handlers'
 
@@ -34,8 +33,6 @@ test('every call of the page has one handler, and no handler is without a call',
     Object.keys(handlers).sort(),
   )
   expect([host.answered.size, host.told.size]).toEqual([count('invoke'), count('send')])
-  // What has an owner is no longer among those that wait for one.
-  expect(handlers).toMatchObject(neutralHandlers)
 })
 
 test('a call reaches its handler with the page’s arguments', async () => {

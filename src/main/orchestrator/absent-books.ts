@@ -3,7 +3,6 @@ import type { FeatureBooks } from './feature-books'
 // What the hub hears from features that aren't built yet. Nobody here says that something was done.
 
 const nothing = () => {}
-const none = () => null
 
 type Built =
   | 'digest'
@@ -15,6 +14,7 @@ type Built =
   | 'overlap'
   | 'remote'
   | 'teams'
+  | 'compose'
   | 'inFlightOf'
   | 'mailSends'
   | 'workStatus'
@@ -30,6 +30,5 @@ export function absentBooks(): Omit<FeatureBooks, Built> {
       forget: async () => {},
     },
     rebuild: { applies: () => false, noteEvent: nothing, onTurnEnded: nothing, forget: nothing },
-    compose: { onTurnStarted: nothing, holdTurn: none, forget: nothing },
   }
 }

@@ -32,6 +32,7 @@ import type { SessionStore } from '../stores/session-store'
 import type { TeamLedgerStore } from '../stores/team-ledger-store'
 import type { TrashStore } from '../stores/trash-store'
 import type { WorkStatusStore } from '../stores/work-status-store'
+import type { StyleBook } from '../style/style-book'
 import type { TeamPlace } from '../team/tokens'
 
 /** All that start-up hands to the orchestrator. The ledgers come unread: its `init` loads them. */
@@ -101,7 +102,7 @@ export interface OrchestratorDeps {
   /** Absent: sessions read and write no mail. */
   mail?: MailFacade
   /** The user's style of writing; absent: no session writes in their name. */
-  style?: object
+  style?: StyleBook
   /** Absent: no session reads conversations in other applications. */
   reader?: AppReaderBook
 }

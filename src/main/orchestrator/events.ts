@@ -59,6 +59,7 @@ export function lifecycleSteps(hub: Orchestrator): LifecycleSteps {
         },
       },
       ...(features.mailSends ? [features.mailSends] : []),
+      features.compose,
     ],
     lost: () => [
       { onLost: session => features.teams.noteLost(session) },
@@ -74,6 +75,7 @@ export function lifecycleSteps(hub: Orchestrator): LifecycleSteps {
           features.teams.team.noteMemberStall(session, { kind: 'exited' })
         },
       },
+      features.compose,
     ],
   }
 }

@@ -10,7 +10,8 @@ import type { MailSendBook } from '../mail/mail-send-book'
 import type { OverlapBook } from '../overlap/overlap-book'
 import type { RemoteBook } from '../remote/remote-book'
 import type { SessionRuntime } from '../session/runtime'
-import type { TurnHolder, TurnListener, TurnStarter } from '../session/turn-book'
+import type { TurnListener } from '../session/turn-book'
+import type { ComposeBook } from '../style/compose-book'
 import type { TeamHub } from '../team/team-hub'
 import type { WorkStatusBook } from '../team/work-status-book'
 
@@ -31,11 +32,6 @@ export interface ContextRebuildBook extends TurnListener {
   /** Whether the session is a team's manager. */
   applies(session: SessionRuntime): boolean
   noteEvent(session: SessionRuntime, event: SessionEvent): void
-  forget(sessionId: string): void
-}
-
-/** Texts written in the user's name. */
-export interface ComposeBook extends TurnStarter, TurnHolder {
   forget(sessionId: string): void
 }
 

@@ -14,6 +14,7 @@ import { OverlapBook } from '../overlap/overlap-book'
 import { RemoteBook } from '../remote/remote-book'
 import { inFlightOf } from '../session/in-flight'
 import { toasts } from '../shell/toast-bus'
+import { ComposeBook } from '../style/compose-book'
 import { teamMates } from '../team/mates'
 import { WorkStatusBook } from '../team/work-status-book'
 import { absentBooks } from './absent-books'
@@ -42,6 +43,7 @@ export function buildFeatures(hub: Orchestrator): FeatureBooks {
     teams: buildTeams(hub),
     workStatus: buildWorkStatus(hub),
     mailSends: buildMailSends(hub),
+    compose: buildCompose(hub),
     inFlightOf,
   }
 }
@@ -199,5 +201,21 @@ function buildMailSends(hub: Orchestrator): MailSendBook | null {
     resume: id => hub.resuming.resumeSession(id),
     isRunning: session => hub.processes.isRunning(session),
     gmail: mail.gmail,
+  })
+}
+
+function buildCompose(hub: Orchestrator): ComposeBook {
+  const { deps } = hub
+  return new ComposeBook({
+    write: (prompt, env) => deps.engine.composeDraft(prompt, { env }),
+    style: async () => (await deps.style?.read())?.text ?? t.style.initial,
+    eligible: session =>
+      deps.style !== undefined &&
+      session.teamEnv !== undefined &&
+      hub.roles.isHumanFacing(session) &&
+      !isRunDriving(session.record.conciergeRun),
+    inTeam: session => hub.roles.inTeam(session),
+    send: (id, text) => hub.sending.send(id, text, { origin: 'host' }),
+    refresh: session => hub.registry.refresh(session),
   })
 }

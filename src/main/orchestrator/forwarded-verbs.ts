@@ -14,7 +14,7 @@ interface ForwardedVerb {
 
 /** Verbs of the `vantrel` command that the books of other features answer, by their first word. */
 export function forwardedVerbs(hub: Orchestrator): ReadonlyMap<string, AnswerCall> {
-  const { instructions, mail, aiReviewLog } = hub.deps
+  const { instructions, mail, style, reader, aiReviewLog } = hub.deps
   const verbs = new Map<string, ForwardedVerb>()
   if (instructions) {
     const answer: AnswerCall = ({ caller: { record }, verb, to, q, body }) =>
@@ -26,6 +26,20 @@ export function forwardedVerbs(hub: Orchestrator): ReadonlyMap<string, AnswerCal
       answer: ({ caller: { record }, to, q, body }) =>
         mail.command({ repoPath: record.repoPath, sessionId: record.id }, to, q, body),
       notForMembers: () => t.mail.command.notAllowed,
+    })
+  }
+  if (style) {
+    verbs.set('style', { answer: ({ to, body }) => style.command(to, body) })
+    verbs.set('compose', {
+      answer: ({ caller, q, body }) =>
+        hub.features.compose.command(caller.record.id, hub.accountEnvOf(caller), body, q),
+      notForMembers: () => t.style.compose.command.notAllowed,
+    })
+  }
+  if (reader) {
+    verbs.set('read', {
+      answer: ({ caller, q }) => reader.command(q, caller.record.id),
+      notForMembers: () => t.reader.command.notAllowed,
     })
   }
   verbs.set('review-stats', {

@@ -45,6 +45,7 @@ export type OpenOrchestrator = Pick<
   | 'mail'
   | 'engine'
   | 'reader'
+  | 'style'
 > & {
   stateDir: string
   config: OpenConfig

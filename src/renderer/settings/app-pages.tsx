@@ -6,6 +6,7 @@ import { AppearancePage } from './AppearancePage'
 import { GeneralPage } from './GeneralPage'
 import { MailPage } from './mail/MailPage'
 import { ReaderPage } from './ReaderPage'
+import { ReplyStylePage } from './ReplyStylePage'
 import { SetupPane } from './setup/SetupPane'
 
 export interface AppPageProps {
@@ -19,6 +20,7 @@ export const APP_PAGE_BODIES: Partial<Record<AppPage, ComponentType<AppPageProps
   appearance: AppearancePage,
   accounts: AccountsSection,
   mail: MailPage,
+  style: ReplyStylePage,
   reader: ReaderPage,
   setup: SetupPane,
 }

@@ -1,6 +1,7 @@
 import { App } from '../../../src/renderer/App'
 import type { AppPage } from '../../../src/renderer/store/settings-pages'
 import type { AccountView } from '../../../src/shared/accounts/accounts'
+import { t } from '../../../src/shared/i18n'
 import type { ReaderStatus } from '../../../src/shared/reader/app-reader'
 import type { SetupStatus } from '../../../src/shared/shell/setup-status'
 import { makeAccount, makeLimits } from '../accounts'
@@ -28,6 +29,17 @@ export const scenes: Scenes = {
   appearance: { answers, draw: () => <Opened tab="appearance" /> },
   accounts: { answers, draw: () => <Opened tab="accounts" /> },
   mail: { answers: { ...answers, ...mailAnswers }, draw: () => <Opened tab="mail" /> },
+  style: {
+    answers: {
+      ...answers,
+      getReplyStyle: () => ({
+        text: t.style.initial,
+        path: '/Users/sample/.vantrel/reply-style.md',
+        custom: false,
+      }),
+    },
+    draw: () => <Opened tab="style" />,
+  },
   'reader-missing': {
     answers: { ...answers, getReaderStatus: readerStatus({ trusted: false, running: false }) },
     draw: () => <Opened tab="reader" />,
