@@ -71,8 +71,7 @@ interface Ground extends StartUp {
 
 /**
  * Builds what lives as long as the application, and loads the page last. The order counts, here and
- * for `onQuit`, whose steps run in the order in which they are given. "Place of" says what is still
- * to come, and where.
+ * for `onQuit`, whose steps run in the order in which they are given.
  */
 export async function boot(start: StartUp): Promise<void> {
   const { frame, appDir, stateDir, stayBehind } = start
