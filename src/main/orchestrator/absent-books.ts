@@ -18,17 +18,10 @@ type Built =
   | 'inFlightOf'
   | 'mailSends'
   | 'workStatus'
+  | 'memos'
 
 export function absentBooks(): Omit<FeatureBooks, Built> {
   return {
-    memos: {
-      open: () => [],
-      noteHuman: nothing,
-      moveOpen: nothing,
-      skipNextHuman: nothing,
-      cancelSkip: nothing,
-      forget: async () => {},
-    },
     rebuild: { applies: () => false, noteEvent: nothing, onTurnEnded: nothing, forget: nothing },
   }
 }

@@ -25,6 +25,7 @@ import type { DigestEngine } from '../side-runs/digest-engine'
 import type { JobQueue } from '../side-runs/job-queue'
 import type { GroupStore } from '../stores/group-store'
 import type { MemberRunStore } from '../stores/member-run-store'
+import type { MemoStore } from '../stores/memo-store'
 import type { PrWatchStore } from '../stores/pr-watch-store'
 import type { RepoKeyStore } from '../stores/repo-key-store'
 import type { RepoSetupStore } from '../stores/repo-setup-store'
@@ -53,6 +54,7 @@ export interface OrchestratorDeps {
   prWatches: PrWatchStore
   aiReviewLog: AiReviewLog
   workStatus: WorkStatusStore
+  memos: MemoStore
   logFor(sessionId: string): EventLog
 
   worktrees: WorktreeManager

@@ -1,5 +1,4 @@
 import type { SessionEvent } from '../../shared/session/events'
-import type { MemoView } from '../../shared/team/memo'
 import type { BriefBook } from '../briefs/brief-book'
 import type { CiWatchBook } from '../ci-watch/ci-watch-book'
 import type { ConciergeBook } from '../concierge/concierge-book'
@@ -12,20 +11,11 @@ import type { RemoteBook } from '../remote/remote-book'
 import type { SessionRuntime } from '../session/runtime'
 import type { TurnListener } from '../session/turn-book'
 import type { ComposeBook } from '../style/compose-book'
+import type { MemoBook } from '../team/memo-book'
 import type { TeamHub } from '../team/team-hub'
 import type { WorkStatusBook } from '../team/work-status-book'
 
 // What the sessions' hub asks of each feature around it, and tells it.
-
-/** What a team's manager promised. */
-export interface MemoBook {
-  open(sessionId: string): MemoView[]
-  noteHuman(sessionId: string, text: string, lastReply: string | null): void
-  moveOpen(fromId: string, toId: string): void
-  skipNextHuman(sessionId: string): void
-  cancelSkip(sessionId: string): void
-  forget(sessionId: string): Promise<unknown>
-}
 
 /** Goes on in a new conversation when a manager's is full. */
 export interface ContextRebuildBook extends TurnListener {

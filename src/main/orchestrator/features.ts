@@ -16,6 +16,7 @@ import { inFlightOf } from '../session/in-flight'
 import { toasts } from '../shell/toast-bus'
 import { ComposeBook } from '../style/compose-book'
 import { teamMates } from '../team/mates'
+import { MemoBook } from '../team/memo-book'
 import { WorkStatusBook } from '../team/work-status-book'
 import { absentBooks } from './absent-books'
 import { routeConcierge } from './concierge-route'
@@ -42,6 +43,7 @@ export function buildFeatures(hub: Orchestrator): FeatureBooks {
     remote: buildRemote(hub),
     teams: buildTeams(hub),
     workStatus: buildWorkStatus(hub),
+    memos: new MemoBook({ store: hub.deps.memos, changed: () => hub.registry.publish() }),
     mailSends: buildMailSends(hub),
     compose: buildCompose(hub),
     inFlightOf,

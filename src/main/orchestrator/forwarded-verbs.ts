@@ -42,6 +42,9 @@ export function forwardedVerbs(hub: Orchestrator): ReadonlyMap<string, AnswerCal
       notForMembers: () => t.reader.command.notAllowed,
     })
   }
+  verbs.set('memo', {
+    answer: ({ caller, to, q }) => hub.features.memos.command(caller.record.id, to, q),
+  })
   verbs.set('review-stats', {
     answer: () => ({ ok: true, text: reviewStats(aiReviewLog.all()) }),
   })

@@ -20,6 +20,7 @@ import { createBriefSpawner } from '../side-runs/brief-spawner'
 import { JobQueue } from '../side-runs/job-queue'
 import { GroupStore } from '../stores/group-store'
 import { MemberRunStore } from '../stores/member-run-store'
+import { MemoStore } from '../stores/memo-store'
 import { PrWatchStore } from '../stores/pr-watch-store'
 import { RepoKeyStore } from '../stores/repo-key-store'
 import { RepoSetupStore } from '../stores/repo-setup-store'
@@ -75,6 +76,7 @@ export function openOrchestrator({
     mergeByStore: new RepoKeyStore(at('repo-loop-merge.json')),
     remoteControl: new RepoKeyStore(at('repo-remote-control.json')),
     memberLimit: new RepoKeyStore(at('repo-team-members.json')),
+    memos: new MemoStore(at('memos.json')),
     workStatus: new WorkStatusStore(at('work-status')),
     memberRuns: new MemberRunStore(at('member-runs.json')),
     teamPlace: { socketPath: teamSocketPath(stateDir), binDir: at('bin') },

@@ -257,6 +257,7 @@ export class Orchestrator {
     await startStep('repo-loop-merge.json', () => deps.mergeByStore.load())
     await startStep('repo-remote-control.json', () => deps.remoteControl.load())
     await startStep('repo-team-members.json', () => deps.memberLimit.load())
+    await startStep('memos.json', () => deps.memos.load())
     await startStep('sessions.json', () => this.restore())
     await startStep('groups.json', () => groups.repair(this.complete))
     await startStep('trash.json', async () => {
@@ -264,6 +265,10 @@ export class Orchestrator {
       if (!this.complete) return
       await trash.start()
       if (deps.trash.loadedIntact) this.ending.push(this.clearAbandoned())
+    })
+    await startStep('memos.json', async () => {
+      const known = this.complete ? this.allRecords() : null
+      if (known) await deps.memos.dropOrphans(new Set(known.map(({ id }) => id)))
     })
     await startStep('autopilot', async () => features.concierge.restore())
     await startStep('autopilot', () => features.runs.restore())
