@@ -1,18 +1,14 @@
 import { t } from '../../shared/i18n'
 import type { Command, Layer } from '../../shared/keymap'
 import { Modal } from '../modal/Modal'
-import { hasTeamRoom } from '../store/rooms'
 import { shownCard } from '../store/shown-card'
 import { useStore } from '../store/use-store'
 import { sheetRows } from './sheet-rows'
 
 /** The keys that work on the screen behind it. */
 export function Cheatsheet({ layer, onClose }: { layer: Layer; onClose(): void }) {
-  const rooms = useStore(hasTeamRoom)
   const leads = useStore(state => shownCard(state)?.teamRole === 'manager')
-  const idle: Command[] = []
-  if (!rooms) idle.push('switchRoom')
-  if (!leads) idle.push('workBoard')
+  const idle: Command[] = leads ? [] : ['workBoard']
   return (
     <Modal title={t.keys.cheatsheet} name="cheatsheet" onClose={onClose}>
       <ul className="key-list">

@@ -176,8 +176,8 @@ describe('the rooms of the new layout', () => {
     expect(state()).toMatchObject({ room: 'sessions', focusedId: null })
     list({ sessionId: 'a' })
     navigation.switchRoom('team')
-    // With its last team, the room is gone.
-    expect(state()).toMatchObject({ room: 'sessions', focusedId: null })
+    // The next team is started there.
+    expect(state()).toMatchObject({ room: 'team', focusedId: null })
   })
 
   test('a member lies behind its manager, and that behind the list', () => {

@@ -2,7 +2,6 @@ import { useEffect } from 'react'
 import { matchBinding } from '../../shared/keymap'
 import { ROOMS } from '../../shared/rooms/rooms'
 import { isTaken } from '../keys/is-taken'
-import { hasTeamRoom } from '../store/rooms'
 import type { Store } from '../store/store'
 import { visibleList } from '../store/visible-list'
 import { layerOf } from './layer'
@@ -29,7 +28,7 @@ export function useWindowKeys(store: Store, navigation: Navigation): void {
           break
         case 'switchRoom': {
           const room = ROOMS[binding.keys.indexOf(event.key)]
-          if (room && hasTeamRoom(getState())) navigation.switchRoom(room)
+          if (room) navigation.switchRoom(room)
           break
         }
         case 'openRow': {

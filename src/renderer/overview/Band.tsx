@@ -12,7 +12,7 @@ export interface BandProps {
   totals: OverviewTotals | null
   /** There are several repositories. */
   several: boolean
-  onNewTeam?(): void
+  onNewTeam(): void
   /** Sessions of a team are started by its manager. */
   canStart: boolean
 }
@@ -30,11 +30,9 @@ export function Band({ totals, several, canStart, onNewTeam }: BandProps): React
         {DRAWERS.trash && <TrashButton />}
         {DRAWERS.settings && <SetupButton />}
         <AccountButton />
-        {onNewTeam && (
-          <button type="button" className="btn" data-team-new="" onClick={onNewTeam}>
-            {t.overview.team.newTeam}
-          </button>
-        )}
+        <button type="button" className="btn" data-team-new="" onClick={onNewTeam}>
+          {t.overview.team.newTeam}
+        </button>
         {canStart && (
           <button
             type="button"

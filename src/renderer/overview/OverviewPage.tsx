@@ -4,8 +4,8 @@ import { t } from '../../shared/i18n'
 import { useRepoAccounts } from '../accounts/use-repo-accounts'
 import { useAges } from '../bridge/use-ages'
 import { Spinner } from '../motion/marks'
-import { type LaunchTeam, launchTeam } from '../new-session/launch-team'
 import { RepoPicker } from '../new-session/RepoPicker'
+import { useLaunchTeam } from '../new-session/use-launch-team'
 import { useDispatch, useStore } from '../store/use-store'
 import { accountOfRepo, nextResetAt, pressedRepoMeters } from '../usage/account-usage'
 import { useResetTick } from '../usage/use-reset-tick'
@@ -20,18 +20,14 @@ import { useListKeys } from './use-list-keys'
 import { useRepoTabs } from './use-repo-tabs'
 import { useVisibleList } from './use-visible-list'
 
-/** What other features do for the list; whatever isn't there yet offers nothing. */
-export interface OverviewPageProps {
-  onLaunchTeam?: LaunchTeam
-}
-
 /** The list of sessions. */
-export function OverviewPage({ onLaunchTeam = launchTeam }: OverviewPageProps) {
+export function OverviewPage() {
   const cards = useStore(state => state.cards)
   const accounts = useStore(state => state.accounts)
   const picking = useStore(state => state.picking)
   const [teaming, setTeaming] = useState(false)
   const dispatch = useDispatch()
+  const launchTeam = useLaunchTeam()
   const list = useVisibleList()
   const { rows, openFolder, repo } = list
   const repoTabs = useRepoTabs()
@@ -59,7 +55,7 @@ export function OverviewPage({ onLaunchTeam = launchTeam }: OverviewPageProps) {
           totals={cards && totals}
           several={tabs.length > 1}
           canStart={!openFolder?.team}
-          onNewTeam={onLaunchTeam && (() => setTeaming(true))}
+          onNewTeam={() => setTeaming(true)}
         />
         {openFolder ? (
           <FolderHead key={openFolder.key} folder={openFolder} />
@@ -95,10 +91,10 @@ export function OverviewPage({ onLaunchTeam = launchTeam }: OverviewPageProps) {
           onClose={() => dispatch({ type: 'picking', open: false })}
         />
       )}
-      {teaming && onLaunchTeam && (
+      {teaming && (
         <RepoPicker
           initialQuery={repo}
-          team={{ onStart: onLaunchTeam }}
+          team={{ onStart: launchTeam }}
           onClose={() => setTeaming(false)}
         />
       )}

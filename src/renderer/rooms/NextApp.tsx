@@ -2,7 +2,6 @@ import type { ReactNode } from 'react'
 import type { Room } from '../../shared/rooms/rooms'
 import { SideFoot } from '../foot/SideFoot'
 import { SessionInside } from '../inside/SessionInside'
-import { type LaunchTeam, launchTeam } from '../new-session/launch-team'
 import { RepoPicker } from '../new-session/RepoPicker'
 import { shownCard } from '../store/shown-card'
 import { useDispatch, useStore } from '../store/use-store'
@@ -16,12 +15,12 @@ import { TeamSession } from './TeamSession'
 import { TeamSide } from './TeamSide'
 
 /** The window in the new layout. */
-export function NextApp({ onLaunchTeam = launchTeam }: { onLaunchTeam?: LaunchTeam }) {
+export function NextApp() {
   const room = useStore(state => state.room)
   const inside = useStore(state => shownCard(state) !== null)
   const picking = useStore(state => state.picking)
   const dispatch = useDispatch()
-  const { list, main } = slotsOf(room, inside, onLaunchTeam)
+  const { list, main } = slotsOf(room, inside)
   return (
     <>
       <Shell
@@ -42,17 +41,8 @@ export function NextApp({ onLaunchTeam = launchTeam }: { onLaunchTeam?: LaunchTe
 }
 
 /** What stands in the left column, and what in the middle. */
-function slotsOf(
-  room: Room,
-  inside: boolean,
-  onLaunchTeam?: LaunchTeam,
-): { list: ReactNode; main: ReactNode } {
-  if (room === 'team') {
-    return {
-      list: <TeamSide onLaunchTeam={onLaunchTeam} />,
-      main: inside ? <TeamSession /> : <TeamHome onLaunchTeam={onLaunchTeam} />,
-    }
-  }
+function slotsOf(room: Room, inside: boolean): { list: ReactNode; main: ReactNode } {
+  if (room === 'team') return { list: <TeamSide />, main: inside ? <TeamSession /> : <TeamHome /> }
   return inside
     ? { list: <InsideSide />, main: <SessionInside /> }
     : { list: <SessionsSide />, main: <SessionsMain /> }

@@ -3,7 +3,6 @@ import { useMemo } from 'react'
 import { t } from '../../shared/i18n'
 import { ROOMS, roomHasYourTurn } from '../../shared/rooms/rooms'
 import { useNavigation } from '../navigation/use-navigation'
-import { hasTeamRoom } from '../store/rooms'
 import { useStore } from '../store/use-store'
 
 /** Changes between the rooms, and tells from the other one that something waits there. */
@@ -11,9 +10,7 @@ export function RoomSwitch() {
   const room = useStore(state => state.room)
   const cards = useStore(state => state.cards)
   const { switchRoom } = useNavigation()
-  const several = useStore(hasTeamRoom)
   const waiting = useMemo(() => ROOMS.filter(name => roomHasYourTurn(cards ?? [], name)), [cards])
-  if (!several) return null
   return (
     <fieldset className="tabs room-switch" aria-label={t.nextShell.rooms.switchLabel}>
       {ROOMS.map(name => (

@@ -1,11 +1,10 @@
 import './room.css'
 import { t } from '../../shared/i18n'
-import type { LaunchTeam } from '../new-session/launch-team'
 import { hasTeam } from '../store/rooms'
 import { useDispatch, useStore } from '../store/use-store'
 
 /** The team room while no session is open. */
-export function TeamHome({ onLaunchTeam }: { onLaunchTeam?: LaunchTeam }) {
+export function TeamHome() {
   const loading = useStore(state => state.cards === null)
   const some = useStore(hasTeam)
   const dispatch = useDispatch()
@@ -17,7 +16,7 @@ export function TeamHome({ onLaunchTeam }: { onLaunchTeam?: LaunchTeam }) {
       {!loading && (
         <div className="room-word">
           <p>{some ? t.nextTeam.pick : t.nextTeam.empty}</p>
-          {!some && onLaunchTeam && (
+          {!some && (
             <button
               type="button"
               className="btn primary"

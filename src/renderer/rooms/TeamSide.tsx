@@ -4,8 +4,8 @@ import { type RoomTeam, teamMark } from '../../shared/rooms/team-room'
 import { useSortable } from '../dnd/use-sortable'
 import { Icon } from '../icons/Icon'
 import { useNavigation } from '../navigation/use-navigation'
-import type { LaunchTeam } from '../new-session/launch-team'
 import { RepoPicker } from '../new-session/RepoPicker'
+import { useLaunchTeam } from '../new-session/use-launch-team'
 import { cardOf, shownCard } from '../store/shown-card'
 import { useDispatch, useStore } from '../store/use-store'
 import { SideItem } from './SideItem'
@@ -13,11 +13,12 @@ import { useRowKeys } from './use-row-keys'
 import { useTeamOrder } from './use-team-order'
 
 /** The left column of the team room, with and without an open session: one row for each team. */
-export function TeamSide({ onLaunchTeam }: { onLaunchTeam?: LaunchTeam }) {
+export function TeamSide() {
   const shownGroup = useStore(state => shownCard(state)?.groupId ?? null)
   const openedGroup = useStore(state => cardOf(state, state.openedId)?.groupId ?? null)
   const teaming = useStore(state => state.teaming)
   const dispatch = useDispatch()
+  const launchTeam = useLaunchTeam()
   const { open, peek } = useNavigation()
   const { rows, reorder } = useTeamOrder()
   const ids = useMemo(() => rows.map(({ team }) => team.groupId), [rows])
@@ -51,7 +52,7 @@ export function TeamSide({ onLaunchTeam }: { onLaunchTeam?: LaunchTeam }) {
           />
         )
       })}
-      {onLaunchTeam && rows.length > 0 && (
+      {rows.length > 0 && (
         <button
           type="button"
           className="side-item"
@@ -64,9 +65,9 @@ export function TeamSide({ onLaunchTeam }: { onLaunchTeam?: LaunchTeam }) {
           {t.nextTeam.newTeam}
         </button>
       )}
-      {teaming && onLaunchTeam && (
+      {teaming && (
         <RepoPicker
-          team={{ onStart: onLaunchTeam, startLabel: t.nextTeam.newTeam }}
+          team={{ onStart: launchTeam, startLabel: t.nextTeam.newTeam }}
           onClose={() => dispatch({ type: 'teaming', open: false })}
         />
       )}

@@ -182,20 +182,23 @@ describe('the team room', () => {
     expect(await board.count()).toBe(0)
   })
 
-  test('without a team there is no second room, and no key leads there', async () => {
-    page = await gallery.show('root/app', { theme: 'paper' })
-    await page.locator('[data-row="session"]').first().waitFor()
-    await press('Meta+2', 'Meta+/')
-    await page.locator('[data-modal]').waitFor()
-    expect(await page.locator('[data-key^="room:"], [data-key="workBoard"]').count()).toBe(0)
-    await page.getByRole('heading', { name: 'Sessions' }).waitFor()
-  })
-
-  test('a team is started from either button, and not again on the way back', async () => {
+  test('a team is started in its room, and its manager opens as soon as it is listed', async () => {
     page = await gallery.show('rooms/no-team', { theme: 'paper' })
+    await page.evaluate(() => {
+      const shop = { label: 'acme/shop', path: '/home/sample/code/acme/shop' }
+      window.fake.answer({
+        launchTeam: { ok: true, sessionId: 'boss' },
+        listRepos: { entries: [shop], notice: null },
+      })
+    })
     await page.click('[data-team-new]')
-    await page.locator('[data-modal="team-picker"]').waitFor()
-    await press('Escape')
+    await page.locator('[data-repo="option"]').first().waitFor()
+    await page.keyboard.type('shop')
+    await press('Meta+Enter')
     await page.locator('[data-modal]').waitFor({ state: 'detached' })
+    expect(await calls('launchTeam')).toEqual([['/home/sample/code/acme/shop', {}]])
+    await list({ sessionId: 'boss', groupId: 'g', groupName: 'New team', teamRole: 'manager' })
+    await page.locator('.side [aria-current]').waitFor()
+    expect(await shown()).toBe('boss')
   })
 })

@@ -6,6 +6,7 @@ import { AppDrawer } from '../drawers/AppDrawer'
 import {
   APP_PAGES,
   type AppPage,
+  REPO_PAGES,
   repoPageOf,
   type SettingsPage,
   scopeOf,
@@ -13,7 +14,6 @@ import {
 import { useStore } from '../store/use-store'
 import { APP_PAGE_BODIES } from './app-pages'
 import { textsOf } from './page-texts'
-import { LISTED_REPO_PAGES } from './repo/listed-pages'
 import { RepoSettingsPages } from './repo/RepoSettingsPages'
 import { SettingsNav } from './SettingsNav'
 
@@ -29,7 +29,7 @@ export function SettingsDrawer() {
   const appPages = APP_PAGES.filter(one => APP_PAGE_BODIES[one] && (one !== 'general' || hasLid))
   const firstAppPage = appPages[0] ?? 'setup'
   const isApp = !drawer || scopeOf(drawer.page) === 'app'
-  const pages: SettingsPage[] = isApp ? appPages : LISTED_REPO_PAGES
+  const pages: SettingsPage[] = isApp ? appPages : REPO_PAGES.map(one => `repo:${one}` as const)
   const page = pages.find(one => one === drawer?.page) ?? pages[0] ?? firstAppPage
 
   // The wanted page may be listed only now. The focus is on the entry of another one until then.

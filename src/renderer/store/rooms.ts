@@ -5,7 +5,6 @@ import {
   rememberRoom,
   roomOf,
 } from '../../shared/rooms/rooms'
-import { launchTeam } from '../new-session/launch-team'
 import type { AppState } from './app-state'
 import { shownCard } from './shown-card'
 
@@ -48,19 +47,9 @@ export function hasTeam({ cards }: AppState): boolean {
   return cards?.some(card => roomOf(card) === 'team') === true
 }
 
-/** Without a team there is only one room, unless the other one is where a team is started. */
-export function hasTeamRoom(state: AppState): boolean {
-  return launchTeam !== undefined || hasTeam(state)
-}
-
-/**
- * Each room remembers what was last shown in it, and nobody stays in a room that is gone. Belongs to
- * every change of the state.
- */
+/** Each room remembers what was last shown in it. Belongs to every change of the state. */
 export function settleRoom(state: AppState): AppState {
   const shown = shownCard(state)?.sessionId ?? null
-  const room = state.room === 'team' && !hasTeamRoom(state) ? 'sessions' : state.room
-  const roomMemory = rememberRoom(state.roomMemory, room, shown)
-  const same = room === state.room && roomMemory === state.roomMemory
-  return same ? state : { ...state, room, roomMemory }
+  const roomMemory = rememberRoom(state.roomMemory, state.room, shown)
+  return roomMemory === state.roomMemory ? state : { ...state, roomMemory }
 }

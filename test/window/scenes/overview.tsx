@@ -1,6 +1,4 @@
 import { App } from '../../../src/renderer/App'
-import { OverviewPage } from '../../../src/renderer/overview/OverviewPage'
-import { WindowRoot } from '../../../src/renderer/WindowRoot'
 import type { AccountView } from '../../../src/shared/accounts/accounts'
 import type { CardData } from '../../../src/shared/session/card'
 import type { LedgerRow } from '../../../src/shared/team/ledger'
@@ -43,11 +41,7 @@ export const scenes: Scenes = {
       listSessions: sampleCards,
       getAccounts: { accounts: accounts(), defaultId: 'default', loggingIn: null },
     },
-    draw: () => (
-      <WindowRoot>
-        <OverviewPage onLaunchTeam={async () => ({ ok: false, reason: 'Not here' })} />
-      </WindowRoot>
-    ),
+    draw: () => <App />,
   },
   empty: { draw: () => <App /> },
 }

@@ -1,8 +1,4 @@
 import { App } from '../../../src/renderer/App'
-import { Shell } from '../../../src/renderer/rooms/Shell'
-import { TeamHome } from '../../../src/renderer/rooms/TeamHome'
-import { TeamSide } from '../../../src/renderer/rooms/TeamSide'
-import { WindowRoot } from '../../../src/renderer/WindowRoot'
 import type { CardData } from '../../../src/shared/session/card'
 import { makeCard, sampleCards } from '../cards'
 import type { Scene, Scenes } from '../scene'
@@ -19,8 +15,7 @@ export const scenes: Scenes = {
   manager: teams('[data-session-id="lead"]'),
   member: teams('[data-session-id="lead"]', '[data-session-id="m4"]'),
   board: teams('[data-session-id="lead"]', '[data-work-board="open"]'),
-  /** As it will be once sessions can form teams. */
-  'no-team': { layout: 'next', draw: () => <NoTeam /> },
+  'no-team': { layout: 'next', draw: () => <Pressed selectors={[ROOM]} /> },
 }
 
 function teams(...presses: string[]): Scene {
@@ -34,20 +29,6 @@ function teams(...presses: string[]): Scene {
 function Pressed({ selectors }: { selectors: string[] }) {
   usePresses(...selectors)
   return <App />
-}
-
-function NoTeam() {
-  const launch = async () => ({ ok: false, reason: 'Not here' }) as const
-  return (
-    <WindowRoot>
-      <Shell
-        room="team"
-        inside={false}
-        side={<TeamSide onLaunchTeam={launch} />}
-        main={<TeamHome onLaunchTeam={launch} />}
-      />
-    </WindowRoot>
-  )
 }
 
 /** A manager that waits for the user, two teams of one repository, and one without its manager. */

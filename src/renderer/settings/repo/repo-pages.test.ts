@@ -166,6 +166,7 @@ test('the drawer lists what counts, for any repository that is picked', async ()
     'browser',
     'mail',
     'merge',
+    'team',
     'remote',
     'instructions',
   ])
