@@ -335,7 +335,7 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
     place: hub.deps.teamPlace,
     handle: call => team.handle(call),
     onQuit: frame.onQuit,
-  })
+  }).then(() => hub.features.teams.begin())
   frame.holdEnd(async () => {
     await hub.gone()
     await ledgersWritten()

@@ -79,8 +79,9 @@ export class TeamHub implements TurnStarter {
   /** The start is over: from here on letters and assignments may start processes. */
   begin(): void {
     const { after, letters, prWatches } = this.deps
-    letters.open()
+    // Told before: news of the last run wakes nobody.
     endLostAssignments(this.deps)
+    letters.open()
     after.begin()
     prWatches.begin()
   }
