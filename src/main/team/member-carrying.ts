@@ -5,6 +5,7 @@ import type { TeamLedgerEntry } from '../../shared/team/ledger-entry'
 import type { MemberEnd } from '../../shared/team/run-report'
 import { isLostWay } from '../github/lost-way'
 import { isBusy } from '../session/at-rest'
+import { letterFrom } from './letter-from'
 import {
   MemberLooks,
   type MemberLooksDeps,
@@ -13,7 +14,7 @@ import {
 } from './member-looks'
 import { ledgerAi, type ReportDeps, reportOf } from './member-report'
 import { MemberReviews, type ReviewDeps } from './member-reviews'
-import { letterFrom, type MemberRun } from './member-run'
+import type { MemberRun } from './member-run'
 import type { Letters, PrWatches, TeamLedger, TeamMates } from './ports'
 
 const MINUTE_MS = 60_000

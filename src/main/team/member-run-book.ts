@@ -13,15 +13,9 @@ import { isPolicyQuestion, lastReply } from '../../shared/team/run-report'
 import { isBusy } from '../session/at-rest'
 import { headingOf, type SessionRuntime } from '../session/runtime'
 import type { MemberRunStore } from '../stores/member-run-store'
+import { letterFrom } from './letter-from'
 import { MemberCarrying, type MemberCarryingDeps } from './member-carrying'
-import {
-  isCarrying,
-  isSettlingSpec,
-  letterFrom,
-  type MemberRun,
-  newRecord,
-  runOf,
-} from './member-run'
+import { isCarrying, isSettlingSpec, type MemberRun, newRecord, runOf } from './member-run'
 import { namePr } from './name-pr'
 import type { Assignment, MemberRuns, NamedPr, RunsInHub, TeamNews } from './ports'
 import { refusalOf } from './refusal'

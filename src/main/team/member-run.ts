@@ -1,7 +1,6 @@
 import { DEFAULT_WORKFLOW, PLAIN_PLAN } from '../../shared/concierge/workflow'
-import type { LetterRole, TeamLetter } from '../../shared/session/events'
 import type { MemberRunRecord } from '../../shared/team/member-run'
-import { headingOf, type SessionRuntime } from '../session/runtime'
+import type { SessionRuntime } from '../session/runtime'
 import type { Assignment } from './ports'
 
 /** One assignment on its way to the report. What isn't in `record` ends with the application. */
@@ -52,8 +51,4 @@ export function isSettlingSpec({ record: { phase } }: MemberRun): boolean {
 /** The application holds the next move. */
 export function isCarrying(run: MemberRun): boolean {
   return !run.routing && run.resting === null && !isSettlingSpec(run)
-}
-
-export function letterFrom(from: SessionRuntime, role: LetterRole, text: string): TeamLetter {
-  return { from: from.record.id, fromTitle: headingOf(from), role, text }
 }
