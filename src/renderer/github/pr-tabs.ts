@@ -2,6 +2,7 @@ import type { ComponentType } from 'react'
 import { PR_TABS, type PrTab } from '../../shared/github/first-tab'
 import type { PrView } from '../../shared/github/github-view'
 import { Summary } from './Summary'
+import { Understand } from './understand/Understand'
 
 /** What the tab of a pull request is given. */
 export interface PrTabProps {
@@ -20,6 +21,7 @@ export interface PrTabProps {
 
 /** The tabs that have something to show; the others aren't offered. */
 export const PR_TAB_BODIES: Partial<Record<PrTab, ComponentType<PrTabProps>>> = {
+  understand: Understand,
   summary: Summary,
 }
 

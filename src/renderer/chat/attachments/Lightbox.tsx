@@ -2,18 +2,31 @@ import './attachments.css'
 import { baseName } from '../../../shared/attachments'
 import { Modal } from '../../modal/Modal'
 
+interface LightboxProps {
+  url: string
+  onClose(): void
+  /** Says what it shows; a file without one is called by its name. */
+  title?: string
+  path?: string
+}
+
 /** One image, as large as the window allows. */
-export function Lightbox(props: { path: string; url: string; onClose(): void }) {
-  const { path, url, onClose } = props
-  const name = baseName(path)
+export function Lightbox({ url, onClose, title, path = '' }: LightboxProps) {
+  const name = title ?? baseName(path)
   return (
     <Modal
-      title={<span className="mono">{name}</span>}
+      title={<span className={title ? undefined : 'mono'}>{name}</span>}
       name="lightbox"
       size="image"
       onClose={onClose}
     >
-      <img className="lightbox-image" src={url} alt={name} title={path} data-attach="full" />
+      <img
+        className="lightbox-image"
+        src={url}
+        alt={name}
+        title={path || undefined}
+        data-attach="full"
+      />
     </Modal>
   )
 }
