@@ -1,44 +1,10 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect } from 'vitest'
-import { commit, git, type TestRepo } from '../../src/main/git/test-repo'
+import { commit, git } from '../../src/main/git/test-repo'
 import { en as t } from '../../src/shared/i18n/en'
-import { journey, type Kit, until } from './kit'
+import { journey, until } from './kit'
+import { onGithub } from './on-github'
 import { sessionsOn } from './sessions-on'
-
-interface Pr {
-  number: number
-  state?: string
-  headRefName: string
-  closes?: number[]
-  threads?: object[]
-  isCrossRepository?: boolean
-}
-
-interface Hub {
-  repositories: Record<string, { pullRequests: Pr[]; issues: { number: number }[] }>
-}
-
-/** The clone's `origin` as a repository on GitHub. */
-function onGithub({ standIns }: Kit, { origin }: TestRepo, conclusion: string[]) {
-  const name = origin
-    .split('/')
-    .slice(-2)
-    .join('/')
-    .replace(/\.git$/, '')
-  const ci = [{ name: 'test', conclusion }]
-  standIns.github({ repositories: { [name]: { git: origin, ci } } })
-  const hub = () => (standIns.hub() as Hub).repositories[name]!
-  return {
-    prs: () => hub().pullRequests ?? [],
-    issues: () => hub().issues ?? [],
-    change: (how: (prs: Pr[]) => unknown) =>
-      standIns.changeHub((all: Hub) => {
-        const repository = all.repositories[name]!
-        repository.pullRequests ??= []
-        how(repository.pullRequests)
-      }),
-  }
-}
 
 journey('a request is carried over an agreed spec to a merged pull request', async kit => {
   const place = kit.clone()

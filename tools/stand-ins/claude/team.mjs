@@ -102,7 +102,11 @@ async function hear(turn, letters, ja) {
     } else if (role === 'approval') await turn.run(`vantrel approve ${id}`)
     else if (role === 'policy') {
       said.push(ja ? `「${title}」からの質問です。\n${text}` : `"${title}" asks you:\n${text}`)
-    } else said.push(title ? `**${title}**: ${text}` : text)
+    } else {
+      // A report quotes the member's own words first.
+      const [line = ''] = text.split('\n').slice(role === 'report' ? 1 : 0)
+      said.push(title ? `**${title}**: ${line}` : line)
+    }
   }
   await turn.say(said.join('\n\n') || (ja ? '返事をしました。' : 'I answered.'))
 }

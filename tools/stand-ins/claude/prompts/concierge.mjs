@@ -1,3 +1,5 @@
+import { basename } from 'node:path'
+
 export const AGREED = ['[[', 'vantrel:spec-agreed', ']]'].join('')
 const CONTRACT = [
   '**Contract**: Stop once the spec is agreed.',
@@ -74,7 +76,8 @@ async function mergeBase(turn, ja) {
 }
 
 async function repair(turn, ja) {
-  await fix(turn, 'repair', ja ? 'テストを直す' : 'Mend the test')
+  // Sessions that mend theirs side by side don't collide.
+  await fix(turn, `repair-${basename(process.cwd())}`, ja ? 'テストを直す' : 'Mend the test')
   await turn.say(ja ? 'テストを直しました。' : 'The test is mended.')
 }
 
