@@ -1,6 +1,9 @@
 import { t } from '../../shared/i18n'
 import { reviewStats } from '../../shared/review/stats'
-import type { AnswerCall } from '../team/commands'
+import { shortId } from '../../shared/session/heading'
+import { resolvePeer } from '../../shared/team/peers'
+import type { AnswerCall, CommandCall } from '../team/commands'
+import { historyReply, takeOf } from '../team/history-reply'
 import type { Orchestrator } from './orchestrator'
 
 interface ForwardedVerb {
@@ -45,10 +48,28 @@ export function forwardedVerbs(hub: Orchestrator): ReadonlyMap<string, AnswerCal
   verbs.set('memo', {
     answer: ({ caller, to, q }) => hub.features.memos.command(caller.record.id, to, q),
   })
+  verbs.set('history', { answer: call => answerHistory(hub, call) })
   verbs.set('review-stats', {
     answer: () => ({ ok: true, text: reviewStats(aiReviewLog.all()) }),
   })
   return new Map([...verbs].map(([verb, row]) => [verb, guarded(hub, row)]))
+}
+
+/** Of the caller's own record, or of another session's in its repository. */
+function answerHistory(hub: Orchestrator, { caller, to, q }: CommandCall) {
+  const { refused } = t.prompt.team
+  const { key, rest } = takeOf(q)
+  if (key === null) return historyReply(visit => caller.scanHistory(visit), to, rest, null)
+  if (key === '') return { ok: false, text: refused.noTarget }
+  const peers = hub.registry
+    .all()
+    .filter(({ record, disposed }) => record.repoPath === caller.record.repoPath && !disposed)
+    .filter(session => session !== caller)
+    .map(session => ({ id: session.record.id, session }))
+  const found = resolvePeer(peers, key)
+  if (!found.ok) return { ok: false, text: refused[found.reason](key) }
+  const { id, session } = found.peer
+  return historyReply(visit => session.scanHistory(visit), to, rest, shortId(id))
 }
 
 function guarded(hub: Orchestrator, { answer, notForMembers }: ForwardedVerb): AnswerCall {

@@ -9,6 +9,7 @@ import { isMissing } from '../stores/json-file'
 import { HISTORY_FILE, readHistoryCopy, writeHistoryCopy } from './history-copy'
 import { readLogEnd, readPart } from './log-end'
 import { endOfLines, parseLines } from './log-lines'
+import { readLogParts } from './log-parts'
 import {
   bodyOf,
   COPY_FILE,
@@ -126,6 +127,16 @@ export class EventLog {
     if (!end) return numbered(await this.replay(), 0)
     const events = await readLogEnd(this.filePath, isEnough, end.bytes)
     return numbered(events, end.events - events.length)
+  }
+
+  /**
+   * Every event from the first one on, part by part, until `visit` answers false. Holds nobody's words
+   * up.
+   */
+  async scan(visit: (part: RecordedEvent[]) => boolean): Promise<void> {
+    // What was appended before is in the file then.
+    await this.enqueue(async () => {})
+    await readLogParts(this.filePath, visit)
   }
 
   /** The history as the window gets it: one JSON list, an event's number being its place. */

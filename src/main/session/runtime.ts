@@ -199,6 +199,11 @@ export class SessionRuntime {
     return this.log.latest(isEnough)
   }
 
+  /** The whole history, part by part, until `visit` answers false: it can be very long. */
+  scanHistory(visit: (part: RecordedEvent[]) => boolean): Promise<void> {
+    return this.log.scan(visit)
+  }
+
   screenEvents(): Promise<RecordedEvent[]> {
     return this.reading(this.log.replayForScreen())
   }
