@@ -5,6 +5,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { makeSample } from '../sample/make-sample.mjs'
 import { launch } from './launch.mjs'
+// In place of the person's own Slack.
+import '../stand-ins/slack/start.mjs'
 
 const root = mkdtempSync(join(tmpdir(), 'vantrel-sample-'))
 process.on('exit', () => rmSync(root, { recursive: true, force: true, maxRetries: 3 }))

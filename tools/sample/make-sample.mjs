@@ -44,7 +44,9 @@ export function makeSample(root) {
   writeFileSync(join(code, 'teahouse', '.env.local'), 'GREETING_COLOR=green\n')
   const pretended = pretendedGithub(originOf)
   const state = join(home, '.vantrel')
-  for (const { prepare } of FEATURES) prepare?.({ home, state, github: pretended })
+  const slack = {}
+  for (const { prepare } of FEATURES) prepare?.({ home, state, github: pretended, slack })
+  writeFileSync(join(place, 'slack.json'), `${JSON.stringify(slack, null, 2)}\n`)
   writeFileSync(github, `${JSON.stringify(pretended, null, 2)}\n`)
   writeFileSync(claude, `${JSON.stringify(SCENARIO, null, 2)}\n`)
 
@@ -59,6 +61,7 @@ export function makeSample(root) {
     QUORL_HOME: undefined,
     STANDIN_GITHUB: github,
     STANDIN_CLAUDE: claude,
+    STANDIN_SLACK: join(place, 'slack.json'),
     CLAUDE_CONFIG_DIR: undefined,
     CLAUDE_CODE_USE_BEDROCK: undefined,
     GH_TOKEN: undefined,

@@ -16,7 +16,7 @@ import { readdirSync } from 'node:fs'
  *
  * @typedef {object} Feature
  * @property {Record<'en' | 'ja', Story[]>} [STORIES]
- * @property {(world: { home: string, state: string, github: any }) => void} [prepare]
+ * @property {(world: { home: string, state: string, github: any, slack: object }) => void} [prepare]
  * @property {(calls: any, idOf: (title: string) => string) => Promise<unknown>} [after]
  */
 

@@ -3,10 +3,19 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { SLACK } from '../../../tools/stand-ins/slack/app.mjs'
+import {
+  at,
+  EDITOR,
+  GENERAL,
+  KILN,
+  KOBO,
+  ORDERS,
+  WORKSHOP,
+} from '../../../tools/stand-ins/slack/world'
 import { setLocale, t } from '../../shared/i18n'
 import { AppReaderBook } from './app-reader-book'
 import { ReaderPlaces } from './reader-places'
-import { at, EDITOR, GENERAL, KILN, KOBO, ORDERS, testSlack, WORKSHOP } from './test-slack'
+import { testSlack } from './test-slack'
 
 setLocale('en')
 

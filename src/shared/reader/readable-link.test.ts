@@ -6,7 +6,7 @@ const WEB = 'https://app.slack.com/client/T0123/C0456'
 const COPIED = 'https://workshop.slack.com/archives/C0123/p1700000000000000?thread_ts=1'
 
 test.each([
-  ['a sentence that ends behind it', `See ${WEB}.`, [WEB]],
+  ['a sentence that ends behind it', `See ${WEB}. And ${COPIED}?!`, [WEB, COPIED]],
   [
     'brackets, quotes and Japanese around it',
     `(${WEB}) "${COPIED}"、${COPIED}&x=1を読んで`,

@@ -58,9 +58,12 @@ export function quotable(href: string): string | null {
   return href.includes("'") ? null : href
 }
 
-/** A sentence that ends behind a link. From the end, as a pattern would try every stop anew. */
+/**
+ * A sentence goes on or ends behind a link, and no link to a conversation ends like that. From the
+ * end, as a pattern would try every stop anew.
+ */
 function withoutStops(link: string): string {
   let end = link.length
-  while (link[end - 1] === '.' || link[end - 1] === ',') end--
+  while ('.,?!;:'.includes(link[end - 1] ?? ' ')) end--
   return link.slice(0, end)
 }

@@ -21,6 +21,7 @@ const HABITS = [
   [/\bcrash\b|クラッシュ/i, crash],
   [/usage limit|使用量の上限/i, turn => turn.limit()],
   [/connection error|接続エラー/i, turn => turn.giveUp('API Error: the connection was lost')],
+  [/write (them|him|her|back)\b|返事を書いて|返信を書いて/i, draft],
   [/think (long|hard)|take your time|じっくり|長く考え/i, thinkLong],
   [/two questions|(2つ|二つ|ふたつ)の質問/i, ask(PLACE, LANGUAGES)],
   [/(several|multiple) (answers|choices)|複数(選択|の答え)/i, ask(LANGUAGES)],
@@ -281,6 +282,18 @@ async function pullRequest(turn, ja) {
     await turn.say(ja ? 'プルリクを作れませんでした。' : 'I could not open the pull request.')
   else
     await turn.say(ja ? `プルリクを作りました: ${output}` : `The pull request is open: ${output}`)
+}
+
+/** "Write them: …" with their message in quotes. The text itself is somebody else's work. */
+async function draft(turn, ja) {
+  const words = wish(turn.prompt)
+  const latest = /["“「]([^"”」]+)["”」]/.exec(words)?.[1]
+  const want = words.split(/[:：]\s*/).at(-1)
+  const heads = ja ? ['伝えたいこと', '相手の直近の投稿'] : ['Message', 'Their latest message']
+  const material = [`# ${heads[0]}`, want, ...(latest ? [`# ${heads[1]}`, latest] : [])].join('\n')
+  const { output, failed } = await turn.run(`vantrel compose <<'EOF'\n${material}\nEOF`)
+  // As it is told: without the line that is meant for the session.
+  await turn.say(failed ? output : output.split('\n\n').slice(1).join('\n\n'))
 }
 
 async function push(turn, ja) {

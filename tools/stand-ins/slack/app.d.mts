@@ -17,6 +17,8 @@ export interface Slack {
   }[]
   screen: { workspace: string; conversation: string; thread: string | null; at: string | null }
   switchMs?: number
+  /** What a link or a press brings. */
+  next?: { from: number; screen: Slack['screen'] } | null
 }
 
 export const SLACK: string
