@@ -111,3 +111,22 @@ test('the arrows walk through the whole checklist, from what is missing first', 
   await press('ArrowDown')
   expect(await page.locator('[data-setup-item="developer-tools"]:focus').count()).toBe(1)
 })
+
+test('whether conversations can be read is asked again when the person comes back', async () => {
+  page = await gallery.show('settings/reader-missing')
+  await page.locator('[data-reader-permission="missing"]').waitFor()
+  await page.locator('[data-reader="no-tool"]').waitFor()
+  const comeBack = () => page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  const slack = { reader: 'slack', label: 'Slack', app: 'Slack', installed: true, running: true }
+  const status = { tool: true, trusted: true, readers: [{ ...slack, workspaces: [] }] }
+  await page.evaluate(status => window.fake.answer({ getReaderStatus: status }), status)
+  await comeBack()
+  await page.locator('[data-reader-permission="ok"]').waitFor()
+  expect(await page.locator('[data-reader="ask"], [data-reader="no-tool"]').count()).toBe(0)
+
+  page = await gallery.show('settings/reader')
+  const where = 'acme-workshop.slack.com'
+  await page.getByRole('button', { name: `Forget ${where}` }).click()
+  await expect.poll(() => calls('forgetReaderWorkspace')).toEqual([['slack', where]])
+  await expect.poll(async () => (await calls('getReaderStatus')).length).toBeGreaterThan(1)
+})

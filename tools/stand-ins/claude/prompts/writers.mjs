@@ -2,6 +2,8 @@
 const part = (prompt, ...names) =>
   new RegExp(`^## (?:${names.join('|')})\\n(.*)$`, 'm').exec(prompt)?.[1]
 
+/** The material may be in another language than the prompt. */
+const isJapanese = prompt => prompt.includes('あなたは、ある人の名前で')
 const wantOf = prompt => part(prompt, 'Message', '伝えたいこと')
 const latestOf = prompt => part(prompt, 'Their latest message', '相手の直近の投稿')
 
@@ -13,7 +15,7 @@ export const PROMPTS = [
       'あなたは、ある人の名前で他人に送る文の案を書く係。',
     ],
     answer(prompt) {
-      const ja = prompt.startsWith('あなた')
+      const ja = isJapanese(prompt)
       const latest = latestOf(prompt)
       const want = wantOf(prompt) ?? (ja ? '大丈夫です' : 'That works')
       const [main, alt, summary, other, about] = ja
@@ -27,7 +29,7 @@ export const PROMPTS = [
     lines: ['You write the body of a mail', 'あなたは、ある人の名前で送るメールの本文を書く係。'],
     answer(prompt) {
       const want = wantOf(prompt) ?? latestOf(prompt) ?? ''
-      return prompt.startsWith('あなた')
+      return isJapanese(prompt)
         ? `件名: ${want.slice(0, 30)}\n\nお世話になっております。\n\n${want}\n\nよろしくお願いします。`
         : `Subject: ${want.slice(0, 30)}\n\nHello,\n\n${want}\n\nBest regards`
     },
