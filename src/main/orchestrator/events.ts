@@ -89,7 +89,7 @@ export function turnSteps(hub: Orchestrator): TurnSteps {
       features.compose,
       { onTurnStarted: ({ record }) => deps.mail?.onTurnStarted(record.id) },
     ],
-    holders: () => [features.ciWatch, features.teams.team, features.compose],
+    holders: () => [features.ciWatch, features.teams.team, features.compose, features.rebuild],
     listeners: () => [
       features.runs,
       features.concierge,

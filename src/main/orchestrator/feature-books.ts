@@ -1,4 +1,3 @@
-import type { SessionEvent } from '../../shared/session/events'
 import type { BriefBook } from '../briefs/brief-book'
 import type { CiWatchBook } from '../ci-watch/ci-watch-book'
 import type { ConciergeBook } from '../concierge/concierge-book'
@@ -9,21 +8,13 @@ import type { MailSendBook } from '../mail/mail-send-book'
 import type { OverlapBook } from '../overlap/overlap-book'
 import type { RemoteBook } from '../remote/remote-book'
 import type { SessionRuntime } from '../session/runtime'
-import type { TurnListener } from '../session/turn-book'
 import type { ComposeBook } from '../style/compose-book'
 import type { MemoBook } from '../team/memo-book'
+import type { ContextRebuildBook } from '../team/rebuild-book'
 import type { TeamHub } from '../team/team-hub'
 import type { WorkStatusBook } from '../team/work-status-book'
 
 // What the sessions' hub asks of each feature around it, and tells it.
-
-/** Goes on in a new conversation when a manager's is full. */
-export interface ContextRebuildBook extends TurnListener {
-  /** Whether the session is a team's manager. */
-  applies(session: SessionRuntime): boolean
-  noteEvent(session: SessionRuntime, event: SessionEvent): void
-  forget(sessionId: string): void
-}
 
 export interface FeatureBooks {
   teams: TeamHub

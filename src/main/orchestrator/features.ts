@@ -17,8 +17,8 @@ import { toasts } from '../shell/toast-bus'
 import { ComposeBook } from '../style/compose-book'
 import { teamMates } from '../team/mates'
 import { MemoBook } from '../team/memo-book'
+import { ContextRebuildBook } from '../team/rebuild-book'
 import { WorkStatusBook } from '../team/work-status-book'
-import { absentBooks } from './absent-books'
 import { routeConcierge } from './concierge-route'
 import { applyDigestUpdate } from './events'
 import type { FeatureBooks } from './feature-books'
@@ -32,7 +32,6 @@ import { buildTeams } from './teams'
 export function buildFeatures(hub: Orchestrator): FeatureBooks {
   const digest = buildDigest(hub)
   return {
-    ...absentBooks(),
     digest,
     catchups: buildCatchups(hub, digest),
     briefs: buildBriefs(hub),
@@ -43,11 +42,23 @@ export function buildFeatures(hub: Orchestrator): FeatureBooks {
     remote: buildRemote(hub),
     teams: buildTeams(hub),
     workStatus: buildWorkStatus(hub),
+    rebuild: buildRebuild(hub),
     memos: new MemoBook({ store: hub.deps.memos, changed: () => hub.registry.publish() }),
     mailSends: buildMailSends(hub),
     compose: buildCompose(hub),
     inFlightOf,
   }
+}
+
+function buildRebuild(hub: Orchestrator): ContextRebuildBook {
+  return new ContextRebuildBook({
+    isManager: session => hub.roles.isManager(session),
+    headOf: session => hub.features.teams.rebuildHead(session),
+    memosOf: id => hub.features.memos.open(id),
+    rebuild: (...opening) => hub.resuming.rebuildConversation(...opening),
+    refresh: session => hub.registry.refresh(session),
+    notify: notice => hub.deps.notifier?.notify(notice),
+  })
 }
 
 function buildDigest(hub: Orchestrator): DigestPipeline {

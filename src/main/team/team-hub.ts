@@ -4,6 +4,7 @@ import { sessionHeading } from '../../shared/session/heading'
 import type { LedgerRow } from '../../shared/team/ledger'
 import type { TeamLedgerEntry } from '../../shared/team/ledger-entry'
 import type { LedgerMember } from '../../shared/team/ledger-rows'
+import type { RebuildHead } from '../../shared/team/rebuild'
 import type { GroupBook } from '../groups/group-book'
 import type { SessionRegistry } from '../session/registry'
 import { headingOf, type SessionRuntime } from '../session/runtime'
@@ -165,6 +166,11 @@ export class TeamHub implements TurnStarter {
       preface: human ? (prefaces.forMember(session) ?? prefaces.forManager(session)) : null,
       firstForManager: leads && session.snapshot.firstRequest === null,
     }
+  }
+
+  /** How a manager's new conversation begins, with the lines that must be in it. */
+  rebuildHead(session: SessionRuntime): RebuildHead | null {
+    return this.deps.prefaces.rebuildHead(session)
   }
 
   /** A team that nobody named is called after its first instruction. */

@@ -1,0 +1,158 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { setLocale, t } from '../../shared/i18n'
+import type { SessionEvent } from '../../shared/session/events'
+import { echo, result, said } from '../../shared/session/samples'
+import { emptySheet } from '../../shared/team/memo-sheet'
+import { type Engine, engine, FakeDriver } from '../session/test-kit'
+import { TurnBook } from '../session/turn-book'
+import { ContextRebuildBook } from './rebuild-book'
+
+let world: Engine
+beforeEach(() => {
+  setLocale('en')
+  world = engine()
+})
+afterEach(() => world.dispose())
+
+const COMPACTED: SessionEvent = {
+  kind: 'unknown',
+  raw: { type: 'system', subtype: 'compact_boundary' },
+}
+
+function manager() {
+  const { session } = world.start()
+  const ledger = { rows: ['m1  working  theme: Build it'], text: 'm1  working  theme: Build it' }
+  const memo = { ...emptySheet(), no: 3, text: 'Ask Ann', with: null, due: null }
+  const memos = [
+    { ...memo, source: 'ai' as const, createdAt: +new Date(1970, 0, 1), replyTo: null },
+  ]
+  const answer = { refusal: undefined as string | null | undefined }
+  const openings: string[] = []
+  const notices: string[] = []
+  const book = new ContextRebuildBook({
+    isManager: () => true,
+    headOf: () => ({ ...ledger, text: `You lead a team.\n\n${ledger.text}` }),
+    memosOf: () => memos,
+    async rebuild(_, text, before) {
+      if (answer.refusal !== undefined) return { ok: false, reason: answer.refusal }
+      openings.push(text)
+      session.driver = new FakeDriver()
+      session.context = null
+      turns.write(session, text, { kind: 'context_rebuilt', before, text })
+      return { ok: true }
+    },
+    refresh: () => {},
+    notify: ({ sound }) => notices.push(`${sound}`),
+  })
+  const turns = new TurnBook(world.registry, world.transitions, {
+    ...{ starters: () => [], holders: () => [book] },
+    listeners: () => [
+      {
+        onTurnEnded(...ended) {
+          looked = book.onTurnEnded(...ended)
+        },
+      },
+    ],
+  })
+  let looked = Promise.resolve()
+  const note = async (event: SessionEvent) => {
+    await session.recordEvent(event)
+    book.noteEvent(session, event)
+  }
+  const fill = (percent: number) => {
+    session.context = { percent, totalTokens: percent * 1000, maxTokens: 100_000 }
+  }
+  return {
+    ...{ session, ledger, answer, openings, notices, note, fill },
+    /** A whole turn, and what the book makes of its end. */
+    async turn(words: string | null, reply = 'Done', before = async () => {}) {
+      if (words !== null) await note(echo(words))
+      turns.started(session)
+      for (const event of [said(reply), result()]) await note(event)
+      await before()
+      turns.ended(session, result())
+      await looked
+    },
+    /** The notices in the conversation. */
+    async told() {
+      const events = await session.replayEvents()
+      return events.flatMap(({ event }) => (event.kind === 'notice' ? event.text : []))
+    },
+  }
+}
+
+test('a full conversation goes on in a new one, once, and nobody is called for it', async () => {
+  const { session, openings, notices, turn, fill, note } = manager()
+  fill(50)
+  await turn('Add dark mode', 'Shall I?')
+  expect(openings).toEqual([])
+  fill(51)
+  await turn('Yes', 'Started')
+  const { prompt } = t.rebuild
+  expect(openings[0]?.split('\n\n')).toEqual([
+    prompt.lead,
+    'You lead a team.',
+    'm1  working  theme: Build it',
+    `${prompt.memosHead}\n[M3] (1/1 00:00) Ask Ann`,
+    prompt.recentHead,
+    '### Human instruction\nAdd dark mode\n### Your reply\nShall I?',
+    '### Human instruction\nYes\n### Your reply\nStarted',
+    ...prompt.history.split('\n\n'),
+    prompt.close,
+  ])
+  const before = { unseen: session.card.unseenTurns, told: world.notices.length }
+  // An opening that is too long by itself isn't tried again.
+  fill(80)
+  await turn(null, 'Received the rebuild')
+  expect(openings).toHaveLength(1)
+  expect({ unseen: session.card.unseenTurns, told: world.notices.length }).toEqual(before)
+  expect(notices).toEqual([])
+
+  fill(10)
+  await note(COMPACTED)
+  await turn('Go on')
+  expect(openings).toHaveLength(2)
+})
+
+test('words that came while the opening was read are answered aloud', async () => {
+  const { openings, turn, fill, note } = manager()
+  fill(60)
+  await turn('Add dark mode')
+  expect(openings).toHaveLength(1)
+  await note(echo('And tests'))
+  const before = world.notices.length
+  await turn(null)
+  expect(world.notices).toHaveLength(before + 1)
+})
+
+test('nothing is rebuilt while a letter, a background task or an answer is on its way', async () => {
+  const { session, openings, turn, fill, note } = manager()
+  fill(90)
+  const letter = { from: 'm1', fromTitle: 'theme', role: 'report', text: 'Done' } as const
+  await turn('Go', 'Done', () => note({ kind: 'team_queued', letter }))
+  await note({ kind: 'team_delivered' })
+  session.card.handingOff = true
+  await turn('Go')
+  session.card.handingOff = false
+  await turn('Go', 'Done', async () => {
+    setImmediate(() => Object.assign(session.card, { state: 'running' }))
+  })
+  expect(openings).toEqual([])
+})
+
+test('an opening that lacks a line of the ledger is not used, and that is told once', async () => {
+  const { openings, ledger, answer, turn, fill, told } = manager()
+  fill(90)
+  ledger.rows.push('m2  lost', 'm3  lost')
+  await turn('Go')
+  ledger.rows.reverse()
+  await turn('Go')
+  expect(await told()).toEqual([t.rebuild.missing(2)])
+  ledger.rows = []
+  answer.refusal = 'logged out'
+  await turn('Go')
+  answer.refusal = null
+  await turn('Go')
+  expect(await told()).toEqual([t.rebuild.missing(2), t.rebuild.failed('logged out')])
+  expect(openings).toEqual([])
+})

@@ -1,0 +1,121 @@
+import { setImmediate as nextTick } from 'node:timers/promises'
+import { t } from '../../shared/i18n'
+import { asRecord } from '../../shared/read'
+import type { SessionEvent } from '../../shared/session/events'
+import type { TurnEnd } from '../../shared/session/turn-end'
+import type { DesktopNotice } from '../../shared/shell/notification'
+import { holdRecentExchanges, recentExchanges } from '../../shared/team/exchanges'
+import type { MemoView } from '../../shared/team/memo'
+import {
+  composeRebuild,
+  isConversationFull,
+  justRebuilt,
+  type RebuildHead,
+} from '../../shared/team/rebuild'
+import type { ClaudeDriver } from '../driver/types'
+import type { Resuming } from '../orchestrator/resuming'
+import type { SessionRuntime } from '../session/runtime'
+import type { Hold } from '../session/transitions'
+import type { TurnHolder, TurnListener } from '../session/turn-book'
+import { isTurnSettled } from './settled'
+
+interface RebuildDeps {
+  isManager(session: SessionRuntime): boolean
+  /** Null for who leads no team. */
+  headOf(session: SessionRuntime): RebuildHead | null
+  memosOf(sessionId: string): MemoView[]
+  rebuild: Resuming['rebuildConversation']
+  refresh(session: SessionRuntime): void
+  notify(notice: DesktopNotice): void
+}
+
+/** Lets a manager go on in a new conversation when its own has grown too long. */
+export class ContextRebuildBook implements TurnHolder, TurnListener {
+  /** Processes that have shortened their conversation themselves. */
+  private readonly compacted = new WeakSet<ClaudeDriver>()
+  /** Sessions that read their opening, and answer it to nobody. */
+  private readonly opening = new Set<string>()
+  private readonly running = new Set<string>()
+  /** What was missing in each session's opening when it was last tried. */
+  private readonly missing = new Map<string, string>()
+
+  constructor(private readonly deps: RebuildDeps) {}
+
+  applies(session: SessionRuntime): boolean {
+    return this.deps.isManager(session)
+  }
+
+  noteEvent({ record, driver }: SessionRuntime, event: SessionEvent): void {
+    // Somebody has written meanwhile, and waits for an answer.
+    if (event.kind === 'user_echo') this.opening.delete(record.id)
+    if (event.kind !== 'unknown' || !driver) return
+    const { type, subtype } = asRecord(event.raw)
+    if (type === 'system' && subtype === 'compact_boundary') this.compacted.add(driver)
+  }
+
+  /** Nobody asked for the turn that reads the opening, and there is nothing to read in it. */
+  holdTurn({ record, card }: SessionRuntime, turn: TurnEnd): Hold | null {
+    if (turn.empty || !this.opening.delete(record.id) || !turn.normal) return null
+    card.unseenTurns = Math.max(0, card.unseenTurns - 1)
+    return notice => {
+      if (notice.sound !== 'done') this.deps.notify(notice)
+    }
+  }
+
+  /** Never rejects, and nobody has to wait for it. */
+  async onTurnEnded(session: SessionRuntime, { empty }: TurnEnd): Promise<void> {
+    if (empty || !this.applies(session)) return
+    // Whoever hears of the turn's end after this may open the next one.
+    await nextTick()
+    await this.check(session)
+  }
+
+  forget(sessionId: string): void {
+    this.opening.delete(sessionId)
+    this.missing.delete(sessionId)
+  }
+
+  private async check(session: SessionRuntime): Promise<void> {
+    const { id } = session.record
+    if (this.running.has(id) || !this.isDue(session)) return
+    this.running.add(id)
+    try {
+      await this.rebuild(session)
+    } catch (error) {
+      console.warn(`Could not rebuild the conversation of session ${id}`, error)
+    } finally {
+      this.running.delete(id)
+    }
+  }
+
+  private isDue(session: SessionRuntime): boolean {
+    const { context, disposed, driver } = session
+    const compacted = driver !== null && this.compacted.has(driver)
+    const isFull = isConversationFull(context?.percent ?? null, compacted)
+    return isFull && !disposed && this.applies(session) && isTurnSettled(session)
+  }
+
+  private async rebuild(session: SessionRuntime): Promise<void> {
+    const { headOf, memosOf, rebuild } = this.deps
+    const { id } = session.record
+    const events = await session.latestEvents(holdRecentExchanges)
+    const head = headOf(session)
+    if (!head || justRebuilt(events) || !this.isDue(session)) return
+    const { text, missing } = composeRebuild(head, memosOf(id), recentExchanges(events))
+    const key = missing.toSorted().join('\n')
+    const isKnown = this.missing.get(id) === key
+    this.missing.set(id, key)
+    if (missing.length > 0) {
+      if (!isKnown) this.tell(session, t.rebuild.missing(missing.length))
+      return
+    }
+    const done = await rebuild(session, text, session.context?.totalTokens ?? null)
+    if (done.ok) this.opening.add(id)
+    else if (done.reason !== null) this.tell(session, t.rebuild.failed(done.reason))
+  }
+
+  private tell(session: SessionRuntime, text: string): void {
+    session.recordEvent({ kind: 'notice', text })
+    this.deps.refresh(session)
+  }
+}
