@@ -1,9 +1,10 @@
 import { basename } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { CI_INTERVAL_MS } from '../../shared/github/ci'
 import { t } from '../../shared/i18n'
 import type { LetterRole } from '../../shared/session/events'
 import type { SessionRuntime } from '../session/runtime'
+import { startTeamCommand } from '../team/start-command'
 import { testWorld, until } from './test-world'
 
 const findings = (...found: object[]) => JSON.stringify({ findings: found })
@@ -16,19 +17,67 @@ function hurry() {
   vi.spyOn(globalThis, 'setTimeout').mockImplementation(faster as typeof setTimeout)
 }
 
-test('a member’s pull request is checked, reviewed, mended and reported', async () => {
+/** A team whose sessions run the real command, on a clone of a pretended GitHub. */
+async function openTeam(conclusion: string[], scenario: object, summaries = false) {
   hurry()
-  const world = testWorld({
+  const world = testWorld(scenario)
+  world.its.github({
+    accounts: [{ user: 'worker', token: 'w', active: true }],
+    repositories: {
+      [`${basename(world.folder)}/origin`]: {
+        ...{ git: world.origin, defaultBranch: 'main', pullRequests: [] },
+        ci: [{ name: 'test', conclusion, after: 100 }],
+      },
+    },
+  })
+  const { hub } = await world.open({ summaries })
+  const { teams } = hub.features
+  await startTeamCommand({
+    place: hub.deps.teamPlace!,
+    handle: request => teams.team!.handle(request),
+    onQuit: onTestFinished,
+  })
+  const launched = await teams.launchTeam(world.repo, { title: 'Themes' })
+  if (!launched.ok) throw new Error(launched.reason)
+  const manager = hub.registry.get(launched.sessionId)!
+  const letters = async (to: SessionRuntime, role: LetterRole) =>
+    (await to.replayEvents()).flatMap(({ event }) =>
+      event.kind === 'team_message'
+        ? event.letters.filter(letter => letter.role === role).map(({ text }) => text)
+        : [],
+    )
+  return {
+    ...{ world, hub, manager, letters },
+    say: (text: string) => hub.sending.send(launched.sessionId, text),
+    /** The lines of the first report that the manager gets. */
+    report: () =>
+      vi.waitFor(
+        async () => {
+          const [text] = await letters(manager, 'report')
+          if (text === undefined) throw new Error('Still no report')
+          return text.split('\n')
+        },
+        { timeout: 120_000, interval: 200 },
+      ),
+    member: () => hub.registry.all().find(session => session !== manager)!,
+  }
+}
+
+test('a member’s pull request is checked, reviewed, mended and reported', async () => {
+  const build = [
+    'echo dark > theme.txt && git add -A && git commit -qm Theme',
+    'git push -q origin HEAD && gh pr create --base main --title Theme --body Dark',
+  ]
+  const team = await openTeam(['FAILURE', 'SUCCESS', 'SUCCESS'], {
     turns: [
       {
         if: { text: 'Build the theme' },
-        steps: [
-          { run: 'echo dark > theme.txt && git add -A && git commit -qm Theme' },
-          { run: 'git push -q origin HEAD && gh pr create --base main --title Theme --body Dark' },
-          { say: 'The theme is there' },
-        ],
+        steps: [...build.map(run => ({ run })), { say: 'The theme is there' }],
       },
-      { if: { text: '/Add a theme$/' }, steps: [{ say: 'Delegated' }] },
+      {
+        if: { text: '/Add a theme$/' },
+        steps: [{ run: "vantrel spawn theme 'Build the theme'" }, { say: 'Delegated' }],
+      },
       { if: { text: 'Report from the member' }, steps: [{ say: 'Done' }] },
     ],
     sideRuns: [
@@ -37,40 +86,9 @@ test('a member’s pull request is checked, reviewed, mended and reported', asyn
       { times: 1, if: { text: 'You are the verifier' }, text: '{"keep":[{"id":1}]}' },
     ],
   })
-  world.its.github({
-    accounts: [{ user: 'worker', token: 'w', active: true }],
-    repositories: {
-      [`${basename(world.folder)}/origin`]: {
-        ...{ git: world.origin, defaultBranch: 'main', pullRequests: [] },
-        ci: [{ name: 'test', conclusion: ['FAILURE', 'SUCCESS', 'SUCCESS'], after: 100 }],
-      },
-    },
-  })
-  const { hub } = await world.open()
-  const { teams } = hub.features
-  const launched = await teams.launchTeam(world.repo, { title: 'Themes' })
-  if (!launched.ok) throw new Error(launched.reason)
-  const manager = hub.registry.get(launched.sessionId)!
-  hub.sending.send(launched.sessionId, 'Add a theme')
-  await until(() => manager.completedTurns > 0)
-  const reply = await teams.team!.handle({
-    ...{ verb: 'spawn', to: 'theme', q: 'Build the theme', body: '' },
-    token: manager.teamEnv!.VANTREL_SESSION_TOKEN,
-  })
-  expect(reply.text).toContain('Started a member')
-  const member = hub.registry.all().find(session => session !== manager)!
-
-  const letters = async (to: SessionRuntime, role: LetterRole) =>
-    (await to.replayEvents()).flatMap(({ event }) =>
-      event.kind === 'team_message'
-        ? event.letters.filter(letter => letter.role === role).map(({ text }) => text)
-        : [],
-    )
-  await vi.waitFor(async () => expect(await letters(manager, 'report')).toHaveLength(1), {
-    ...{ timeout: 120_000, interval: 200 },
-  })
-  const [report = ''] = await letters(manager, 'report')
-  expect(report.split('\n')).toEqual([
+  const { world, hub, manager, letters } = team
+  team.say('Add a theme')
+  expect(await team.report()).toEqual([
     ...["The member's last reply:", 'I did as the review says.', ''],
     t.prompt.team.run.report.end({ kind: 'green', pr: 1 }),
     t.prompt.team.approvals([], []),
@@ -79,6 +97,7 @@ test('a member’s pull request is checked, reviewed, mended and reported', asyn
     t.aiReview.report.passed(2),
     expect.stringContaining('No screenshots'),
   ])
+  const member = team.member()
   const asked = await letters(member, 'host')
   expect(asked).toEqual([
     expect.stringContaining('Vantrel writes the report'),
@@ -93,4 +112,21 @@ test('a member’s pull request is checked, reviewed, mended and reported', asyn
   expect(hub.features.teams.ledgerRows(manager.record.groupId!)).toMatchObject([
     { state: 'reported', pr: 1, ci: t.prompt.team.ledger.ci.green(1) },
   ])
+}, 180_000)
+
+test('a spec is asked about, agreed, approved and built', async () => {
+  const team = await openTeam(['SUCCESS'], {}, true)
+  const { manager, letters } = team
+  team.say('Settle a spec for the theme.')
+  await until(() => manager.snapshot.lastAssistantText.includes('[Policy] Shall every page'))
+  team.say('Every page.')
+  expect(await team.report()).toContainEqual(
+    expect.stringMatching(/^The agreed spec: \.vantrel\/\w+\.html$/),
+  )
+  expect(await letters(manager, 'approval')).toEqual(['The spec is settled.\n\n- Every page.'])
+  expect(await letters(manager, 'question')).toEqual([])
+  // The page is about what the manager asked for.
+  const told = team.world.its.recorded('claude', 'stdin').map(({ line }) => line)
+  const request = t.catchup.request('Settle a spec for the theme.')
+  expect(told).toContainEqual(expect.stringContaining(request))
 }, 180_000)
