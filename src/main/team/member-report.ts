@@ -71,8 +71,9 @@ async function ofBase({ gh }: ReportDeps, run: MemberRun, end: MemberEnd): Promi
 
 /** How the ledger keeps a run's reviews. */
 export function ledgerAi({ aiCycles }: MemberRunRecord): TeamLedgerEntry['ai'] {
-  return aiCycles.map(({ result }) => ({
+  return aiCycles.map(({ result, limitRetry }) => ({
     kind: result.kind,
     blocking: result.kind === 'posted' ? result.threadIds.length : 0,
+    ...(typeof limitRetry === 'number' && { retried: true }),
   }))
 }

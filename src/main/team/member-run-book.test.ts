@@ -121,19 +121,24 @@ test('a spec is settled with the manager, page and all, before anything is built
   expect((await run.tell('Blue', { answer: true })).text).toBe('Handed it to m1.')
   await run.turn(`It will be blue.\n${CONCIERGE_AGREED}`)
   expect(run.to('boss').at(-1)).toMatchObject({ role: 'approval', text: 'It will be blue.' })
-  expect([run.run, run.team.specs, run.member.card.carrying]).toEqual(['approval', 1, false])
+  expect([run.run, run.member.card.carrying]).toEqual(['approval', false])
 
   expect((await run.tell('Red', { answer: true })).ok).toBe(true)
   expect(run.to('m1').at(-1)?.text).toBe(t.prompt.team.run.revise)
   await run.turn(`Red then. ${CONCIERGE_AGREED}`)
-  run.book.noteSpecMade('m1', '.vantrel/a.html')
+  // While the page of the blue one was written, none of the red one could begin.
+  run.book.noteSpecMade('m1', '.vantrel/blue.html')
+  for (const there of run.team.pages.splice(0)) there()
+  await run.pass(0)
+  expect(run.team.pages).toHaveLength(1)
+  run.book.noteSpecMade('m1', '.vantrel/red.html')
   expect(run.book.approve(run.member)).toEqual({
     ok: true,
     text: t.prompt.team.run.approvedReply('m1'),
   })
   expect(run.book.approve(run.member).ok).toBe(false)
   await run.turn('Built')
-  expect(report()).toEqual([expect.stringContaining('The agreed spec: .vantrel/a.html')])
+  expect(report()).toEqual([expect.stringContaining('The agreed spec: .vantrel/red.html')])
 })
 
 test('what the manager adds joins the run in every phase', async () => {

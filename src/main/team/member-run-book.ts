@@ -243,7 +243,7 @@ export class MemberRunBook implements RunsInHub {
   }
 
   private tellOfSpec(run: MemberRun, reported: boolean): void {
-    const { mates, letters, makeSpec } = this.deps
+    const { mates, letters } = this.deps
     const { member, record, agreed } = run
     const manager = mates.managerOf(member)
     run.agreed = null
@@ -256,11 +256,21 @@ export class MemberRunBook implements RunsInHub {
       record.phase = 'approval'
       tell('approval', record.spec)
       this.keep(run)
-      void makeSpec(record.memberId)
+      void this.writeSpec(run)
     } else if (!reported) {
       const text = reply || t.prompt.team.run.report.none
       tell(isPolicyQuestion(text) ? 'policy' : 'question', text)
     }
+  }
+
+  /** Nothing begins while a page is being written: one of an earlier agreement is then followed by this. */
+  private async writeSpec(run: MemberRun): Promise<void> {
+    const { record, member } = run
+    const { spec } = record
+    record.specFile = null
+    await this.deps.makeSpec(record.memberId)
+    const isOld = this.isCurrent(run) && record.spec !== spec
+    if (isOld && !member.card.formatting) await this.writeSpec(run)
   }
 
   noteEvent(member: SessionRuntime, event: SessionEvent): void {

@@ -36,7 +36,8 @@ export function testRun() {
     resumeAt: null as number | null,
     origin: 'acme/app',
     entry: null as TeamLedgerEntry | null,
-    specs: 0,
+    /** For each page that was asked for: it is there. */
+    pages: [] as (() => void)[],
     branch: 'vantrel/m1',
   }
 
@@ -97,7 +98,7 @@ export function testRun() {
         return { ...PLAIN_PLAN, skills: { ...PLAIN_PLAN.skills, ...team.skills } }
       },
       setUp: async () => {},
-      makeSpec: async () => team.specs++,
+      makeSpec: () => new Promise<void>(done => team.pages.push(done)),
       originKeyOf: async () => team.origin,
       branchOf: async () => team.branch,
       review: (_, __, signal) =>
