@@ -74,7 +74,9 @@ export class MemberCarrying {
     this.looks = new MemberLooks({
       ...deps,
       assignedPr: id => ledger.current(id)?.assignedPr ?? null,
-      review: (run, headOid) => this.reviews.begin(run, headOid),
+      // A look that was overtaken still comes to its end.
+      review: (watch, headOid) =>
+        this.watches.get(watch.run) === watch && this.reviews.begin(watch.run, headOid),
     })
   }
 

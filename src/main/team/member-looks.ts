@@ -26,7 +26,7 @@ export interface MemberLooksDeps {
   /** The pull request that the manager named for the present assignment. */
   assignedPr(memberId: string): number | null
   /** Begins the review of a commit that has none. Answers whether one is under way. */
-  review(run: MemberRun, headOid: string): boolean
+  review(watch: MemberWatch, headOid: string): boolean
 }
 
 /** What a look at a member's pull request leads to. */
@@ -107,7 +107,7 @@ export class MemberLooks {
     // GitHub starts no checks for a pull request that conflicts.
     const conflicts = look.conflict && !conflictFixed && base !== null
     if (look.checks === 'waiting' && !conflicts) {
-      if (headOid !== run.faulty) review(run, headOid)
+      if (headOid !== run.faulty) review(watch, headOid)
       return { kind: 'pending', checks }
     }
     const isMeasured = base !== null && !look.conflict
@@ -127,7 +127,7 @@ export class MemberLooks {
       change.ciFixes = ciFixes + 1
     }
     if (texts.length > 0) return this.withFindings(run, pr, texts, change)
-    if (review(run, headOid)) return { kind: 'reviewing' }
+    if (review(watch, headOid)) return { kind: 'reviewing' }
     return look.sure ? this.reviews(watch, pr, headOid) : AGAIN
   }
 

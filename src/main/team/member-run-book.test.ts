@@ -212,7 +212,6 @@ test.each([
   if (phase === 'ci' || phase === 'reviewing') await run.turn()
   await run.pass(1)
   expect(run.run).toBe(phase)
-  run.world.transitions.apply(run.member, 'exit')
   const told = run.letters.length
   await run.restart()
   if (!line) {

@@ -393,9 +393,10 @@ export class MemberRunBook implements RunsInHub {
     return this.runs.get(run.record.memberId) === run
   }
 
-  private keep(run: MemberRun): Promise<void> {
+  private async keep(run: MemberRun): Promise<void> {
+    if (!this.isCurrent(run)) return
     this.paint(run)
-    return this.deps.store.put(run.record)
+    await this.deps.store.put(run.record)
   }
 
   private paint(run: MemberRun): void {

@@ -36,6 +36,7 @@ export function testRun() {
     resumeAt: null as number | null,
     origin: 'acme/app',
     entry: null as TeamLedgerEntry | null,
+    begun: 0,
     /** For each page that was asked for: it is there. */
     pages: [] as (() => void)[],
     branch: 'vantrel/m1',
@@ -48,7 +49,10 @@ export function testRun() {
     leaderOf: () => manager,
   }
   const ledger: TeamLedger = {
-    open: entry => void Object.assign(team, { entry: { ...entry } }),
+    open(entry) {
+      team.entry = { ...entry } as TeamLedgerEntry
+      team.begun++
+    },
     patch: (_, change) => void Object.assign(team.entry ?? {}, change),
     current: () => team.entry,
     entries: () => [],
@@ -144,6 +148,7 @@ export function testRun() {
       reviews,
       team,
       taken,
+      file,
       turns,
       note,
       pass,
@@ -171,9 +176,21 @@ export function testRun() {
       turns.ended(member, event)
       await pass(0)
     },
+    /** Its process ends, or runs again. */
+    die() {
+      const notice: SessionEvent = { kind: 'notice', text: 'gone', lost: true }
+      world.transitions.apply(member, 'exit')
+      note(notice)
+    },
+    wake() {
+      world.transitions.apply(member, 'started')
+      post.release(member)
+    },
     /** The application ends without a word, and is started again. */
     async restart() {
       book.dispose()
+      world.transitions.apply(member, 'exit')
+      Object.assign(member.card, { routing: false, carrying: false, reviewing: false, ci: null })
       await pass(0)
       book = open()
       await book.restore()
