@@ -18,6 +18,8 @@ journey('the sample opens on sessions in every state, and a new one works', asyn
   await page.locator('[data-folder]').waitFor()
   expect(await page.locator('[data-frame-notification]').count()).toBe(0)
   await kit.shot(page, 'first look')
+  const mails = cards.filter(({ mailSend }) => mailSend)
+  expect(mails).toMatchObject([{ mailSend: 1 }])
   expect((await quorl.listTrash()).items).toHaveLength(2)
   for (const name of ['trash', 'worktime']) {
     await page.click(`[data-${name}="open"]`)

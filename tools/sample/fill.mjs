@@ -33,6 +33,7 @@ export async function fill(calls) {
     await until(id, card => card.state === ends && hasBegun(card))
   }
 
+  for (const { before } of FEATURES) await before?.(calls)
   const lives = []
   /** @type {Map<string, string>} */
   const ids = new Map()

@@ -3,7 +3,8 @@ import { readdirSync } from 'node:fs'
 /**
  * What the sample's sessions were told and what `claude` makes of it. Each feature has a file in
  * `stories` with its `STORIES` in both languages. It may also export `prepare`, which adds to the
- * world before the application starts, and `after`, which goes on once the sessions are there.
+ * world before the application starts, `before`, which goes ahead of the first session, and `after`,
+ * which goes on once they are there.
  * @typedef {object} Story
  * @property {string} [title]
  * @property {string} repo the folder's name
@@ -17,6 +18,7 @@ import { readdirSync } from 'node:fs'
  * @typedef {object} Feature
  * @property {Record<'en' | 'ja', Story[]>} [STORIES]
  * @property {(world: { home: string, state: string, github: any, slack: object }) => void} [prepare]
+ * @property {(calls: any) => Promise<unknown>} [before]
  * @property {(calls: any, idOf: (title: string) => string) => Promise<unknown>} [after]
  */
 

@@ -32,7 +32,14 @@ function decoderOf(name: string): InstanceType<typeof TextDecoder> | null {
 }
 
 function bytesOf(base64: string): Uint8Array {
-  return Uint8Array.from(atob(base64), character => character.charCodeAt(0))
+  return charactersToBytes(atob(base64))
+}
+
+function charactersToBytes(text: string): Uint8Array {
+  const bytes = new Uint8Array(text.length)
+  // Mails can be large, and `Uint8Array.from` takes many times as long.
+  for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at)
+  return bytes
 }
 
 export function charsetOf(part: MailPart): string | null {
@@ -60,7 +67,7 @@ function quotedBytesOf(text: string): Uint8Array {
   const plain = text
     .replace(/_/g, ' ')
     .replace(/=([0-9a-f]{2})/gi, (_, hex) => String.fromCharCode(Number.parseInt(hex, 16)))
-  return Uint8Array.from(plain, character => character.charCodeAt(0))
+  return charactersToBytes(plain)
 }
 
 /** Empty when there is none. */

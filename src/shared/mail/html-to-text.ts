@@ -22,110 +22,91 @@ export function decodeEntities(text: string): string {
   })
 }
 
-interface Tag {
-  /** In lower case; "!--" begins a comment. */
-  name: string
-  closing: boolean
+interface Ending {
   from: number
-  /** After its ">". */
   to: number
 }
 
-/** Answers the next tag after a place; null when none ends after it. */
-function tagsOf(html: string): (after: number) => Tag | null {
-  // A "<" between words or numbers is text.
-  const opening = /<(\/?)(!--|[a-z][a-z0-9]*|[!?/])/gi
-  return after => {
-    opening.lastIndex = after
-    const found = opening.exec(html)
-    const end = found ? html.indexOf('>', opening.lastIndex) : -1
-    if (!found || end < 0) return null
-    const [, slash, name = ''] = found
-    return { name: name.toLowerCase(), closing: slash !== '', from: found.index, to: end + 1 }
+/** Finds where elements end. The same place is looked for once, however many open before it. */
+function endings(html: string): (name: string, after: number) => Ending | null {
+  const known = new Map<string, Ending | null>()
+  const patterns = new Map([['!--', /-->/g]])
+  return (name, after) => {
+    const last = known.get(name)
+    if (last === null || (last && last.from >= after)) return last
+    const closing = patterns.get(name) ?? new RegExp(`</${name}\\s*>`, 'gi')
+    patterns.set(name, closing)
+    closing.lastIndex = after
+    const found = closing.exec(html)
+    const ending = found && { from: found.index, to: closing.lastIndex }
+    known.set(name, ending)
+    return ending
   }
 }
 
 /**
- * Puts something in the place of tags. `write` answers what, and how far it stands for the text; null
- * leaves the tag.
+ * Writes something in the place of whole elements. `opening` has their name in its first group. Null
+ * leaves an element as it is.
  */
-function replaceTags(
+function replaceElements(
   html: string,
-  write: (tag: Tag) => { text: string; to: number } | null,
+  opening: RegExp,
+  write: (tag: string, inner: string) => string | null,
 ): string {
+  const endingOf = endings(html)
   const pieces: string[] = []
-  const nextTag = tagsOf(html)
   let kept = 0
-  let tag = nextTag(0)
-  while (tag) {
-    const written = write(tag)
-    if (written) {
-      pieces.push(html.slice(kept, tag.from), written.text)
-      kept = written.to
-    }
-    tag = nextTag(written?.to ?? tag.to)
+  for (let found = opening.exec(html); found; found = opening.exec(html)) {
+    const name = found[1]?.toLowerCase() ?? ''
+    const inner = name === '!--' ? opening.lastIndex : html.indexOf('>', opening.lastIndex) + 1
+    // No tag ends after this place.
+    if (inner === 0) break
+    opening.lastIndex = inner
+    const ending = endingOf(name, inner)
+    const text = ending && write(html.slice(found.index, inner), html.slice(inner, ending.from))
+    if (text === null) continue
+    pieces.push(html.slice(kept, found.index), text)
+    kept = opening.lastIndex = ending?.to ?? inner
   }
   return pieces.join('') + html.slice(kept)
 }
 
-/** Where an element or comment ends. One that isn't closed is looked for once, not for each opening. */
-function ends(html: string) {
-  const missing = new Set<string>()
-  return (name: string, after: number): { from: number; to: number } | null => {
-    if (missing.has(name)) return null
-    const closing = name === '!--' ? /-->/g : new RegExp(`</${name}\\s*>`, 'gi')
-    closing.lastIndex = after
-    const found = closing.exec(html)
-    if (!found) missing.add(name)
-    return found && { from: found.index, to: found.index + found[0].length }
-  }
-}
-
-const UNSEEN = ['script', 'style', 'head', '!--']
-
 function dropUnseen(html: string): string {
-  const endOf = ends(html)
-  return replaceTags(html, ({ name, closing, from, to }) => {
-    if (closing || !UNSEEN.includes(name)) return null
-    const end = endOf(name, name === '!--' ? from + 4 : to)
-    return end && { text: '', to: end.to }
-  })
+  return replaceElements(html, /<(!--|(?:script|style|head)\b)/gi, () => '')
 }
 
 const HREF = /\shref\s*=\s*(?:"([^"]*)"|'([^']*)')/i
 
 function writeLinks(html: string): string {
-  const endOf = ends(html)
-  return replaceTags(html, ({ name, closing, from, to }) => {
-    if (closing || name !== 'a') return null
-    const href = HREF.exec(html.slice(from, to))
-    const end = href && endOf('a', to)
-    if (!end) return null
+  return replaceElements(html, /<(a)\s/gi, (tag, inner) => {
+    const href = HREF.exec(tag)
+    if (!href) return null
     const address = href[1] ?? href[2] ?? ''
-    const words = stripTags(html.slice(to, end.from)).trim()
-    const named = words !== '' && words !== address
-    return { text: named ? `${words}（${address}）` : address, to: end.to }
+    const words = stripTags(inner).trim()
+    return words !== '' && words !== address ? `${words}（${address}）` : address
   })
 }
 
-const BLOCKS = ['p', 'div', 'li', 'tr', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote']
+const BREAKS = /<(?:br|\/(?:p|div|li|tr|h[1-6]|blockquote))\b[^>]*>/gi
+/** A "<" between words or numbers is text. */
+const TAGS = /<[a-z/!?][^>]*>/gi
 
-function breakLines(html: string): string {
-  return replaceTags(html, ({ name, closing, to }) => {
-    const breaks = closing ? BLOCKS.includes(name) : name === 'br'
-    return { text: breaks ? '\n' : '', to }
-  })
+/** Up to the last ">" every tag ends, so that no pattern looks for an end in vain. */
+function replaceTags(html: string, tags: RegExp, text: string): string {
+  const end = html.lastIndexOf('>') + 1
+  return html.slice(0, end).replace(tags, text) + html.slice(end)
 }
 
 export function stripTags(html: string): string {
-  return replaceTags(html, ({ to }) => ({ text: '', to }))
+  return replaceTags(html, TAGS, '')
 }
 
 /** What a reader sees of it, with the addresses of its links. */
 export function htmlToText(html: string): string {
-  return decodeEntities(breakLines(writeLinks(dropUnseen(html))))
+  return decodeEntities(stripTags(replaceTags(writeLinks(dropUnseen(html)), BREAKS, '\n')))
+    .replace(/[ \t]{2,}|\t/g, ' ')
     .split('\n')
-    .map(line => line.replace(/[ \t]{2,}|\t/g, ' ').trim())
+    .map(line => line.trim())
     .join('\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim()
