@@ -4,6 +4,8 @@ import { AGREED } from './prompts/concierge.mjs'
 
 const MANAGER =
   /^(\(From Vantrel\) You are the manager|（Vantrel より）あなたはこのチームのマネージャー)/
+/** How a manager's conversation begins after it grew too long. */
+const REBUILT = /^(\(From Vantrel\) This conversation grew long|（Vantrel より）この会話は長く)/
 const GRILL = /This assignment settles the spec|^仕様を詰めてから作る割り当てです/m
 const APPROVED = /The manager approved the spec|^マネージャーが仕様を承認しました/m
 
@@ -56,7 +58,10 @@ export function inTeam(turn, build) {
   const all = turn.conversation.transcript.instructions()
   const letters = lettersIn(turn.prompt)
   const ja = /[ぁ-んァ-ヶ]/.test(turn.prompt)
-  if (all.some(text => MANAGER.test(text))) {
+  if (REBUILT.test(turn.prompt)) {
+    return () => turn.say(ja ? '組み直しを受け取りました。' : 'Received the rebuild.')
+  }
+  if (all.some(text => MANAGER.test(text) || REBUILT.test(text))) {
     const words = wordsTo(turn.prompt).trim()
     if (words !== turn.prompt.trim() || letters.length === 0) {
       return OWN.test(words) ? null : () => lead(turn, words, all, ja)
