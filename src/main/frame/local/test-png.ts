@@ -3,7 +3,7 @@ import { deflateSync } from 'node:zlib'
 /** A picture from its header (width, height, depth, colour type, interlaced) and its filtered lines. */
 export function png(
   header: number[],
-  lines: number[][],
+  lines: ArrayLike<number>[],
   chunks: Record<string, number[]> = {},
 ): Buffer {
   const chunk = (name: string, data: Buffer) => {
@@ -12,12 +12,14 @@ export function png(
     return Buffer.concat([size, Buffer.from(name), data, Buffer.alloc(4)])
   }
   const [width = 0, height = 0, depth = 0, colour = 0, interlaced = 0] = header
-  const head = Buffer.from([0, 0, 0, width, 0, 0, 0, height, depth, colour, 0, 0, interlaced])
+  const head = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, depth, colour, 0, 0, interlaced])
+  head.writeUInt32BE(width)
+  head.writeUInt32BE(height, 4)
   return Buffer.concat([
     Buffer.from('89504e470d0a1a0a', 'hex'),
     chunk('IHDR', head),
     ...Object.entries(chunks).map(([name, data]) => chunk(name, Buffer.from(data))),
-    chunk('IDAT', deflateSync(Buffer.from(lines.flat()))),
+    chunk('IDAT', deflateSync(Buffer.concat(lines.map(line => Buffer.from(line))))),
     chunk('IEND', Buffer.alloc(0)),
   ])
 }
