@@ -53,11 +53,19 @@ test('a window is read again until its page is there, and never taken for an emp
 })
 
 test('where the front can’t be given back directly, `open` does it, at most once a second', async () => {
-  const { host, ran, wait } = world([null], false)
-  const { activate } = await host
-  for (let tries = 0; tries < 60; tries++) {
-    activate('editor')
-    await wait(20)
+  for (const [says, ms, opened] of [
+    [false, 20, 1],
+    [false, 1200, 2],
+    [true, 180, 0],
+    // It says that it did, and the other application is still in front.
+    [true, 300, 1],
+  ] as const) {
+    const { host, ran, wait } = world([null], says)
+    const { activate } = await host
+    for (let time = 0; time < ms; time += 20) {
+      activate('editor')
+      await wait(20)
+    }
+    expect(ran, `${says} ${ms}`).toEqual(Array(opened).fill('open -b editor'))
   }
-  expect(ran).toEqual(['open -b editor', 'open -b editor'])
 })

@@ -9,6 +9,8 @@ const MAX_NODES = 20_000
 /** For an application that is made of a web page to tell what is on it. */
 const PAGE_MS = 5000
 const PAGE_POLL_MS = 250
+/** After so long the module's way to activate has done nothing, whatever it answered. */
+const ACTIVATE_MS = 200
 /** Between two tries to activate by `open`. */
 const OPEN_MS = 1000
 const ACCESSIBILITY_PANE =
@@ -54,7 +56,10 @@ export async function createAppReaderHost(
   }: HostOptions = {},
 ): Promise<ReaderHost> {
   const module = await load()
-  let openedAt = Number.NEGATIVE_INFINITY
+  const never = Number.NEGATIVE_INFINITY
+  /** The calls to activate, which follow each other until one has worked. */
+  const calls = { first: never, last: never }
+  let openedAt = never
   return {
     available: () => module !== null,
     trusted: () => desktop.accessibilityTrusted({ ask: false }),
@@ -78,9 +83,13 @@ export async function createAppReaderHost(
         : module.selectRow(id, target.list, target.id)
     },
     activate(id) {
-      // Asked for many times a second while the application comes forward.
-      if (!module || module.activate(id) || now() - openedAt < OPEN_MS) return
-      openedAt = now()
+      if (!module) return
+      const at = now()
+      if (at - calls.last > ACTIVATE_MS) calls.first = at
+      calls.last = at
+      const works = module.activate(id) && at - calls.first < ACTIVATE_MS
+      if (works || at - openedAt < OPEN_MS) return
+      openedAt = at
       run('open', ['-b', id]).catch(error => console.error(`Could not activate ${id}`, error))
     },
     async askPermission() {

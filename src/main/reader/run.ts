@@ -137,8 +137,17 @@ export class Run {
 
   /** Back to where the person was. It ends also when the screen never arrives there. */
   async restore(origin: AppPlace): Promise<void> {
-    const { host, spec, wait, now } = this.deps
     this.restoring = true
+    try {
+      await this.moveBack(origin)
+    } catch (error) {
+      // It has ended meanwhile, and there is nothing to move.
+      if (!(error instanceof Stop)) throw error
+    }
+  }
+
+  private async moveBack(origin: AppPlace): Promise<void> {
+    const { host, spec, wait, now } = this.deps
     const isBack = (tree: AxNode | null) => {
       const shown = tree && spec.where(tree)
       if (!shown || shown.workspace !== origin.workspace) return tree === null
@@ -152,8 +161,6 @@ export class Run {
       const tree = await this.viaSidebar(origin, spec.sidebar, false).catch(() => null)
       if (tree && isBack(tree)) return
     }
-    // A link would start it again.
-    if (!this.isRunning()) return
     if (origin.thread !== null) {
       await this.openLink({ ...origin, thread: null, message: origin.thread })
       await wait(SETTLE_MS)

@@ -37,7 +37,8 @@ test('a draft over the rules is written once more, and passed on without another
   await ask(session.record.id, 'Answer them')
   await until(() => !session.card.ciHold)
   expect(notices).toHaveLength(1)
-  expect(await textsOf(session.record.id)).not.toContain('(From Vantrel)')
+  const texts = await textsOf(session.record.id)
+  expect(texts.filter(text => text.startsWith('(From Vantrel)'))).toEqual([])
 })
 
 test('what the writer leaves over the rules is said, and stands in the session’s reply', async () => {
