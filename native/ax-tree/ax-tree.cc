@@ -500,9 +500,7 @@ napi_value Activate(napi_env env, napi_callback_info info) {
   return toJs(env, error == kAXErrorSuccess);
 }
 
-}  // namespace
-
-NAPI_MODULE_INIT() {
+napi_value offerAll(napi_env env, napi_value exports) {
   // For every element that has no limit of its own.
   const Element all = AXUIElementCreateSystemWide();
   if (all) AXUIElementSetMessagingTimeout(all.get(), kCallSeconds);
@@ -520,3 +518,7 @@ NAPI_MODULE_INIT() {
   offer("activate", Activate);
   return exports;
 }
+
+}  // namespace
+
+NAPI_MODULE_INIT() { return offerAll(env, exports); }
