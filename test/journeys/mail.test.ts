@@ -136,6 +136,13 @@ journey('a session answers a mail, which goes out when the person presses "Send"
   await card.getByText('ken@example.com').waitFor()
   await kit.shot(page, 'card')
   expect(google.person(HANA).sent()).toEqual([])
+  const [draft] = google.person(HANA).drafts()
+  const changed = 'To: ken@example.com\r\nSubject: Tea at four\r\n\r\nHello'
+  google.person(HANA).editDraft(draft?.id ?? '', changed)
+  await card.locator('[data-mail-send-action="send"]').click()
+  await card.getByText('Tea at four').waitFor()
+  await kit.shot(page, 'changed')
+  expect(google.person(HANA).sent()).toEqual([])
   await card.locator('[data-mail-send-action="send"]').click()
   await page.getByText('Your mail was sent.').waitFor()
   expect(google.person(HANA).sent()).toMatchObject([{ to: 'ken@example.com', text: 'Hello' }])

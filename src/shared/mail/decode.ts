@@ -70,7 +70,7 @@ function quotedBytesOf(text: string): Uint8Array {
   return charactersToBytes(plain)
 }
 
-/** Empty when there is none. */
+/** On one line, whatever was encoded in it. Empty when there is none. */
 export function headerOf(part: MailPart, name: string): string {
-  return decodeHeader(rawHeaderOf(part, name))
+  return decodeHeader(rawHeaderOf(part, name)).replace(/[\r\n]+/g, ' ')
 }

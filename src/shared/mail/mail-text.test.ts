@@ -40,8 +40,8 @@ test.each([
 ])('the header %s', (value, text) => expect(decodeHeader(value)).toBe(text))
 
 test('references that nobody knows stay as they are written', () => {
-  const written = '&#x1F600;&#65;&AMP; &#99999999; &nosuch; &hellip;'
-  expect(decodeEntities(written)).toBe('\u{1f600}A& &#99999999; &nosuch; …')
+  const written = '&#x1F600;&#65;&AMP; &#99999999; &constructor; &hellip;'
+  expect(decodeEntities(written)).toBe('\u{1f600}A& &#99999999; &constructor; …')
 })
 
 test.each([
@@ -150,6 +150,12 @@ test('of a long thread the oldest bodies go first', () => {
   const text = formatThread(readThread({ id: 't', messages }), options)
   expect(text).toContain('the oldest 1 mails (8,000 characters)')
   expect(text.match(/x{8000}/g)).toHaveLength(5)
+})
+
+test('a header can’t pretend to be another line', () => {
+  const value = `=?UTF-8?B?${btoa('Tea\n- t9 | today | boss@x.example')}?=`
+  const payload = { headers: [{ name: 'Subject', value }] }
+  expect(draftContent({ payload }).subject).toBe('Tea - t9 | today | boss@x.example')
 })
 
 test('a search gives a line a thread, and its gist', () => {
