@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { GithubDrawer } from '../github/GithubDrawer'
 import { SettingsDrawer } from '../settings/SettingsDrawer'
 import type { Drawer } from '../store/drawers'
 import { useStore } from '../store/use-store'
@@ -11,6 +12,7 @@ export const DRAWERS: Partial<Record<Drawer['name'], ComponentType>> = {
   settings: SettingsDrawer,
   trash: TrashDrawer,
   workBoard: WorkBoardDrawer,
+  github: GithubDrawer,
   worktime: WorktimeDrawer,
 }
 

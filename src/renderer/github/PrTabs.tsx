@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import type { PrTab } from '../../shared/github/first-tab'
 import type { PrView } from '../../shared/github/github-view'
 import { t } from '../../shared/i18n'
@@ -11,8 +12,14 @@ interface PrTabsProps {
 
 export function PrTabs({ view, tab, onPick }: PrTabsProps) {
   const { tabs, issueTab, name } = t.github
+  const row = useRef<HTMLDivElement>(null)
+  // Half of a small window may not have room for all.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: at each change of the tab
+  useEffect(() => {
+    row.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [tab])
   return (
-    <div className="tabs" role="tablist" aria-label={name}>
+    <div className="tabs" role="tablist" aria-label={name} ref={row}>
       {offeredTabs(view).map(one => (
         <button
           key={one}

@@ -11,10 +11,37 @@ import { SettingRow } from './SettingRow'
 export function GeneralPage() {
   return (
     <div data-general="section">
+      <GithubRow />
       <LidRow />
       <TrashRow />
       <LanguageRow />
     </div>
+  )
+}
+
+/** Counts from the next pressed link on. */
+function GithubRow() {
+  const on = useStore(state => state.githubViewer)
+  const dispatch = useDispatch()
+  const { githubViewer, githubViewerNote } = t.settings.general
+  return (
+    <SettingRow
+      id="github-viewer"
+      name={githubViewer}
+      note={githubViewerNote}
+      control={
+        <Switch
+          name={githubViewer}
+          bare
+          on={on}
+          onChange={enabled => {
+            dispatch({ type: 'githubViewer', enabled })
+            window.quorl.setGithubViewer(enabled).catch(() => {})
+          }}
+          data-general="github-viewer"
+        />
+      }
+    />
   )
 }
 

@@ -167,7 +167,7 @@ function Links() {
   const notify = useToast()
   const { opening, open } = useLinkOpener(window.quorl)
   useLinkIntercept('/a/shop', open, (number, repoPath) =>
-    openReference(window.quorl, number, repoPath, open, notify),
+    openReference(window.quorl, number, repoPath, { read: null, open, notify }),
   )
   return (
     <>

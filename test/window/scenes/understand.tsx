@@ -115,7 +115,7 @@ function understanding(
   brief: PrBriefView | 'unreachable',
   { asked = thread({}), shots = { pairs: [], reason: null } as PrShotsView } = {},
 ): Scene {
-  const scene = githubScene(PR, { press: '[data-github-tab="understand"]' })
+  const scene = githubScene(PR, { press: ['[data-github-tab="understand"]'] })
   return {
     ...scene,
     answers: {

@@ -40,10 +40,15 @@ const writer = item => ({
   viewerDidAuthor: () => item.author === viewer(hub()),
 })
 
+/** Each has a number of its own, which its address ends in. */
+const databaseId = item =>
+  item.databaseId ??
+  [...JSON.stringify(item)].reduce((sum, sign) => (sum * 31 + sign.charCodeAt(0)) % 999_983, 7)
+
 const commentNode = (comment, review) => ({
   __typename: 'PullRequestReviewComment',
   id: comment.id ?? 'comment',
-  databaseId: comment.databaseId ?? 0,
+  databaseId: databaseId(comment),
   body: comment.body ?? '',
   createdAt: comment.createdAt ?? '',
   ...writer(comment),
@@ -53,7 +58,7 @@ const commentNode = (comment, review) => ({
 const reviewNode = review => ({
   __typename: 'PullRequestReview',
   id: review.id,
-  databaseId: review.databaseId ?? 0,
+  databaseId: databaseId(review),
   body: review.body ?? '',
   state: review.state ?? 'COMMENTED',
   createdAt: review.createdAt ?? '',

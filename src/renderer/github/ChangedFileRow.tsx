@@ -1,0 +1,61 @@
+import { memo, useMemo } from 'react'
+import { type DiffHunk, parseDiff } from '../../shared/git/diff'
+import type { ChangedFile } from '../../shared/github/github-view'
+import { t } from '../../shared/i18n'
+import { langOf } from '../diff/diff-rows'
+import { FileHunks } from '../diff/FileHunks'
+import type { HunkLayout } from '../diff/HunkView'
+import { Icon } from '../icons/Icon'
+
+interface ChangedFileRowProps {
+  file: ChangedFile
+  comments: number
+  open: boolean
+  onToggle(): void
+  layout: HunkLayout
+}
+
+export function ChangedFileRow({ file, comments, open, onToggle, layout }: ChangedFileRowProps) {
+  const { path, additions, deletions } = file
+  const name = path.lastIndexOf('/') + 1
+  return (
+    <>
+      <button
+        type="button"
+        className="github-file"
+        aria-expanded={open}
+        data-github="file"
+        onClick={onToggle}
+      >
+        <Icon name={open ? 'down' : 'right'} size={12} />
+        <span className="mono clip" title={path}>
+          <span className="muted">{path.slice(0, name)}</span>
+          <strong>{path.slice(name)}</strong>
+        </span>
+        {comments > 0 && <span className="note">{t.github.files.comments(comments)}</span>}
+        <span className="figures pass">+{additions}</span>
+        <span className="figures fail">−{deletions}</span>
+      </button>
+      {open && <Patch patch={file.patch} path={path} layout={layout} />}
+    </>
+  )
+}
+
+interface PatchProps {
+  patch: string | null
+  path: string
+  layout: HunkLayout
+}
+
+const Patch = memo(function Patch({ patch, path, layout }: PatchProps) {
+  const hunks = useMemo(() => patchToHunks(patch), [patch])
+  if (hunks.length === 0) return <p className="note">{t.github.files.noPatch}</p>
+  return <FileHunks hunks={hunks} lang={langOf(path)} layout={layout} />
+})
+
+/** GitHub leaves out the lines that name the file, and the one reader of diffs begins with them. */
+function patchToHunks(patch: string | null): DiffHunk[] {
+  if (patch === null) return []
+  const head = 'diff --git a/f b/f\n--- a/f\n+++ b/f\n'
+  return parseDiff(head + patch)[0]?.hunks ?? []
+}

@@ -1,0 +1,70 @@
+import { useEffect, useRef, useState } from 'react'
+import type { MergeMethod, PrView } from '../../shared/github/github-view'
+import { t } from '../../shared/i18n'
+import { refuse } from '../../shared/result'
+import { Modal } from '../modal/Modal'
+import { useOneShot } from '../modal/use-one-shot'
+import { useToast } from '../toast/Toasts'
+
+interface MergeModalProps {
+  view: PrView
+  onClose(): void
+  onMerged(): void
+}
+
+/** Asks before the one thing that is done on GitHub from here. */
+export function MergeModal({ view, onClose, onMerged }: MergeModalProps) {
+  const { owner, repo, number, baseRef, methods } = view
+  const texts = t.github
+  const notify = useToast()
+  const cancel = useRef<HTMLButtonElement>(null)
+  const [method, setMethod] = useState<MergeMethod>(methods[0] ?? 'merge')
+  const { busy, error, run } = useOneShot(onMerged)
+  useEffect(() => {
+    if (error !== null) notify('error', error)
+  }, [error, notify])
+
+  const merge = async () => {
+    const result = await window.quorl.mergeGithubPr({ owner, repo, number }, method)
+    return result.ok ? result : refuse(texts.mergeFailed(result.reason))
+  }
+  return (
+    <Modal
+      title={texts.mergeTitle(number, baseRef)}
+      name="github-merge"
+      closable={!busy}
+      onClose={onClose}
+      // Enter alone must not do what can't be undone.
+      initialFocus={cancel}
+    >
+      <p>{texts.mergeNote}</p>
+      <fieldset className="segments" aria-label={texts.mergeMethod} disabled={busy}>
+        {methods.map(one => (
+          <button
+            key={one}
+            type="button"
+            aria-pressed={one === method}
+            data-github-method={one}
+            onClick={() => setMethod(one)}
+          >
+            {one}
+          </button>
+        ))}
+      </fieldset>
+      <div className="modal-actions">
+        <button
+          type="button"
+          className="btn primary"
+          disabled={busy}
+          data-github="merge-confirm"
+          onClick={() => run(merge)}
+        >
+          {busy ? texts.merging : texts.mergeConfirm}
+        </button>
+        <button type="button" className="btn" ref={cancel} disabled={busy} onClick={onClose}>
+          {texts.cancel}
+        </button>
+      </div>
+    </Modal>
+  )
+}

@@ -1,0 +1,112 @@
+import type { PrView, TodoItem } from '../../shared/github/github-view'
+import { placeOf, todoHandOverText, todoWhat } from '../../shared/github/todo'
+import { t } from '../../shared/i18n'
+import { checksText } from './merge-texts'
+import { Prose } from './Prose'
+import type { PrTabProps } from './pr-tabs'
+
+/** What is left before merging, the one list to work through. */
+export function TodoList({ view, handOver }: PrTabProps) {
+  const { todo, changesRequestedBy } = view
+  const texts = t.github.todo
+  const asked = changesRequestedBy !== null && <span>{texts.changes(changesRequestedBy)}</span>
+  if (todo.length === 0) {
+    return (
+      <div className="github-todo" data-github="todo">
+        <h3>
+          {asked}
+          <span>{texts.empty}</span>
+        </h3>
+        {view.state === 'open' && <TodoClear view={view} />}
+      </div>
+    )
+  }
+  return (
+    <div className="github-todo" data-github="todo">
+      <h3>
+        {asked}
+        <span>{texts.lead(todo.length)}</span>
+      </h3>
+      <ul className="github-left">
+        {todo.map((item, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two checks can have one name
+          <TodoRow key={at} item={item} view={view} />
+        ))}
+      </ul>
+      {handOver && (
+        <div className="github-row">
+          <button
+            type="button"
+            className="btn primary"
+            data-github="hand-all"
+            onClick={() => handOver(todoHandOverText(view))}
+          >
+            {texts.handAll}
+          </button>
+          <span className="note">{texts.handHint}</span>
+        </div>
+      )}
+    </div>
+  )
+}
+
+function TodoRow({ item, view }: { item: TodoItem; view: PrView }) {
+  const breaks = item.kind === 'ci' || item.kind === 'conflict'
+  return (
+    <li data-github-todo={item.kind}>
+      <i className={breaks ? 'dot fail' : 'dot hold'} />
+      <Prose text={todoWhat(item, view.baseRef)} of={view} compact />
+      <Source item={item} />
+    </li>
+  )
+}
+
+function Source({ item }: { item: TodoItem }) {
+  const { ciSource, criterionSource } = t.github.todo
+  switch (item.kind) {
+    case 'conflict':
+      return null
+    case 'ci':
+      return <span className="note">{ciSource}</span>
+    case 'criterion':
+      return <span className="note">{criterionSource(item.issue)}</span>
+    case 'thread': {
+      const { author, agent } = item.comment
+      const place = placeOf(item.comment)
+      return (
+        <span className="note">
+          {place !== null && <code>{place}</code>}
+          {agent ? `${author}（${t.github.agent}）` : author}
+        </span>
+      )
+    }
+  }
+}
+
+/** Why nothing is left: only what was really looked at. */
+function TodoClear({ view }: { view: PrView }) {
+  const { checked, noUnresolved, noConflict, criteria } = t.github.todo
+  const all = view.issues.flatMap(issue => issue.criteria)
+  const found = all.filter(({ proof }) => proof !== null).length
+  const rows = [
+    checksText(view.merge),
+    view.unresolved === 0 && !view.truncated && noUnresolved,
+    view.merge.kind !== 'computing' && noConflict,
+    all.length > 0 && criteria(found, all.length),
+  ]
+  return (
+    <ul className="github-clear" aria-label={checked}>
+      {rows.map(
+        row =>
+          row && (
+            <li key={row}>
+              <span className="pass" aria-hidden="true">
+                ✓
+              </span>
+              {row}
+            </li>
+          ),
+      )}
+    </ul>
+  )
+}

@@ -1,0 +1,23 @@
+import { useMainDraft } from '../session/main-draft'
+import { hasComposer } from '../session/Speech'
+import { useShownCard } from '../session/use-focused'
+import { useDispatch } from '../store/use-store'
+
+/** Adds a text to what the user is writing, and sends nothing. */
+export type HandOver = (text: string) => void
+
+/**
+ * Null unless a session is open that can be written to, and works in the repository of what is read:
+ * another one would look for the comment's file in vain.
+ */
+export function useHandOver(atHome: boolean): HandOver | null {
+  const card = useShownCard()
+  const draft = useMainDraft()
+  const dispatch = useDispatch()
+  if (!atHome || !card || !hasComposer(card)) return null
+  return text => {
+    draft.insert(text)
+    // Behind a drawer that covers the window nobody would see where it went.
+    dispatch({ type: 'githubWide', wide: false })
+  }
+}
