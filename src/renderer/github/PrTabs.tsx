@@ -16,7 +16,9 @@ export function PrTabs({ view, tab, onPick }: PrTabsProps) {
   // Half of a small window may not have room for all.
   // biome-ignore lint/correctness/useExhaustiveDependencies: at each change of the tab
   useEffect(() => {
-    row.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    row.current
+      ?.querySelector('[aria-selected="true"]')
+      ?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [tab])
   return (
     <div className="tabs" role="tablist" aria-label={name} ref={row}>

@@ -5,15 +5,18 @@ import { useDispatch } from '../../../src/renderer/store/use-store'
 import { WindowRoot } from '../../../src/renderer/WindowRoot'
 import type { ChangedFile, GithubView } from '../../../src/shared/github/github-view'
 import type { GithubLink } from '../../../src/shared/github/links'
+import { said } from '../../../src/shared/session/samples'
 import { makeCard } from '../cards'
 import type { Answers } from '../fake-quorl'
-import { makeComment, makeIssue, makeLinked, makePr } from '../github'
+import { busyPr, COMMENTS, ISSUE, makeIssue, makePr } from '../github'
 import type { Scene, Scenes } from '../scene'
 import { ShownPage } from '../session-scene'
 import { usePresses } from '../use-presses'
+import { packed } from './session'
 
 interface Opening {
-  target?: Partial<GithubLink>
+  /** Null opens nothing. */
+  target?: Partial<GithubLink> | null
   /** Buttons that are pressed one after the other. */
   press?: string[]
   answers?: Answers
@@ -26,7 +29,6 @@ export function githubScene(
   view: GithubView,
   { target, press = [], answers }: Opening = {},
 ): Scene {
-  const { owner, repo, number, kind } = view
   return {
     answers: {
       listSessions: [makeCard({ sessionId: 'shown', title: 'Prices with tax in the cart' })],
@@ -39,7 +41,7 @@ export function githubScene(
     },
     draw: () => (
       <WindowRoot>
-        <Opened target={{ owner, repo, number, kind, commentId: null, ...target }} press={press} />
+        <Opened target={target === null ? null : { ...ownLink(view), ...target }} press={press} />
         <ShownPage />
         <GithubDrawer />
       </WindowRoot>
@@ -47,79 +49,21 @@ export function githubScene(
   }
 }
 
-function Opened({ target, press }: { target: GithubLink; press: string[] }) {
+function ownLink({ owner, repo, number, kind }: GithubView): GithubLink {
+  return { owner, repo, number, kind, commentId: null }
+}
+
+function Opened({ target, press }: { target: GithubLink | null; press: string[] }) {
   const { openWhenListed } = useNavigation()
   const dispatch = useDispatch()
   // biome-ignore lint/correctness/useExhaustiveDependencies: a scene opens once
   useEffect(() => {
     openWhenListed('shown')
-    dispatch({ type: 'readOnGithub', target })
+    if (target) dispatch({ type: 'readOnGithub', target })
   }, [])
   usePresses(...press)
   return null
 }
-
-const INVOICE = makeComment({
-  ...{ id: 'discussion_r1', thread: true, path: 'src/invoice/lines.ts', line: 48 },
-  body: 'The invoice still prints the gross price for business customers.\n\n```ts\nconst price = order.gross\n```',
-  replies: [
-    makeComment({
-      ...{ id: 'discussion_r2', thread: true, path: 'src/invoice/lines.ts', line: 48 },
-      ...{ author: 'hana', body: 'Good catch, see #118.' },
-    }),
-  ],
-})
-const BOT = makeComment({
-  ...{ id: 'discussion_r3', author: 'review-bot', agent: true, thread: true },
-  ...{ path: 'src/cart/tax-rate-of-every-country-we-sell-to.ts', line: 112 },
-  body: '**taxRateOf throws** for a country that isn’t in the table; the cart would stay empty\n\n<details><summary>Why</summary>\n\nThere is no rate for `XK`.\n</details>',
-})
-
-const COMMENTS = [
-  makeComment({ id: 'pullrequestreview-4', author: 'hana', body: '', verdict: 'approved' }),
-  INVOICE,
-  BOT,
-  makeComment({
-    ...{ id: 'discussion_r5', thread: true, resolved: true, outdated: true, path: 'a.ts', line: 3 },
-    body: '言葉をそろえてください。「税込み」と「税こみ」が混ざっています',
-  }),
-  makeComment({
-    ...{ id: 'issuecomment-6', author: 'coverage', agent: true },
-    body: '## Coverage: 93.1 % (+0.2) in 214 files, see [the report](https://x.example) for details of each file',
-  }),
-]
-
-const ISSUE = makeLinked({
-  body: 'The cart should show what they will pay.\n\n- [x] Each line includes the tax\n- [ ] Business customers keep the net price\n- [ ] An order in yen has no digits after the point',
-  criteria: [
-    { text: 'Each line includes the tax', checked: true, proof: null },
-    {
-      ...{ text: 'Business customers keep the net price', checked: false },
-      proof: 'Business customers go on seeing the `net` price, now in a line of its own',
-    },
-    { text: 'An order in yen has no digits after the point', checked: false, proof: null },
-  ],
-  otherPrs: [97, 124],
-  comments: [makeComment({ id: 'issuecomment-9', author: 'hana', body: 'Also in the mail?' })],
-})
-
-const busy = makePr({
-  comments: COMMENTS,
-  unresolved: 2,
-  issues: [ISSUE, makeLinked({ number: 120, title: '税率を注文ごとに保存する', labels: [] })],
-  merge: {
-    ...{ kind: 'ci_failed', canMerge: false, polling: false, who: null },
-    ...{ failed: ['test (node 22, Europe/Zurich)'], checks: { passed: 11, total: 12 } },
-  },
-  todo: [
-    { kind: 'ci', name: 'test (node 22, Europe/Zurich)' },
-    { kind: 'thread', comment: INVOICE },
-    { kind: 'thread', comment: BOT },
-    { kind: 'criterion', issue: 118, text: 'An order in yen has no digits after the point' },
-    { kind: 'conflict' },
-  ],
-  changesRequestedBy: 'kenji-m',
-})
 
 const FILES: ChangedFile[] = [
   {
@@ -140,20 +84,35 @@ const FILES: ChangedFile[] = [
 
 const onTab = (tab: string) => `[data-github-tab="${tab}"]`
 
+const LINKS =
+  'https://github.com/acme/shop/pull/131 is open, see #118, https://github.com/acme/shop/pull/131#discussion_r2 and https://github.com/acme/shop/actions'
+
 export const scenes: Scenes = {
-  todo: githubScene(busy),
-  clear: githubScene(makePr({ issues: [ISSUE] }), { press: [onTab('todo')] }),
-  summary: githubScene(makePr(), { press: [onTab('summary')] }),
-  comments: githubScene(busy, { target: { commentId: 'discussion_r2' } }),
-  changes: githubScene(busy, {
-    press: [onTab('changes'), '[data-github="file"]'],
-    answers: { githubFiles: { ok: true, files: FILES, truncated: true } },
+  links: githubScene(busyPr, {
+    target: null,
+    answers: { historyPacked: () => packed([said(LINKS)]) },
   }),
-  wide: githubScene(busy, {
+  todo: githubScene(busyPr),
+  clear: githubScene(makePr({ issues: [ISSUE] }), { press: [onTab('todo')] }),
+  elsewhere: githubScene({ ...busyPr, owner: 'other' }),
+  running: githubScene({
+    ...busyPr,
+    merge: { ...busyPr.merge, kind: 'ci_running', polling: true },
+  }),
+  summary: githubScene(makePr(), { press: [onTab('summary')] }),
+  comments: githubScene(busyPr, { target: { commentId: 'discussion_r2' } }),
+  changes: githubScene(busyPr, {
+    press: [onTab('changes'), '[data-github="file"]'],
+    answers: {
+      historyPacked: () => packed([said(LINKS)]),
+      githubFiles: { ok: true, files: FILES, truncated: true },
+    },
+  }),
+  wide: githubScene(busyPr, {
     press: [onTab('changes'), '[data-github="file"]', '[data-github="expand"]'],
     answers: { githubFiles: { ok: true, files: FILES, truncated: false } },
   }),
-  linked: githubScene(busy, { target: { number: 118 } }),
+  linked: githubScene(busyPr, { target: { number: 118 } }),
   issue: githubScene({ ...makeIssue(), kind: 'issue', comments: COMMENTS.slice(3) }),
   merge: githubScene(makePr(), { press: ['[data-github="merge"]'] }),
   failed: githubScene(makePr(), {
