@@ -3,7 +3,7 @@ import type { ReportedCycle } from '../../shared/review/report'
 import type { SessionRecord } from '../../shared/session/record'
 import type { TeamLedgerEntry } from '../../shared/team/ledger-entry'
 import type { MemberRunRecord, OutcomeCounts } from '../../shared/team/member-run'
-import { lastReply, type MemberEnd, runReport } from '../../shared/team/run-report'
+import { lastReply, lastWords, type MemberEnd, runReport } from '../../shared/team/run-report'
 import type { GhClient } from '../github/gh-client'
 import type { MemberRun } from './member-run'
 
@@ -25,8 +25,10 @@ export async function reportOf(
   const cycles = await cyclesOf(deps, run)
   const hasPr = 'pr' in end && end.pr !== null
   const shots = hasPr ? await deps.shotsOf(member.record).catch(() => null) : null
+  const isCutOff = end.kind === 'restarted' && end.at === 'work'
+  const reply = (isCutOff ? lastWords : lastReply)(member.snapshot)
   const text = runReport({
-    ...{ end, reply: lastReply(member.snapshot), approvals, cycles },
+    ...{ end, reply, approvals, cycles },
     ...{ specFile: record.specFile, shots, ofBase: await ofBase(deps, run, end) },
   })
   return { text, aiLeft: cycles.at(-1)?.open ?? null }

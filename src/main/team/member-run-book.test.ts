@@ -212,6 +212,7 @@ test.each([
   if (phase === 'ci' || phase === 'reviewing') await run.turn()
   await run.pass(1)
   expect(run.run).toBe(phase)
+  if (phase === 'working') run.note(said('Half of it is there'))
   const told = run.letters.length
   await run.restart()
   if (!line) {
@@ -222,6 +223,7 @@ test.each([
   run.reviews.at(-1)?.answer({ kind: 'none', head: 'c1' })
   await run.pass(2)
   expect(report()).toEqual([expect.stringContaining(line())])
+  if (phase === 'working') expect(report()[0]).toContain('Half of it is there')
   await run.restart()
   await run.pass(2)
   expect(report()).toHaveLength(1)

@@ -57,6 +57,12 @@ export function lastReply({ lastAssistantText, lastTurnText }: SessionSnapshot):
   return bare(lastAssistantText) || bare(lastTurnText)
 }
 
+/** The same for a turn that nobody saw the end of: only whole turns have a last reply. */
+export function lastWords(snapshot: SessionSnapshot): string {
+  const said = snapshot.entries.findLast(entry => entry.kind === 'assistant_text')
+  return bare(said?.text ?? '') || lastReply(snapshot)
+}
+
 const bare = (text: string) => withoutAgreement(text).trim()
 
 /** Only the user may answer it. */
