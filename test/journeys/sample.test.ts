@@ -13,9 +13,10 @@ journey('the sample opens on sessions in every state, and a new one works', asyn
   expect(new Set(cards.map(({ state }) => state))).toEqual(
     new Set(['running', 'waiting_permission', 'waiting_input', 'pending']),
   )
-  expect(cards.filter(({ groupName }) => groupName)).toHaveLength(2)
+  expect(cards.filter(({ groupName, teamRole }) => groupName && !teamRole)).toHaveLength(2)
+  expect(cards.filter(({ teamRole }) => teamRole)).toHaveLength(3)
   expect(cards.filter(({ stopReason }) => stopReason)).toHaveLength(1)
-  await page.locator('[data-folder]').waitFor()
+  await page.locator('[data-folder]').first().waitFor()
   expect(await page.locator('[data-frame-notification]').count()).toBe(0)
   await kit.shot(page, 'first look')
   const mails = cards.filter(({ mailSend }) => mailSend)

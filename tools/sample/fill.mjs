@@ -34,7 +34,7 @@ export async function fill(calls) {
   }
 
   for (const { before } of FEATURES) await before?.(calls)
-  const lives = []
+  const lives = FEATURES.map(({ beside }) => beside?.(calls))
   /** @type {Map<string, string>} */
   const ids = new Map()
   /** @type {Map<string, string[]>} */

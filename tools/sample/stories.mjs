@@ -19,6 +19,8 @@ import { readdirSync } from 'node:fs'
  * @property {Record<'en' | 'ja', Story[]>} [STORIES]
  * @property {(world: { home: string, state: string, github: any, slack: object }) => void} [prepare]
  * @property {(calls: any) => Promise<unknown>} [before]
+ * @property {{ if: object, steps: object[] }[]} [TURNS] what `claude` does in sessions that no story tells of
+ * @property {(calls: any) => Promise<unknown>} [beside] makes sessions while the stories are lived
  * @property {(calls: any, idOf: (title: string) => string) => Promise<unknown>} [after]
  */
 
@@ -32,17 +34,25 @@ export const FEATURES = await Promise.all(
 /** @param {'en' | 'ja'} locale */
 export const storiesIn = locale => FEATURES.flatMap(({ STORIES }) => STORIES?.[locale] ?? [])
 
+const TURNS = FEATURES.flatMap(({ TURNS }) => TURNS ?? [])
+
 /** The stand-in for `claude` lives each story once; asked again, it does what its words say. */
 export const SCENARIO = {
   // What is asked about them on the way there has no time to think either.
-  sideRuns: [...storiesIn('en'), ...storiesIn('ja')]
-    .filter(({ autopilot }) => autopilot)
-    .map(({ ask }) => ({ if: { text: ask }, steps: [{ pace: 0 }] })),
-  turns: [...storiesIn('en'), ...storiesIn('ja')]
-    .filter(({ steps }) => steps)
-    .map(({ ask, steps }) => ({
-      if: { text: ask },
-      times: 1,
-      steps: [{ pace: 0 }, ...(steps ?? []), { pace: 1 }],
-    })),
+  sideRuns: [
+    ...TURNS,
+    ...[...storiesIn('en'), ...storiesIn('ja')]
+      .filter(({ autopilot }) => autopilot)
+      .map(({ ask }) => ({ if: { text: ask } })),
+  ].map(rule => ({ if: rule.if, steps: [{ pace: 0 }] })),
+  turns: [
+    ...TURNS,
+    ...[...storiesIn('en'), ...storiesIn('ja')]
+      .filter(({ steps }) => steps)
+      .map(({ ask, steps }) => ({ if: { text: ask }, steps })),
+  ].map(({ steps, ...rule }) => ({
+    ...rule,
+    times: 1,
+    steps: [{ pace: 0 }, ...(steps ?? []), { pace: 1 }],
+  })),
 }

@@ -20,7 +20,7 @@ const SERVE = START['src/serve.js']
   .replace("'', ...menu", "hours, '', ...menu")
 
 /** Goes on long enough to be watched, and to be interrupted. */
-const atLength = (say, done) => [
+export const atLength = (say, done) => [
   { pace: 1 },
   ...['src/menu.js', 'src/serve.js', 'src/greeting.js', 'package.json'].flatMap(file => [
     { think: 45_000 },
@@ -32,7 +32,7 @@ const atLength = (say, done) => [
   { say: done },
 ]
 
-const commit = message => ({ run: `git add -A && git commit -q -m '${message}'` })
+export const commit = message => ({ run: `git add -A && git commit -q -m '${message}'` })
 
 /** @type {Record<'en' | 'ja', import('../stories.mjs').Story[]>} */
 export const STORIES = {
