@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { atLength, commit } from './sessions.mjs'
 
+/** As for the other sessions: what takes longer is shown as far as it is. */
 const PATIENCE_MS = 15_000
 
 /** A team of three: one works, one waits for its checks, and one for the first. */
@@ -84,8 +85,9 @@ export async function beside(calls) {
   const started = await calls.launchTeam(join(homedir(), 'code', 'teahouse'), { title: name })
   if (!started.ok) throw new Error(started.reason)
   const { sessionId } = started
+  const late = Date.now() + PATIENCE_MS
   const until = async is => {
-    for (const late = Date.now() + PATIENCE_MS; Date.now() < late; await sleep(20)) {
+    for (; Date.now() < late; await sleep(20)) {
       const cards = await calls.listSessions()
       if (is(cards.find(card => card.sessionId === sessionId))) return
     }
