@@ -283,7 +283,9 @@ export class MemberCarrying {
     run.faulty = watch.last?.headOid
     this.unwatch(run)
     const { ciFixes } = record
-    const ci: TeamLedgerEntry['ci'] = fix.change.ciFixes ? 'red' : 'green'
+    // A pull request that conflicts may have had no checks at all.
+    const passed = fix.change.conflictFixed ? null : 'green'
+    const ci: TeamLedgerEntry['ci'] = fix.change.ciFixes ? 'red' : passed
     ledger.patch(record.memberId, { ciFixes, ci })
     const sent = letters.deliver(member, [letterFrom(manager, 'host', text)], { lasting: true })
     if (sent.ok) await keep(run)
