@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { GithubRef } from '../../../shared/github/github-view'
 import type { PrAskTurn, PrAskView } from '../../../shared/github/pr-ask'
 import { isStale, prBriefKey } from '../../../shared/github/pr-brief'
@@ -21,11 +21,14 @@ export function PrAskPane({ pr, headOid, memory }: PrAskPaneProps) {
   const texts = t.github.understand.ask
   const { view, turns, ask, restart } = useThread(pr)
   const [draft, setDraft] = useKept(memory, `${prBriefKey(pr)}:ask`, '')
+  const form = useRef<HTMLFormElement>(null)
   const answering = turns.at(-1)?.state === 'answering'
   const canSend = !answering && draft.trim() !== ''
   const send = () => {
     if (!canSend) return
     setDraft('')
+    // The new question pushed it out of sight.
+    requestAnimationFrame(() => form.current?.scrollIntoView({ block: 'nearest' }))
     ask(draft.trim()).catch(() => setDraft(now => now || draft))
   }
   return (
@@ -45,6 +48,7 @@ export function PrAskPane({ pr, headOid, memory }: PrAskPaneProps) {
         <Turn key={at} id={turnId(pr, at)} turn={turn} pr={pr} />
       ))}
       <form
+        ref={form}
         onSubmit={event => {
           event.preventDefault()
           send()
