@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { t } from '../../../shared/i18n'
 import { messageOf } from '../../../shared/result'
 import { isEmptyTurn, type SessionEvent } from '../../../shared/session/events'
@@ -14,13 +15,18 @@ import type { AnswerEvents, Answerer } from './answerer'
 export class ForkAnswerer implements Answerer {
   readonly source: PrForkSource['kind']
   readonly inFlight: string | null
-  lost = false
+  private ended = false
   private branch: string | null = null
   private readonly drivers = new Set<ClaudeDriver>()
 
   constructor(private readonly from: PrForkSource) {
     this.source = from.kind
     this.inFlight = from.inFlight
+  }
+
+  /** The folder goes with its session; then a copy in the trash can still be asked. */
+  get lost(): boolean {
+    return this.ended || !existsSync(this.from.cwd)
   }
 
   get begun(): boolean {
@@ -63,7 +69,7 @@ export class ForkAnswerer implements Answerer {
       },
       onState: state => {
         if (state !== 'exited' || ended) return
-        this.lost = own === null
+        this.ended = own === null
         end(failed(notice))
       },
     })

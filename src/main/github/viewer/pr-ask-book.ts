@@ -63,6 +63,7 @@ export class PrAskBook {
     if (this.closed || asked === '' || before.turns.at(-1)?.state === 'answering') return before
     const thread = this.threads.get(before.key) ?? { view: before, answerer: null, run: null }
     this.threads.set(before.key, thread)
+    this.giveUpLost(thread)
     const phases: WritePhase[] = [thread.answerer ? 'starting' : 'gathering']
     const turn: PrAskTurn = { question: asked, answer: '', state: 'answering', error: null, phases }
     this.show(thread, { turns: [...thread.view.turns, turn] })
@@ -155,15 +156,19 @@ export class PrAskBook {
       onText: answer => this.changeTurn(thread, { answer }),
       onEnd: error => {
         thread.run = null
-        if (answerer.lost && thread.answerer === answerer) {
-          thread.answerer = null
-          this.letGo(answerer)
-        }
+        this.giveUpLost(thread)
         this.settle(thread, error)
       },
     })
     const { state } = thread.view.turns.at(-1)!
     if (state === 'answering') thread.run = run
+  }
+
+  private giveUpLost(thread: Thread): void {
+    const { answerer } = thread
+    if (!answerer?.lost) return
+    thread.answerer = null
+    this.letGo(answerer)
   }
 
   private stop(thread: Thread): void {
