@@ -1,9 +1,9 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { setLocale } from '../../shared/i18n'
-import type { SessionEvent } from '../../shared/session/events'
+import type { RecordedEvent, SessionEvent } from '../../shared/session/events'
 import { answer, call, echo, said } from '../../shared/session/samples'
 import { EventLog } from '../session/event-log'
 import { historyReply, takeOf } from './history-reply'
@@ -78,6 +78,19 @@ test('a long record is read in parts, without a lost character', async () => {
   expect(await ask('show', '1 --from 20001')).toMatch(/^no Write --from as/)
   expect(await ask('show', 'x')).toMatch(/^no There is no line number/)
   for (const seq of ['2', '3']) expect(await ask('show', seq)).toMatch(/^no There is no readable/)
+})
+
+test('a record has one number, whoever reads it, also behind a damaged line', async () => {
+  const path = join(folder, 'events.jsonl')
+  const line = (event: SessionEvent) => `${JSON.stringify(event)}\n`
+  writeFileSync(path, `${line(echo('Hi'))}{"kind":\n\n${line(said('One'))}`)
+  const log = new EventLog(path)
+  await log.history()
+  await log.append(said('Two'))
+  const scanned: RecordedEvent[] = []
+  await log.scan(part => scanned.push(...part) > 0)
+  expect(scanned.map(({ seq }) => seq)).toEqual([0, 1, 2])
+  expect(await log.latest(events => events.length > 0)).toEqual(scanned)
 })
 
 test.each([

@@ -1,4 +1,4 @@
-import { t } from '../../shared/i18n'
+import { lastReply, runReport } from '../../shared/team/run-report'
 import type { SessionRuntime } from '../session/runtime'
 import { letterFrom } from './letter-from'
 import type { LedgerInHub, Letters, MemberRuns, TeamMates } from './ports'
@@ -22,7 +22,11 @@ export function endLostAssignments({ ledger, runs, mates, letters, sessions }: B
     const member = sessions().get(memberId)
     const manager = member && mates.managerOf(member)
     if (!manager) continue
-    const text = t.prompt.team.run.report.end({ kind: 'restarted', at: 'work', pr: null })
+    const text = runReport({
+      end: { kind: 'restarted', at: 'work', pr: null },
+      reply: lastReply(member.snapshot),
+      ...{ approvals: null, cycles: [], specFile: null, shots: null, ofBase: [] },
+    })
     letters.deliver(manager, [letterFrom(member, 'report', text)], { lasting: true })
   }
 }
