@@ -1,0 +1,216 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { expect, test, vi } from 'vitest'
+import { CONCIERGE_AGREED } from '../../shared/concierge/agreement'
+import { init, result, said } from '../../shared/session/samples'
+import type { DriverHandlers } from '../driver/types'
+import { testWorld, until } from '../orchestrator/test-world'
+import type { SessionRuntime } from '../session/runtime'
+import { FakeDriver } from '../session/test-kit'
+
+// More of them find what is rarer: `TEAMS=50 npx vitest …`.
+const TEAMS = Number(process.env.TEAMS ?? 2)
+const STEPS = 250
+
+/** The same sequence for the same seed. */
+function randomOf(seed: number): (below: number) => number {
+  let state = seed * 2_654_435_761
+  return below => {
+    state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) | 0
+    return (state >>> 8) % below
+  }
+}
+
+/** A `claude` whose turns begin and end when the test says so. */
+class Claude extends FakeDriver {
+  override running = false
+  inTurn = false
+  private unread: { text: string; words: string }[] = []
+
+  constructor(private readonly heard: string[]) {
+    super()
+  }
+
+  override start(_: unknown, handlers: DriverHandlers): void {
+    this.running = true
+    this.handlers = handlers
+  }
+  override send(text: string, words = ''): void {
+    this.unread.push({ text, words })
+    this.unheard = this.unread.map(one => one.words)
+  }
+  override interrupt(): void {
+    if (this.inTurn) queueMicrotask(() => this.end('', { isError: true }))
+  }
+  override stop(): void {
+    super.stop()
+    setImmediate(() => this.exit(null))
+  }
+
+  /** Reads what it was told, and begins a turn if none runs. */
+  read(): boolean {
+    if (!this.listening || this.unread.length === 0) return false
+    this.heard.push(...this.unread.splice(0).map(({ text }) => text))
+    this.unheard = []
+    if (this.inTurn) return true
+    this.inTurn = true
+    this.handlers?.onEvent(init(`c${this.heard.length}`))
+    return true
+  }
+  end(words: string, how: Parameters<typeof result>[0] = {}): boolean {
+    if (!this.listening || !this.inTurn) return false
+    this.inTurn = false
+    if (words) this.handlers?.onEvent(said(words))
+    this.handlers?.onEvent(result(how))
+    return true
+  }
+  exit(code: number | null): void {
+    if (!this.running) return
+    this.running = false
+    this.inTurn = false
+    this.handlers?.onExit(code)
+  }
+}
+
+test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
+  'whatever happens in a team, each letter arrives once, and nothing is left over (%i)',
+  async seed => {
+    const random = randomOf(seed)
+    const anyOf = <T>(list: T[]): T | undefined => list[random(list.length || 1)]
+    const heard: string[] = []
+    const drivers: Claude[] = []
+    const world = testWorld()
+    const { hub, close } = await world.open({
+      createDriver() {
+        const driver = new Claude(heard)
+        drivers.push(driver)
+        return driver
+      },
+    })
+    const { registry, features, sending, resuming, removal, trash, groups, handoffs } = hub
+    const { teams } = features
+    vi.spyOn(hub.deps.engine, 'routeConcierge').mockRejectedValue(new Error('no plan'))
+    vi.spyOn(hub.sessionPrs, 'open').mockResolvedValue([])
+    vi.spyOn(features.catchups, 'generateSpec').mockResolvedValue()
+
+    const launched = await teams.launchTeam(world.repo, {})
+    if (!launched.ok) throw new Error(launched.reason)
+    const { groupId } = registry.get(launched.sessionId)!.record
+    const lead = () => registry.get(groups.managerOf(groupId) ?? '')
+    const members = () => groups.membersOf(groupId!).filter(one => one !== lead())
+    const claudeOf = (session?: SessionRuntime) => session?.driver as Claude | null | undefined
+
+    const story: string[] = []
+    /** Letters that somebody was told of as accepted, with their receiver. */
+    const accepted = new Map<string, string>()
+    const gone = new Set<string>()
+    let count = 0
+    const word = () => `L${++count}.`
+    const say = async (
+      who: SessionRuntime | undefined,
+      verb: string,
+      to: SessionRuntime | undefined,
+      q = '',
+    ) => {
+      const token = who?.teamEnv?.VANTREL_SESSION_TOKEN
+      if (!who || !token || !claudeOf(who)?.listening) return
+      const reply = await teams.team.handle({ verb, to: to?.record.id ?? 'm', q, body: '', token })
+      story.push(`${verb} ${q}: ${reply.text.slice(0, 60)}`)
+      const letter = /L\d+\./.exec(q)?.[0]
+      if (reply.ok && letter) accepted.set(letter, to?.record.id ?? '')
+    }
+    const wake = (session: SessionRuntime) =>
+      !session.starting && !claudeOf(session)?.running && resuming.resumeSession(session.record.id)
+    const handOver = async () => {
+      const leader = lead()
+      if (leader?.card.state !== 'waiting_input') return
+      leader.handoff = {
+        running: false,
+        abort() {},
+        async run() {
+          await pause(random(200))
+          return random(2) ? { ok: true, prompt: 'Lead on' } : { ok: false, reason: 'no luck' }
+        },
+      }
+      await handoffs.start(leader.record.id, 'Go on')
+    }
+
+    sending.send(launched.sessionId, 'Begin')
+    for (const _ of '123') await say(lead(), 'spawn', undefined, `${word()} do it`)
+    const running: Promise<unknown>[] = []
+    for (let step = 0; step < STEPS; step++) {
+      const member = anyOf(members())
+      const anyone = anyOf(groups.membersOf(groupId!))
+      const claude = claudeOf(anyone)
+      const act = anyOf<() => unknown>([
+        () => members().length < 4 && say(lead(), 'spawn', undefined, `${word()} do it`),
+        () => say(lead(), 'spawn', undefined, `--grill ${word()} do it`),
+        () => say(lead(), 'tell', member, `${word()} and this`),
+        () => say(lead(), 'tell', member, `--answer ${word()} so`),
+        () => say(lead(), 'approve', member),
+        () => say(lead(), 'stop', member),
+        () => random(3) === 0 && say(lead(), 'remove', member),
+        () => say(member, 'report', lead(), `${word()} how?`),
+        () => say(member, 'report', lead(), `--policy ${word()} which?`),
+        () => member && sending.send(member.record.id, 'Wait a moment'),
+        () => lead() && sending.send(lead()!.record.id, 'How is it?'),
+        () => anyone && sending.interrupt(anyone.record.id),
+        () => random(2) === 0 && claude?.exit(1),
+        ...Array.from({ length: 2 }, () => () => anyone && wake(anyone)),
+        () => random(4) === 0 && member && removal.trashSession(member.record.id),
+        () =>
+          random(2) === 0 && trash.sessionIds()[0] && removal.restoreTrash(trash.sessionIds()[0]!),
+        () => random(3) === 0 && handOver(),
+        ...Array.from({ length: 8 }, () => () => claude?.read()),
+        ...Array.from({ length: 5 }, () => () => claude?.end('Done')),
+        () => claude?.end(`Settled ${CONCIERGE_AGREED}`),
+      ])!
+      running.push(Promise.resolve(act()))
+      for (const id of trash.sessionIds()) gone.add(id)
+      if (random(3) === 0) await pause(random(60))
+    }
+    await Promise.all(running)
+    await removal.settled()
+    for (const id of trash.sessionIds()) gone.add(id)
+
+    // The person opens what stands still, and everybody comes to an end.
+    const isQuiet = async () => {
+      let quiet = true
+      for (const session of groups.membersOf(groupId!)) {
+        const { record, card } = session
+        const claude = claudeOf(session)
+        if (card.state === 'pending') await hub.pending.run(record.id)
+        if (!claude?.running && !session.starting) await resuming.resumeSession(record.id)
+        if (teams.carries(record.id) && card.state === 'waiting_input' && !card.routing) {
+          await say(lead(), 'stop', session)
+        }
+        const { teamInbox } = session.snapshot
+        if (teamInbox.length > 0 && card.state === 'waiting_input') sending.send(record.id, 'Go on')
+        if (claude?.read() || claude?.end('Done') || teamInbox.length > 0) quiet = false
+        if (session.starting || card.routing || card.carrying || card.handingOff) quiet = false
+        if (card.teamHold) quiet = false
+      }
+      return quiet
+    }
+    const tale = () => `\n${story.join('\n')}`
+    await until(isQuiet).catch(() => {
+      const left = groups.membersOf(groupId!).map(({ card, snapshot }) => {
+        const { state, teamHold, carrying, routing, handingOff } = card
+        const inbox = snapshot.teamInbox.length
+        return JSON.stringify({ state, teamHold, carrying, routing, handingOff, inbox })
+      })
+      throw new Error(`The team doesn’t come to rest: ${left.join('\n')}${tale()}`)
+    })
+
+    const all = heard.join('\n\n')
+    for (const [letter, to] of accepted) {
+      const times = all.split(`:\n${letter}`).length - 1
+      if (!gone.has(to) && to !== '') expect(times, `${letter} to ${to}${tale()}`).toBe(1)
+      else expect(times, `${letter}${tale()}`).toBeLessThanOrEqual(1)
+    }
+    const alive = registry.all().filter(session => claudeOf(session)?.running)
+    expect(drivers.filter(({ running }) => running)).toHaveLength(alive.length)
+    await close()
+    expect(drivers.some(driver => driver.running)).toBe(false)
+  },
+  120_000,
+)
