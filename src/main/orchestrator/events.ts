@@ -55,7 +55,7 @@ export function lifecycleSteps(hub: Orchestrator): LifecycleSteps {
       {
         onStarted: (session, how) => {
           // A session that was never told anything begins anew, also when it is woken for a letter.
-          if (how !== 'rebuilt') features.teams.team.noteStarted(session)
+          if (how !== 'rebuilt') features.teams.noteStarted(session)
         },
       },
       ...(features.mailSends ? [features.mailSends] : []),

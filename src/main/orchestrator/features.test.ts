@@ -21,7 +21,7 @@ test('features hear of a turn in their order, and the last one that holds takes 
     onTurnEnded: () => heard.push(`${name} ends`),
     holdTurn: () => () => heard.push(`${name} is told`),
   })
-  const team = { ...listen('team'), envFor: vi.fn(), noteStarted() {}, noteMemberStall() {} }
+  const team = { ...listen('team'), envFor: vi.fn(), noteMemberStall() {} }
   const ends = (name: string) => ({ onTurnEnded: () => heard.push(`${name} ends`) })
   const { ciWatch, teams, runs, concierge, overlap, rebuild, workStatus, digest } = features
   const over = (book: object, methods: object) => Object.assign(Object.create(book), methods)

@@ -282,9 +282,12 @@ export class MemberRunBook implements RunsInHub {
     if (kind === 'assistant_text' || kind === 'assistant_thinking' || kind === 'tool_use') {
       this.noteWork(run)
     } else if (kind === 'result') this.noteResult(run, event)
-    else if (kind === 'notice' && event.lost && !this.carrying.isOn(run)) {
-      this.rest(run, 'interrupted')
-    }
+  }
+
+  /** Its process ended, or another one took its place: whatever turn ran is gone. */
+  noteLost(member: SessionRuntime): void {
+    const run = this.runs.get(member.record.id)
+    if (run && !run.routing && !this.carrying.isOn(run)) this.rest(run, 'interrupted')
   }
 
   /** Whoever gave the turn its words: it may change what was looked at. */

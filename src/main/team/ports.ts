@@ -177,6 +177,8 @@ export type MemberStall =
 export interface RunsInHub extends MemberRuns {
   restore(): Promise<unknown>
   noteEvent(session: SessionRuntime, event: SessionEvent): void
+  /** Its process ended, or another one took its place. */
+  noteLost(session: SessionRuntime): void
   /** A spec page is there, at this path within the session's worktree. */
   noteSpecMade(sessionId: string, path: string): void
   /** Looks after the session's pull request. */

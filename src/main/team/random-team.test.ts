@@ -46,6 +46,10 @@ class Claude extends FakeDriver {
     setImmediate(() => this.exit(null))
   }
 
+  override async gone(): Promise<void> {
+    while (this.running) await pause(1)
+  }
+
   /** Reads what it was told, and begins a turn if none runs. */
   read(): boolean {
     if (!this.listening || this.unread.length === 0) return false
@@ -103,6 +107,11 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
     /** Letters that somebody was told of as accepted, with their receiver. */
     const accepted = new Map<string, string>()
     const gone = new Set<string>()
+    const noteGone = () => {
+      const going = registry.all().filter(({ disposed }) => disposed)
+      for (const id of [...trash.sessionIds(), ...going.map(({ record }) => record.id)])
+        gone.add(id)
+    }
     let count = 0
     const word = () => `L${++count}.`
     const say = async (
@@ -165,12 +174,11 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
         () => claude?.end(`Settled ${CONCIERGE_AGREED}`),
       ])!
       running.push(Promise.resolve(act()))
-      for (const id of trash.sessionIds()) gone.add(id)
+      noteGone()
       if (random(3) === 0) await pause(random(60))
     }
     await Promise.all(running)
     await removal.settled()
-    for (const id of trash.sessionIds()) gone.add(id)
 
     // The person opens what stands still, and everybody comes to an end.
     const isQuiet = async () => {
@@ -185,6 +193,7 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
         }
         const { teamInbox } = session.snapshot
         if (teamInbox.length > 0 && card.state === 'waiting_input') sending.send(record.id, 'Go on')
+        noteGone()
         if (claude?.read() || claude?.end('Done') || teamInbox.length > 0) quiet = false
         if (session.starting || card.routing || card.carrying || card.handingOff) quiet = false
         if (card.teamHold) quiet = false
@@ -201,10 +210,27 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
       throw new Error(`The team doesn’t come to rest: ${left.join('\n')}${tale()}`)
     })
 
+    await removal.settled()
+    noteGone()
     const all = heard.join('\n\n')
+    /** What the conversations say of a letter. */
+    const traceOf = async (letter: string) => {
+      const lines: string[] = []
+      for (const session of registry.all()) {
+        for (const { event } of await session.replayEvents()) {
+          if (JSON.stringify(event).includes(letter))
+            lines.push(`${session.record.id} ${event.kind}`)
+          else if (event.kind === 'team_delivered') lines.push(`${session.record.id} delivered`)
+        }
+      }
+      return lines.join('\n')
+    }
     for (const [letter, to] of accepted) {
       const times = all.split(`:\n${letter}`).length - 1
-      if (!gone.has(to) && to !== '') expect(times, `${letter} to ${to}${tale()}`).toBe(1)
+      if (times !== 1 && !gone.has(to) && to !== '')
+        throw new Error(
+          `${letter} to ${to} arrived ${times} times:\n${await traceOf(letter)}${tale()}`,
+        )
       else expect(times, `${letter}${tale()}`).toBeLessThanOrEqual(1)
     }
     const alive = registry.all().filter(session => claudeOf(session)?.running)

@@ -35,10 +35,6 @@ export class TeamBook implements TurnHolder, TurnListener {
     return this.deps.command.envFor(session)
   }
 
-  noteStarted(session: SessionRuntime): void {
-    this.deps.letters.noteStarted(session)
-  }
-
   onTurnStarted(session: SessionRuntime): void {
     const { marks, holds, news } = this.deps
     marks.reported.delete(session.record.id)

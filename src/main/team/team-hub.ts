@@ -99,6 +99,13 @@ export class TeamHub implements TurnStarter {
   /** Its process ended, whoever wanted that. */
   noteLost(session: SessionRuntime): void {
     this.deps.letters.noteLost(session)
+    this.deps.runs.noteLost(session)
+  }
+
+  /** A process that has just started is in no turn, whatever the one before it did. */
+  noteStarted(session: SessionRuntime): void {
+    this.deps.runs.noteLost(session)
+    this.deps.letters.noteStarted(session)
   }
 
   noteActivity(session: SessionRuntime): void {

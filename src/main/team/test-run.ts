@@ -178,9 +178,8 @@ export function testRun() {
     },
     /** Its process ends, or runs again. */
     die() {
-      const notice: SessionEvent = { kind: 'notice', text: 'gone', lost: true }
       world.transitions.apply(member, 'exit')
-      note(notice)
+      book.noteLost(member)
     },
     wake() {
       world.transitions.apply(member, 'started')
