@@ -114,6 +114,18 @@ test('a full conversation goes on in a new one, once, and nobody is called for i
   expect(openings).toHaveLength(2)
 })
 
+test('the person hears of the reply first, also when its notice waits for checks', async () => {
+  const { session, openings, turn, fill } = manager()
+  fill(60)
+  session.card.ciHold = true
+  const end = turn('Add dark mode')
+  await new Promise(done => setTimeout(done, 100))
+  expect(openings).toEqual([])
+  session.card.ciHold = false
+  await end
+  expect(openings).toHaveLength(1)
+})
+
 test('words that came while the opening was read are answered aloud', async () => {
   const { openings, turn, fill, note } = manager()
   fill(60)

@@ -1,4 +1,4 @@
-import { setImmediate as nextTick } from 'node:timers/promises'
+import { setImmediate as nextTick, setTimeout as pause } from 'node:timers/promises'
 import { t } from '../../shared/i18n'
 import { asRecord } from '../../shared/read'
 import type { SessionEvent } from '../../shared/session/events'
@@ -18,6 +18,8 @@ import type { SessionRuntime } from '../session/runtime'
 import type { Hold } from '../session/transitions'
 import type { TurnHolder, TurnListener } from '../session/turn-book'
 import { isTurnSettled } from './settled'
+
+const PAUSE_MS = 200
 
 interface RebuildDeps {
   isManager(session: SessionRuntime): boolean
@@ -80,6 +82,8 @@ export class ContextRebuildBook implements TurnHolder, TurnListener {
     if (this.running.has(id) || !this.isDue(session)) return
     this.running.add(id)
     try {
+      // The notice of the reply may wait for the session's checks, and a new turn would end that wait.
+      while (session.card.ciHold && this.isDue(session)) await pause(PAUSE_MS)
       await this.rebuild(session)
     } catch (error) {
       console.warn(`Could not rebuild the conversation of session ${id}`, error)
