@@ -1,5 +1,5 @@
 import './github.css'
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { enteredIssue, firstTab, type PrTab } from '../../shared/github/first-tab'
 import type { PrView } from '../../shared/github/github-view'
 import { type GithubLink, githubIssueUrl, githubPrUrl } from '../../shared/github/links'
@@ -48,11 +48,10 @@ export function GithubViewer({ target, wide }: GithubViewerProps) {
   const TabBody = tab && PR_TAB_BODIES[tab]
 
   const body = useRef<HTMLDivElement>(null)
-  // Before the new tab goes to what was pressed.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: at each change of the tab
-  useLayoutEffect(() => {
+  const pick = (next: PrTab) => {
+    setChosen(next)
     body.current?.scrollTo(0, 0)
-  }, [tab])
+  }
 
   const setWide = (next: boolean) => dispatch({ type: 'githubWide', wide: next })
   const leave = () => openInBrowser(view?.url || addressOf(target), repoPath)
@@ -70,7 +69,7 @@ export function GithubViewer({ target, wide }: GithubViewerProps) {
         <ViewerHead {...{ target, view, atHome, wide }} onWide={setWide} onOpenInBrowser={leave} />
       }
     >
-      {pr && tab && <PrTabs view={pr} tab={tab} onPick={setChosen} />}
+      {pr && tab && <PrTabs view={pr} tab={tab} onPick={pick} />}
       <div className="drawer-body github-body" data-github="body" ref={body} tabIndex={-1}>
         {reading.state === 'loading' && <Loading />}
         {reading.state === 'failed' && (

@@ -46,6 +46,8 @@ try {
 }
 
 async function run() {
+  const { latency } = hub()
+  if (latency) await (await import('../lib/pace.mjs')).sleep(latency)
   if (args[0] === '--version') return print('gh version 2.60.0 (stand-in)')
   if (args[0] === 'api') return api(args.slice(1))
   const { flags, words } = parse(args.slice(2))
