@@ -184,6 +184,14 @@ test('a branch that went on while the merge’s answer was lost isn’t deleted'
   expect(road.hub.deleted).toEqual([])
 })
 
+test('a merge that never reached GitHub is asked for again', async () => {
+  await waiting()
+  const merge = vi.spyOn(road.gh, 'mergePr').mockRejectedValueOnce(new Error('network is down'))
+  await road.pass(5)
+  expect(merge).toHaveBeenCalledTimes(2)
+  expect(road.run).toMatchObject({ result: 'merged' })
+})
+
 test('a merge that GitHub refuses is told', async () => {
   await waiting({ mergeAnswer: 'refused' })
   await road.pass(1)

@@ -13,6 +13,7 @@ import type { SessionRecord } from '../../shared/session/record'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { DesktopNotice, SoundRole } from '../../shared/shell/notification'
 import type { GhClient } from '../github/gh-client'
+import { isLostWay } from '../github/lost-way'
 import { lookUpMerge, type MergeOutcome, mergeCommit } from '../github/merge-pr'
 import { isAtRest, isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
@@ -46,7 +47,7 @@ export type Approval = { ok: true } | (Refusal & { later?: true })
 interface RunWatch extends Watch {
   /** Reads in a row that brought no answer. */
   failures: number
-  /** What came in place of GitHub's answer to the merge. Null also when a start found the merge. */
+  /** What came in place of GitHub's answer to the merge; empty when that says nothing. */
   mergeFailure: string | null
   timer?: NodeJS.Timeout
 }
@@ -322,7 +323,12 @@ export class ConciergeRunBook {
       watch.mergeFailure ??= outcome.reason
       return this.noAnswer(watch, outcome.reason)
     }
-    // Without one, an earlier start began the merge, and perhaps never asked for it.
+    // The request may have been lost instead of its answer, and may still arrive.
+    if (outcome.kind === 'refused' && isLostWay(outcome.reason)) {
+      watch.mergeFailure = ''
+      return this.lookAgain(watch)
+    }
+    // Without a reason nobody refused it: perhaps it was never asked for.
     if (outcome.kind === 'refused' && outcome.reason) {
       return this.stop(session, run, t.autopilot.mergeFailed(outcome.reason))
     }

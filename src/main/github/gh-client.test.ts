@@ -123,7 +123,7 @@ describe('posting an AI review', () => {
   const data = (value: object) => JSON.stringify({ data: value })
   const steps = (file: Answer): [string, Answer][] => [
     REPO,
-    ['pullRequest(number:$number){id}', data({ repository: { pullRequest: { id: 'P' } } })],
+    ['pullRequest(number:$number){id', data({ repository: { pullRequest: { id: 'P' } } })],
     [
       'addPullRequestReview(input',
       data({ addPullRequestReview: { pullRequestReview: { id: 'R' } } }),

@@ -4,6 +4,7 @@ import type { CiCheck, PrListRow } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
 import { asList, asRecord, asText, parseJson } from '../../shared/read'
 import { messageOf } from '../../shared/result'
+import { isAiReviewBody } from '../../shared/review/ai-review'
 import { GhError, type GhRunner } from './gh-runner'
 import {
   AI_REVIEW_ON_QUERY,
@@ -106,9 +107,9 @@ export interface GhClient {
 const PR_LIMIT = 500
 
 const PR_ID_QUERY =
-  'query($owner:String!,$name:String!,$number:Int!){repository(owner:$owner,name:$name){pullRequest(number:$number){id}}}'
+  'query($owner:String!,$name:String!,$number:Int!){repository(owner:$owner,name:$name){pullRequest(number:$number){id reviews(last:50,states:[PENDING]){nodes{id body}}}}}'
 const ADD_REVIEW =
-  'mutation($pr:ID!,$commit:GitObjectID!){addPullRequestReview(input:{pullRequestId:$pr,commitOID:$commit}){pullRequestReview{id}}}'
+  'mutation($pr:ID!,$commit:GitObjectID!,$body:String!){addPullRequestReview(input:{pullRequestId:$pr,commitOID:$commit,body:$body}){pullRequestReview{id}}}'
 const ADD_LINE_THREAD =
   'mutation($review:ID!,$path:String!,$body:String!,$line:Int!){addPullRequestReviewThread(input:{pullRequestReviewId:$review,path:$path,body:$body,line:$line,side:RIGHT}){thread{id}}}'
 const ADD_FILE_THREAD =
@@ -352,12 +353,18 @@ export function createGhClient(
         asRecord(asRecord(JSON.parse(await graphql(repoPath, query, variables))).data)
 
       const found = asRecord(JSON.parse(await ofPullRequest(repoPath, PR_ID_QUERY, pr)))
-      const repository = asRecord(asRecord(found.data).repository)
-      const prId = asText(asRecord(repository.pullRequest).id)
+      const pullRequest = asRecord(asRecord(asRecord(found.data).repository).pullRequest)
+      const prId = asText(pullRequest.id)
       if (!prId) throw new Error(t.aiReview.skip.noId)
+      // GitHub allows one pending review a person. What an earlier try had to leave goes; a review
+      // that the person is writing stays, and this one is refused.
+      for (const { id, body } of asList(asRecord(pullRequest.reviews).nodes).map(asRecord)) {
+        if (isAiReviewBody(asText(body))) await mutate(DELETE_REVIEW, ['-f', `review=${id}`])
+      }
 
-      const commit = ['-f', `pr=${prId}`, '-f', `commit=${review.commitOid}`]
-      const added = asRecord((await mutate(ADD_REVIEW, commit)).addPullRequestReview)
+      const start = ['-f', `pr=${prId}`, '-f', `commit=${review.commitOid}`]
+      const adding = mutate(ADD_REVIEW, [...start, '-f', `body=${review.body}`])
+      const added = asRecord((await adding).addPullRequestReview)
       const reviewId = asText(asRecord(added.pullRequestReview).id)
       if (!reviewId) throw new Error(t.aiReview.skip.noId)
 

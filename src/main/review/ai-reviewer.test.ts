@@ -8,6 +8,7 @@ import { reviewStats } from '../../shared/review/stats'
 import { commit, git } from '../git/test-repo'
 import { buildAiReviewer } from '../orchestrator/ai-review'
 import { testWorld } from '../orchestrator/test-world'
+import { postReview } from './post-review'
 
 const LIMIT = "You've hit your session limit · resets 10:10pm"
 const CORRECTNESS = '## Your lens: correctness'
@@ -120,6 +121,35 @@ test('a review stands where its findings belong, and the next one knows what bec
     '- rule api: blocking 1 → fixed 0, resolved with a reason 0, left 1, unknown 0 (fix rate 0%)',
   )
   expect(reviewStats(log.all())).toContain('Verifier: dropped 1 of 5 candidate(s) (20%)')
+}, 180_000)
+
+test('what the network lost of a review is posted again, once', async () => {
+  const { its, hub, repoPath, head, pr } = await member()
+  const { gh } = hub.deps
+  const threads = [{ path: 'new.txt', line: 1, body: 'Wrong' }]
+  const review = { commitOid: head, body: AI_REVIEW_MARK, threads }
+  const ports = {
+    post: (posting: typeof review) => gh.postAiReview(repoPath, 7, posting),
+    posted: () => gh.aiReviewOn(repoPath, 7, head),
+    wait: async () => {},
+  }
+  const lost = { times: 1, stderr: 'HTTP 502' }
+  for (const text of ['addPullRequestReview(', 'side:RIGHT', 'submitPullRequestReview']) {
+    // biome-ignore lint/suspicious/noExplicitAny: the stand-in's own state
+    its.changeHub<any>(state => {
+      const [repository] = Object.values<ReturnType<typeof pr>>(state.repositories)
+      repository.pullRequests[0].reviews = []
+      // What is there already can't be taken back at once, either.
+      const failures = [
+        { ...lost, if: { text }, done: true },
+        { ...lost, if: { text: 'deletePullRequestReview' } },
+      ]
+      state.failures = [...(state.failures ?? []), ...failures]
+    })
+    const ids = await postReview(review, [], new AbortController().signal, ports)
+    expect(ids).toHaveLength(1)
+    expect(pr().reviews).toMatchObject([{ state: 'COMMENTED' }])
+  }
 }, 180_000)
 
 test('a review that nobody finished is no pass, and posts nothing', async () => {

@@ -1,4 +1,4 @@
-import { parseDiff } from '../../shared/git/diff'
+import { type DiffFile, parseDiff } from '../../shared/git/diff'
 import { t } from '../../shared/i18n'
 import type { RepoInstructionsView, RepoRule } from '../../shared/instructions/repo-instructions'
 import { messageOf } from '../../shared/result'
@@ -101,20 +101,20 @@ async function review(
   const { repoPath, worktreePath } = member.record
   const { pr, previous } = input
   if (!worktreePath) throw new Skipped(skip.noWorktree)
-  const unread = (error: unknown) => {
+  const unread = (error: unknown): never => {
     throw new Skipped(skip.diffFailed(lineOf(error)))
   }
   const head = await deps.head(repoPath, pr).catch(unread)
-  // The application may have ended between posting a review and noting it.
-  const posted = await deps.posted(repoPath, pr, head).catch(unread)
+  const [posted, { materials, rules, files, touched }] = await Promise.all([
+    // The application may have ended between posting a review and noting it.
+    deps.posted(repoPath, pr, head).catch(unread),
+    deps
+      .diff(member, worktreePath, head)
+      .catch(unread)
+      .then(diff => gather(deps, { repoPath, worktreePath }, input, { head, diff })),
+  ])
   if (posted?.length) return { kind: 'posted', head, threadIds: posted }
   if (posted) return { kind: 'none', head }
-  const diff = await deps.diff(member, worktreePath, head).catch(unread)
-  const files = parseDiff(diff)
-  const touched = namesOf(files)
-  const { materials, rules } = await gather(deps, { repoPath, worktreePath }, input, {
-    ...{ head, diff, touched },
-  })
 
   const ask = (prompt: string) => deps.ask(member, worktreePath, prompt, signal)
   const answers = await askSeats(materials, rules, touched, ask)
@@ -180,8 +180,10 @@ async function gather(
   deps: AiReviewerDeps,
   { repoPath, worktreePath }: { repoPath: string; worktreePath: string },
   { pr, assignment, spec, previous }: ReviewInput,
-  { head, diff, touched }: { head: string; diff: string; touched: string[] },
-): Promise<{ materials: Materials; rules: RepoRule[][] }> {
+  { head, diff }: { head: string; diff: string },
+): Promise<{ materials: Materials; rules: RepoRule[][]; files: DiffFile[]; touched: string[] }> {
+  const files = parseDiff(diff)
+  const touched = namesOf(files)
   const [premise, { claudeMd, rules: all }, threads, delta] = await Promise.all([
     deps.premise(repoPath),
     deps.instructions(repoPath),
@@ -195,7 +197,7 @@ async function gather(
       ? await Promise.all([deps.prText(repoPath, pr), deps.shots(worktreePath)])
       : [null, null]
   const materials = { premise, claudeMd, assignment, spec, pr: prText, shots }
-  return { materials: { ...materials, previous: threads, delta, diff }, rules }
+  return { materials: { ...materials, previous: threads, delta, diff }, rules, files, touched }
 }
 
 /** In the order of the seats, whoever answers first. */

@@ -45,7 +45,7 @@ export function readRuleFindings(answer: string, rules: string[]): Finding[] | n
       .map(({ finding }): Finding => ({ ...finding, kind: 'rule', seat: ruleSeatId(rule) }))
     const blocking = own.filter(isBlocking)
     const nits = own.filter(finding => !isBlocking(finding))
-    return [...blocking, ...nits].slice(0, MAX_FINDINGS) ?? null
+    return [...blocking, ...nits].slice(0, MAX_FINDINGS)
   })
 }
 

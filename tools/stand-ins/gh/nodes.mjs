@@ -247,9 +247,12 @@ export const mutationRoot = {
         refuse(
           `GraphQL: Could not resolve to a node with the global id of '${input.pullRequestId}'`,
         )
+      const author = viewer(state)
+      if (pr.reviews?.some(one => one.state === 'PENDING' && one.author === author))
+        refuse('GraphQL: User can only have one pending review per pull request')
       const review = {
         id: `review-${randomUUID().slice(0, 8)}`,
-        author: viewer(state),
+        author,
         state: 'PENDING',
         body: input.body ?? '',
         commit: input.commitOID,
