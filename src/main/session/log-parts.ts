@@ -5,8 +5,8 @@ import { isMissing } from '../stores/json-file'
 import { readPart } from './log-end'
 import { endOfLines, parseLines } from './log-lines'
 
-/** Parsed in a few milliseconds. */
-const PART_BYTES = 128 * 1024
+/** Parsed within a millisecond or two. */
+const PART_BYTES = 64 * 1024
 
 /**
  * Hands the events of a log over from the first one on, part by part, until `visit` answers false.
