@@ -13,12 +13,14 @@ async function openSessions(scenario: object = {}) {
   const opened = await world.open()
   const { hub } = opened
   const { teamPlace: place } = hub.deps
+  process.env.VANTREL_SESSION_TOKEN = 'of the session that started this'
   const team = hub.features.teams.team!
   await startTeamCommand({
     place: place!,
     handle: request => team.handle(request),
     onQuit: onTestFinished,
   })
+  expect(process.env.VANTREL_SESSION_TOKEN).toBeUndefined()
   const vantrel = ({ teamEnv }: SessionRuntime, ...args: string[]) =>
     new Promise<{ ok: boolean; text: string }>(resolve => {
       const command = join(place!.binDir, 'vantrel')

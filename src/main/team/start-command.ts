@@ -16,6 +16,10 @@ interface TeamCommandStart {
 /** Gives sessions the `vantrel` command. Never rejects: the application runs on without it. */
 export async function startTeamCommand(start: TeamCommandStart): Promise<void> {
   const { socketPath, binDir } = start.place
+  // Started in the shell of a session, it would hand that session's rights on to all that it starts.
+  for (const name of ['VANTREL_SOCKET', 'VANTREL_SESSION_TOKEN', 'VANTREL_BIN']) {
+    delete process.env[name]
+  }
   try {
     const command = join(binDir, 'vantrel')
     await mkdir(binDir, { recursive: true })

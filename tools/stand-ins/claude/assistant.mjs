@@ -278,7 +278,9 @@ async function pullRequest(turn, ja) {
   const title = wish(turn.prompt).split('\n')[0]?.replaceAll("'", '’') ?? ''
   await turn.run('git push -u origin HEAD')
   const { output, failed } = await turn.run(`gh pr create --title '${title}' --body ''`)
-  if (failed)
+  if (output.includes('already exists'))
+    await turn.say(ja ? '同じプルリクに足しました。' : 'I added it to the same pull request.')
+  else if (failed)
     await turn.say(ja ? 'プルリクを作れませんでした。' : 'I could not open the pull request.')
   else
     await turn.say(ja ? `プルリクを作りました: ${output}` : `The pull request is open: ${output}`)
