@@ -5,25 +5,31 @@ import { buildApp, installPackages, ROOT } from './prepare.mjs'
 
 /**
  * Opens the application as it stands in the source tree, with what it needs. `makeWorld` answers
- * variables to lay over the environment; one without a value is removed.
+ * variables to lay over the environment; one without a value is removed. `preload` is a script that
+ * runs before it, in its process.
  * @param {() => Record<string, string | undefined>} makeWorld
+ * @param {string | null} preload
  */
-export async function launch(makeWorld = () => ({})) {
+export async function launch(makeWorld = () => ({}), preload = null) {
   installPackages()
   buildApp()
   const frame = process.env.VANTREL_FRAME || (process.platform === 'darwin' ? 'electron' : 'local')
   // Electron's package answers where its program lies, and fetches it at the first start.
-  const electron = frame === 'local' ? null : createRequire(import.meta.url)('electron')
+  const require = createRequire(import.meta.url)
+  const electron = frame === 'local' ? null : require('electron')
   leaveNpm(process.env)
   for (const [name, value] of Object.entries(makeWorld())) {
     if (value === undefined) delete process.env[name]
     else process.env[name] = value
   }
   if (!electron) {
+    if (preload) require(preload)
     await import(join(ROOT, 'out', 'main', 'index.js'))
     return
   }
-  const child = spawn(electron, [ROOT], { stdio: 'inherit' })
+  const child = spawn(electron, [...(preload ? ['--require', preload] : []), ROOT], {
+    stdio: 'inherit',
+  })
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
   child.on('exit', code => process.exit(code ?? 1))
 }

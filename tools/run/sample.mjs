@@ -3,12 +3,13 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { makeSample } from '../sample/make-sample.mjs'
 import { launch } from './launch.mjs'
-// In place of the person's own Slack.
-import '../stand-ins/slack/start.mjs'
 
 const root = mkdtempSync(join(tmpdir(), 'vantrel-sample-'))
 process.on('exit', () => rmSync(root, { recursive: true, force: true, maxRetries: 3 }))
 
-await launch(() => makeSample(root))
+// In place of the person's own Slack.
+const slack = fileURLToPath(new URL('../stand-ins/slack/start.cjs', import.meta.url))
+await launch(() => makeSample(root), slack)
