@@ -89,6 +89,20 @@ test('the person brings Slack forward in the middle: the read stops, and Slack g
   }
 })
 
+test('an old post is waited for while Slack fetches it, and one that never comes is said', async () => {
+  const world = testSlack()
+  const { read } = await open(world)
+  const { open: openNow } = world.host
+  world.host.open = async url => {
+    await openNow(url)
+    if (world.slack.next) world.slack.next.from += 2000
+  }
+  const post = (minute: number) =>
+    `https://workshop.slack.com/archives/${GENERAL}/p${at(minute).replace('.', '')}`
+  expect((await read(post(2))).text).toContain('Hana: Post 2')
+  expect((await read(post(99))).text).toContain('Could not read the linked post')
+})
+
 test('Slack ends in the middle: nothing starts it again', async () => {
   const world = testSlack()
   const { read, warnings } = await open(world)

@@ -20,7 +20,10 @@ export async function loadAxModule(): Promise<AxModule | null> {
   try {
     const { default: module } = await import('vantrel-ax-tree')
     return module
-  } catch {
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException
+    // It is there, and this Mac doesn't take it.
+    if (!code?.endsWith('MODULE_NOT_FOUND')) console.warn('vantrel-ax-tree does not load', error)
     return null
   }
 }

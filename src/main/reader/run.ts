@@ -23,7 +23,7 @@ const TREE_MS = 15_000
 /** So soon after a link, it is the link that brought the application to the front. */
 const OWN_FRONT_MS = 500
 const FRONT_POLL_MS = 20
-/** How long a thread may take to move on after a jump. */
+/** How long posts may take to show after a jump. */
 const STALL_MS = 3000
 
 /** What the buttons of workspaces say. Writing is not waited for. */
@@ -84,10 +84,14 @@ export class Run {
   async read(at: AppPlace): Promise<ReadOutcome> {
     const { spec } = this.deps
     if (at.thread !== null) return this.readThread(at, at.thread)
-    const tree = at.message === null ? await this.moveTo(at) : await this.go(at, this.shows(at))
+    const { message } = at
+    const tree =
+      message === null
+        ? await this.moveTo(at)
+        : await this.goOn(at, null, posts => posts.some(({ ts }) => ts === message))
     this.title = spec.title(tree)
     return {
-      scope: at.message === null ? 'latest' : 'around',
+      scope: message === null ? 'latest' : 'around',
       messages: mergeMessages([spec.extract(tree, null)]),
       partial: false,
       expected: null,
@@ -124,15 +128,29 @@ export class Run {
     ask: string,
     latest: string,
   ): Promise<ReadMessage[]> {
+    const isLater = (posts: ReadMessage[]) => Number(posts.at(-1)?.ts) > Number(latest)
+    const tree = await this.goOn({ ...at, message: ask }, thread, isLater)
+    return this.deps.spec.extract(tree, thread)
+  }
+
+  /**
+   * Until the posts that are wanted show, or nothing moves: the application may have to fetch them,
+   * and shows the former ones meanwhile.
+   */
+  private async goOn(
+    at: AppPlace,
+    thread: string | null,
+    isWanted: (posts: ReadMessage[]) => boolean,
+  ): Promise<AxNode> {
     const { spec, wait, now } = this.deps
     const ready = this.shows(at, thread)
-    let posts = spec.extract(await this.go({ ...at, message: ask }, ready), thread)
+    let tree = await this.go(at, ready)
     const since = now()
-    while (Number(posts.at(-1)?.ts) <= Number(latest) && now() - since < STALL_MS) {
+    while (!isWanted(spec.extract(tree, thread)) && now() - since < STALL_MS) {
       await wait(POLL_MS)
-      posts = spec.extract(await this.until(ready, at.workspace), thread)
+      tree = await this.until(ready, at.workspace)
     }
-    return posts
+    return tree
   }
 
   /** Back to where the person was. It ends also when the screen never arrives there. */

@@ -125,8 +125,8 @@ export class ComposeBook implements TurnStarter, TurnHolder, StartListener, Loss
       const again = `${prompt}\n\n${rules.retry(text, first.issues)}`
       const second = judge(await this.deps.write(again, env))
       return second.draft ? second : first
-    } catch (error) {
-      console.warn('A draft was not written again', error)
+    } catch {
+      // The reason may quote the draft, which no log has to know.
       return first
     }
   }
