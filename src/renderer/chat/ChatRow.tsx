@@ -1,7 +1,8 @@
-import { memo, useContext, useState } from 'react'
+import { memo, useContext, useMemo, useState } from 'react'
 import { isSearched } from '../../shared/chat-search'
 import { t } from '../../shared/i18n'
 import type { ChatItem, ChatItemOf } from '../../shared/session/chat-item'
+import { readDraft } from '../../shared/style/compose'
 import { Boundary } from '../boundary/Boundary'
 import { Markdown } from '../markdown/Markdown'
 import { RowScope } from '../row-memory/row-memory'
@@ -108,8 +109,9 @@ function drawItem(item: ChatItem, number: number) {
 
 function ReplyRow({ item }: { item: ChatItemOf<'assistant'> }) {
   const { onQuote } = useContext(RowServices)
+  const holdsDrafts = useMemo(() => readDraft(item.text) !== null, [item.text])
   return (
-    <div className="reply" data-chat="assistant">
+    <div className={holdsDrafts ? 'reply drafts' : 'reply'} data-chat="assistant">
       <Markdown text={item.text} refs />
       {onQuote && (
         <button
