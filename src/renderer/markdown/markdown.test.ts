@@ -92,6 +92,7 @@ test.each([
     '（<https://x.y/1 to https://x.y/1>）と <https://x.y/税 to https://x.y/税>。次',
   ],
   ['[a](https://x.y/z?q) ![i](http://x)', '<a to https://x.y/z?q> !<i to http://x>'],
+  ['[![ci](http://x/b)](http://y) [[a](http://x)](y)', '<ci to http://y> <[a to http://x>](y)'],
   [
     'see http://x.y/#5, (https://z)',
     'see <http://x.y/#5, to http://x.y/#5,> (<https://z to https://z>)',

@@ -12,10 +12,12 @@ const REF = /#([1-9][0-9]*)/y
 const BEFORE_NO_REF = /[A-Za-z0-9_&#]/
 const AFTER_NO_REF = /[A-Za-z0-9_]/
 
-interface Found {
-  inline: MarkdownInline
+interface Found<Inline = MarkdownInline> {
+  inline: Inline
   end: number
 }
+
+type LinkFound = Found<Extract<MarkdownInline, { kind: 'link' }>>
 
 /**
  * The parts of one stretch of text. Strangers write it, so its time grows with its length and with
@@ -78,6 +80,18 @@ function linkReader(text: string): (at: number) => Found | null {
   let close = -1
   let href: string | null = null
   return at => {
+    // A picture that is a link, as the badges of a build are: it leads where the whole leads.
+    const picture = text[at + 1] === '!' ? at + 2 : at + 1
+    const shown = text[picture] === '[' ? readPlain(picture) : null
+    const to = shown && text.startsWith('](', shown.end) ? shown.end + 2 : null
+    const address = to === null ? undefined : matchAt(ADDRESS, text, to)?.[0]
+    if (shown && to !== null && address && text[to + address.length] === ')') {
+      return { inline: { ...shown.inline, href: address }, end: to + address.length + 1 }
+    }
+    return readPlain(at)
+  }
+
+  function readPlain(at: number): LinkFound | null {
     if (close <= at && close !== text.length) {
       const next = text.indexOf(']', at + 1)
       close = next < 0 ? text.length : next

@@ -9,7 +9,7 @@ test.each([
   ['one<br>two<BR />three', 'one\ntwo\nthree'],
   [
     '<p align="center">Text</p><details open><summary>More</summary>x</details>',
-    'Text<details open><summary>More</summary>x</details>',
+    'Text\n<details open><summary>More</summary>x</details>',
   ],
   ['<DETAILS>x</DETAILS>', 'x'],
   ['<img width="3" src="https://x.dev/a.png">', `[${image}](https://x.dev/a.png)`],
@@ -50,6 +50,7 @@ test('no text makes it slow', () => {
     '<',
     '&',
     '<details',
+    'a<details>',
     '`<b>``',
     '\n\n',
   ]

@@ -30,21 +30,29 @@ function convertHtml(prose: string): string {
   const parts = toParts(prose)
   const closing = nextClosings(parts, 'a')
   let out = ''
+  let lineBegins = true
+  const write = (text: string) => {
+    const line = text.lastIndexOf('\n') + 1
+    lineBegins = (line > 0 || lineBegins) && !/\S/.test(text.slice(line))
+    out += text
+  }
   for (let at = 0; at < parts.length; at++) {
     const part = parts[at]!
     const end = closing[at]!
     const href = isOpening(part, 'a') && end < parts.length ? webAddressIn(part.text, HREF) : null
-    if (href === null) {
-      out += convertPart(part)
+    if (href !== null) {
+      const label = parts
+        .slice(at + 1, end)
+        .map(convertInLabel)
+        .join('')
+        .trim()
+      write(linkTo(href, label || href))
+      at = end
       continue
     }
-    const label = parts
-      .slice(at + 1, end)
-      .map(convertInLabel)
-      .join('')
-      .trim()
-    out += linkTo(href, label || href)
-    at = end
+    // Whoever reads the Markdown looks for these at the start of a line.
+    if (isOpening(part, 'details') && !lineBegins) write('\n')
+    write(convertPart(part))
   }
   return out
 }

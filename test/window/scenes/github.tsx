@@ -3,12 +3,13 @@ import { GithubDrawer } from '../../../src/renderer/github/GithubDrawer'
 import { useNavigation } from '../../../src/renderer/navigation/use-navigation'
 import { useDispatch } from '../../../src/renderer/store/use-store'
 import { WindowRoot } from '../../../src/renderer/WindowRoot'
+import { githubBodyToMarkdown } from '../../../src/shared/github/github-markdown'
 import type { ChangedFile, GithubView } from '../../../src/shared/github/github-view'
 import type { GithubLink } from '../../../src/shared/github/links'
 import { said } from '../../../src/shared/session/samples'
 import { makeCard } from '../cards'
 import type { Answers } from '../fake-quorl'
-import { busyPr, COMMENTS, ISSUE, makeIssue, makePr } from '../github'
+import { busyPr, COMMENTS, ISSUE, makeComment, makeIssue, makePr } from '../github'
 import type { Scene, Scenes } from '../scene'
 import { ShownPage } from '../session-scene'
 import { usePresses } from '../use-presses'
@@ -84,6 +85,30 @@ const FILES: ChangedFile[] = [
 
 const onTab = (tab: string) => `[data-github-tab="${tab}"]`
 
+const HTML = `<!-- bot --><h2>Report</h2><p align="center"><a href="https://ci.example/run"><img src="https://ci.example/badge.svg"></a> <a href="https://x.example/docs">the <b>docs</b></a><br>second line &amp; more</p>
+<script>document.title = 'broken'</script><img src=x onerror="document.title='broken'"><iframe src="https://x.example"></iframe>
+
+[![build](https://ci.example/b.svg)](https://ci.example) Take \`Array<string>\` and \`&lt;b&gt;\`, [press me](javascript:alert(1)).
+
+<details>
+<summary>One <b>more</b></summary>
+
+Folded, with a <details><summary>nested</summary>one</details>
+
+\`\`\`html
+<b onclick="alert(1)">as &amp; written</b>
+\`\`\`
+</details>
+
+| a | b |
+|---|---|
+| <code>x</code> | ${'long'.repeat(60)} |`
+
+function makeHtmlIssue(): GithubView {
+  const body = githubBodyToMarkdown(HTML)
+  return { ...makeIssue({ body, comments: [makeComment({ body })] }), kind: 'issue' }
+}
+
 const LINKS =
   'https://github.com/acme/shop/pull/131 is open, see #118, https://github.com/acme/shop/pull/131#discussion_r2 and https://github.com/acme/shop/actions'
 
@@ -113,6 +138,7 @@ export const scenes: Scenes = {
     answers: { githubFiles: { ok: true, files: FILES, truncated: false } },
   }),
   linked: githubScene(busyPr, { target: { number: 118 } }),
+  html: githubScene(makeHtmlIssue()),
   issue: githubScene({ ...makeIssue(), kind: 'issue', comments: COMMENTS.slice(3) }),
   merge: githubScene(makePr(), { press: ['[data-github="merge"]'] }),
   failed: githubScene(makePr(), {
