@@ -98,9 +98,11 @@ export class Processes {
     const { driver } = session
     session.driver = null
     if (!driver?.running) return
-    session.noteUnsent(driver.unheard)
+    const { unheard } = driver
+    session.noteUnsent(unheard)
     driver.stop()
     this.hub.lifecycle.folded(session)
+    this.hub.features.teams.noteLost(session, unheard)
   }
 
   /** Settles when the start under way has come to its end, whatever that is. */

@@ -92,11 +92,10 @@ test('a session at rest is woken for a letter, and its manager hears when that f
 
 test('what a process never read waits for the next one', async () => {
   const { join, letters } = testTeam()
-  const { session: lead, driver } = join('lead')
+  const { session: lead } = join('lead')
   letters.deliver(lead, [letter('Lost')])
   await lead.said()
-  driver.unheard = ['Lost']
-  letters.noteLost(lead)
+  letters.noteLost(lead, ['Lost'])
   expect(lead.snapshot.teamInbox).toEqual([letter('Lost')])
 })
 

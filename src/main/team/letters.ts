@@ -65,12 +65,12 @@ export class LetterBook implements Letters {
   }
 
   /** Its process ended. Letters that it never read wait for the next one. */
-  noteLost(target: SessionRuntime): void {
+  noteLost(target: SessionRuntime, unheard: string[]): void {
     const letters = this.latest.get(target)
     this.latest.delete(target)
     if (!letters || target.disposed) return
     const words = wordsOf({ kind: 'team_message', letters })
-    if (target.driver?.unheard.includes(words)) this.hold(target, letters)
+    if (unheard.includes(words)) this.hold(target, letters)
   }
 
   /** After a handover, which may have changed who leads the team, or after it came to nothing. */

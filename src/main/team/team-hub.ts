@@ -96,9 +96,9 @@ export class TeamHub implements TurnStarter {
     this.team.onTurnStarted(session)
   }
 
-  /** Its process ended, whoever wanted that. */
-  noteLost(session: SessionRuntime): void {
-    this.deps.letters.noteLost(session)
+  /** Its process ended, whoever wanted that. `unheard`: the words that it never read. */
+  noteLost(session: SessionRuntime, unheard: string[]): void {
+    this.deps.letters.noteLost(session, unheard)
     this.deps.runs.noteLost(session)
   }
 

@@ -102,7 +102,20 @@ export function testTeam() {
     turn.start(session)
   }
   return {
-    ...{ ...world, letters, holds, marks, setups, resume, stalls, removed, resumes, join, turn },
+    ...{
+      ...world,
+      mates,
+      letters,
+      holds,
+      marks,
+      setups,
+      resume,
+      stalls,
+      removed,
+      resumes,
+      join,
+      turn,
+    },
     instruct,
     lead: (id: string | null) => {
       leader = id
