@@ -37,8 +37,9 @@ export default defineConfig({
   main: {
     build: {
       target: 'node20.19',
-      // Both are optional and native: they are looked up when they are needed.
-      externalizeDeps: { include: ['node-pty', 'vantrel-ax-tree'] },
+      // Optional and native ones are looked up when they are needed. All others have to be built in:
+      // the packed application brings no packages along.
+      externalizeDeps: { include: ['node-pty', 'vantrel-ax-tree'], exclude: ['picomatch'] },
       rolldownOptions: { input: 'src/main/index.ts' },
     },
   },
