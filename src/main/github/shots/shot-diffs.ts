@@ -43,7 +43,7 @@ export class ShotDiffs {
       .digest('hex')
     const known = this.known.get(key)
     if (known) return known
-    const compared = this.last.then(() => this.compare(before, after))
+    const compared = this.last.then(() => this.compare(before, after)).catch(() => null)
     this.last = compared
     const [oldest] = this.known.keys()
     if (oldest !== undefined && this.known.size >= KEPT) this.known.delete(oldest)

@@ -78,9 +78,11 @@ export function Phases({ phases = [], seconds }: { phases?: WritePhase[]; second
             </span>
           ))
         : writing}
-      <span className="figures" aria-hidden>
-        {inSeconds(seconds)}
-      </span>
+      {now && (
+        <span className="figures" aria-hidden>
+          {inSeconds(seconds)}
+        </span>
+      )}
     </span>
   )
 }
