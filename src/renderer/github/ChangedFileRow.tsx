@@ -2,6 +2,7 @@ import { memo, useMemo } from 'react'
 import { type DiffHunk, parseDiff } from '../../shared/git/diff'
 import type { ChangedFile } from '../../shared/github/github-view'
 import { t } from '../../shared/i18n'
+import { Boundary } from '../boundary/Boundary'
 import { langOf } from '../diff/diff-rows'
 import { FileHunks } from '../diff/FileHunks'
 import type { HunkLayout } from '../diff/HunkView'
@@ -36,7 +37,11 @@ export function ChangedFileRow({ file, comments, open, onToggle, layout }: Chang
         <span className="figures pass">+{additions}</span>
         <span className="figures fail">−{deletions}</span>
       </button>
-      {open && <Patch patch={file.patch} path={path} layout={layout} />}
+      {open && (
+        <Boundary of={file} instead={() => <NoPatch />}>
+          <Patch patch={file.patch} path={path} layout={layout} />
+        </Boundary>
+      )}
     </>
   )
 }
@@ -49,9 +54,13 @@ interface PatchProps {
 
 const Patch = memo(function Patch({ patch, path, layout }: PatchProps) {
   const hunks = useMemo(() => patchToHunks(patch), [patch])
-  if (hunks.length === 0) return <p className="note">{t.github.files.noPatch}</p>
+  if (hunks.length === 0) return <NoPatch />
   return <FileHunks hunks={hunks} lang={langOf(path)} layout={layout} />
 })
+
+function NoPatch() {
+  return <p className="note">{t.github.files.noPatch}</p>
+}
 
 /** GitHub leaves out the lines that name the file, and the one reader of diffs begins with them. */
 function patchToHunks(patch: string | null): DiffHunk[] {

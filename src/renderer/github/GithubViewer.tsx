@@ -73,7 +73,16 @@ export function GithubViewer({ target, wide }: GithubViewerProps) {
       <div className="drawer-body github-body" data-github="body" ref={body} tabIndex={-1}>
         {reading.state === 'loading' && <Loading />}
         {reading.state === 'failed' && (
-          <Failed {...reading} number={target.number} onRetry={retry} onOpenInBrowser={leave} />
+          <Failed
+            {...reading}
+            number={target.number}
+            onRetry={() => {
+              // The button goes with the failure.
+              body.current?.focus()
+              retry()
+            }}
+            onOpenInBrowser={leave}
+          />
         )}
         {view?.kind === 'issue' && (
           <IssuePage issue={view} target={target.commentId} handOver={handOver} />

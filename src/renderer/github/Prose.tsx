@@ -1,8 +1,7 @@
 import { useMemo } from 'react'
 import type { GithubRepo } from '../../shared/github/links'
 import { t } from '../../shared/i18n'
-import { MarkdownBlocks } from '../markdown/Markdown'
-import { toBlocks } from '../markdown/to-blocks'
+import { Markdown } from '../markdown/Markdown'
 
 interface ProseProps {
   text: string
@@ -13,8 +12,9 @@ interface ProseProps {
 
 /** What somebody wrote on GitHub. */
 export function Prose({ text, of: { owner, repo }, compact }: ProseProps) {
-  const blocks = useMemo(() => toBlocks(text, { refs: { owner, repo } }), [text, owner, repo])
-  return <MarkdownBlocks blocks={blocks} compact={compact} />
+  // The same one as long as it says the same: another would be read anew.
+  const refs = useMemo(() => ({ owner, repo }), [owner, repo])
+  return <Markdown text={text} refs={refs} compact={compact} />
 }
 
 export function Body(props: ProseProps) {

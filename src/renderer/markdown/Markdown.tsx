@@ -3,7 +3,7 @@ import { memo, useContext, useMemo } from 'react'
 import { Boundary } from '../boundary/Boundary'
 import { RowScope, useRowState } from '../row-memory/row-memory'
 import { drawCode } from './draw-code'
-import type { MarkdownBlock, MarkdownInline } from './markdown'
+import type { MarkdownBlock, MarkdownInline, MarkdownOptions } from './markdown'
 import { toBlocks } from './to-blocks'
 
 /** Colours are for reading: nobody reads so much code here, and each token is an element. */
@@ -14,8 +14,8 @@ const MAX_FILLED_CELLS = 10_000
 
 interface MarkdownProps {
   text: string
-  /** "#12" leads to that issue or pull request of the session's repository. */
-  refs?: boolean
+  /** "#12" leads to that issue or pull request: of the session's repository, or of the named one. */
+  refs?: MarkdownOptions['refs']
   compact?: boolean
 }
 

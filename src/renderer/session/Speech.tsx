@@ -20,11 +20,6 @@ interface SpeechProps {
   children?: ReactNode
 }
 
-/** Whether the session can be written to now. */
-export function hasComposer({ handingOff, preparing, state }: CardData): boolean {
-  return !handingOff && !preparing && state !== 'exited'
-}
-
 /** Where the user speaks to the session: the composer, or what stands in its place. */
 export function Speech({ card, page, look, children }: SpeechProps) {
   const { controls, composer } = page
