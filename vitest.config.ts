@@ -8,5 +8,6 @@ export default defineConfig({
     maxWorkers: '50%',
     // Only for what hangs: beside other work, tests of real processes take ten times as long.
     testTimeout: 60_000,
+    hookTimeout: 60_000,
   },
 })
