@@ -214,6 +214,7 @@ async function openSessions(ground: Ground, people: Accounts, mac: Mac) {
     places,
     warn: (text, cause) => toasts.show(text, cause),
   })
+  frame.holdEnd(() => reader.end())
   await startStep('repo-rules.json', async () => {
     const formerRules = new RepoKeyStore(at('repo-rules.json'))
     await formerRules.load()

@@ -65,6 +65,15 @@ journey('a Slack link is read once the person has allowed it, and Slack goes bac
   await until(() => kit.standIns.changeSlack().screen.conversation === before.screen.conversation)
   expect(kit.standIns.changeSlack().front).toBe(SLACK)
   await kit.shot(page, 'allowed')
+
+  // Vantrel is quit while Slack is elsewhere.
+  kit.standIns.changeSlack(slack => {
+    slack.front = EDITOR
+  })
+  await quorl.send(id, `What do they say in ${THREAD}?`)
+  await until(() => kit.standIns.changeSlack().screen.thread)
+  expect(await app.quit()).toBe(0)
+  await until(() => kit.standIns.changeSlack().screen.conversation === before.screen.conversation)
 })
 
 journey('in Electron too, the sample reads from a Slack of its own', async kit => {

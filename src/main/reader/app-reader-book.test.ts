@@ -117,6 +117,24 @@ test('Slack ends in the middle: nothing starts it again', async () => {
   expect(warnings).toEqual([])
 })
 
+test('Vantrel ends in the middle: Slack is back within the three seconds that are left', async () => {
+  for (const place of [START, { ...START, conversation: ORDERS, thread: at(0) }]) {
+    for (const ms of [100, 800, 1500, 2400, 4000]) {
+      const world = testSlack({ screen: { ...place, at: null } })
+      const { book, read } = await open(world)
+      let ended = 0
+      world.later(ms, () => {
+        ended = world.now()
+        void book.end()
+      })
+      const [first, second] = await Promise.all([read(thread), read(client(KOBO, KILN))])
+      expect([first.ok, second.ok]).toEqual([false, false])
+      expect(world.now() - ended, `${ms}`).toBeLessThan(3000)
+      expect(world.look().screen, `${ms}`).toMatchObject(place)
+    }
+  }
+})
+
 test('what can’t be read is refused with a reason, and nothing has moved', async () => {
   const world = testSlack({ front: SLACK })
   const { read } = await open(world)

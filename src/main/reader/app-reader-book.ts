@@ -40,6 +40,7 @@ export class AppReaderBook {
   private queue: Promise<unknown> = Promise.resolve()
   /** Sessions that were told what reading does. */
   private readonly noticed = new Set<string>()
+  private ending = false
 
   constructor(deps: AppReaderDeps) {
     this.deps = {
@@ -74,6 +75,12 @@ export class AppReaderBook {
     }
   }
 
+  /** Stops reading, also in the middle. Resolves once the application is back where the person was. */
+  async end(): Promise<void> {
+    this.ending = true
+    await this.queue
+  }
+
   async status(): Promise<ReaderStatus> {
     const { host, places } = this.deps
     const readers = Object.entries(READER_SPECS).map(([reader, { label, app, bundleId }]) => ({
@@ -94,7 +101,8 @@ export class AppReaderBook {
     const asked = now()
     const turn = this.queue.then(() => {
       // Nobody waits for it any more. The view would move, and posts be marked as read, for nothing.
-      if (now() - asked >= COMMAND_WAIT_MS) throw new Error('nobody waits for it any more')
+      const isLate = this.ending || now() - asked >= COMMAND_WAIT_MS
+      if (isLate) throw new Error('nobody waits for it any more')
       return run()
     })
     this.queue = turn.catch(() => {})
@@ -117,7 +125,9 @@ export class AppReaderBook {
     if (before === bundleId) return refuse(texts.busy(app))
     if (!spec.place(href, places.known(reader))) return refuse(texts.unknownLink)
 
-    const run = new Run({ spec, host, wait, now, before, labels: this.labelsOf(reader) })
+    const labels = this.labelsOf(reader)
+    const isEnding = () => this.ending
+    const run = new Run({ spec, host, wait, now, before, labels, isEnding })
     let tree: AxNode
     try {
       tree = await run.tree()

@@ -42,6 +42,8 @@ export interface RunDeps {
   /** Who was in front when the read began, by bundle id. */
   before: string | null
   labels: ReaderLabels
+  /** This application ends, and what is left is the way back. */
+  isEnding(): boolean
 }
 
 type Ready = (tree: AxNode) => boolean
@@ -229,7 +231,12 @@ export class Run {
     if (before !== null) host.activate(before)
   }
 
+  private checkEnd(): void {
+    if (this.deps.isEnding() && !this.restoring) throw new Error('Vantrel ends')
+  }
+
   private checkFront(): void {
+    this.checkEnd()
     if (!this.isInFront()) return
     if (this.ownFront()) this.giveBackFront()
     else if (!this.restoring) throw new Stop('busy')
@@ -255,6 +262,7 @@ export class Run {
 
   private async go(at: AppPlace, ready: Ready): Promise<AxNode> {
     await this.openLink(at)
+    this.checkEnd()
     await this.deps.wait(SETTLE_MS)
     return this.until(ready, at.workspace)
   }
