@@ -17,7 +17,8 @@ test('letters that come in the middle of a turn are handed over together when it
   expect(letters.deliver(lead, [letter('Three')])).toEqual({ ok: true, held: true })
   instruct(lead)
   marks.stopped.add('lead')
-  turn.end(lead, { error: true })
+  // Stopped before it said a word.
+  turn.end(lead, { error: true, empty: true })
   await lead.said()
 
   expect(lead.snapshot.teamInbox).toEqual([])

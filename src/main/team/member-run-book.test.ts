@@ -257,6 +257,22 @@ test('a run rests with its member, and goes on with it', async () => {
   await run.turn('Stopped by hand', { isError: true, subtype: 'error_during_execution' })
   expect(run.member.card.carrying).toBe(false)
   expect(report()).toEqual([])
+  // It didn't rest for a limit this time.
+  const { carryingNote } = t.prompt.team.run
+  run.wake()
+  expect((await run.tell('Go on')).text).toContain(carryingNote(null))
+  // Stopped before it said a word.
+  await run.turn('', { numTurns: 0, isError: true, subtype: 'error_during_execution' })
+  expect(run.member.card.carrying).toBe(false)
+})
+
+test('a spec isn’t spoken of before the member has been asked for it', async () => {
+  run.turns.write(run.member, 'Hi', { kind: 'user_echo', text: 'Hi' })
+  await run.spawn('Build it', { grill: true })
+  await run.turn('Hello, human')
+  expect(run.to('boss')).toEqual([])
+  await run.turn('Which colour?')
+  expect(run.to('boss', 'question').map(({ text }) => text)).toEqual(['Which colour?'])
 })
 
 test('what the person has the member do is looked at before anything is reported', async () => {

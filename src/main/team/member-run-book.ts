@@ -167,6 +167,7 @@ export class MemberRunBook implements RunsInHub {
     const { member, record, resting } = run
     const { text, named } = assignment
     const title = headingOf(member)
+    const inSpec = isSettlingSpec(run)
     const resumeAt = resting === 'stopped' ? resumeAtOf(record.memberId) : null
     const how = withNamed(record.phase === 'approval' ? texts.revise : '', named)
     const sent = letters.deliver(
@@ -181,11 +182,8 @@ export class MemberRunBook implements RunsInHub {
       this.stop(run)
       return no(refused.delivery(sent.reason))
     }
-    const note = isCarrying(run)
-      ? texts.carryingNote(record.phase === 'working' ? null : record.pr)
-      : resting && !isSettlingSpec(run)
-        ? texts.pausedNote
-        : ''
+    const carrying = texts.carryingNote(record.phase === 'working' ? null : record.pr)
+    const note = resting === 'stopped' ? texts.pausedNote : carrying
     record.assignment = [record.assignment, text].filter(Boolean).join('\n\n')
     if (named) ledger.patch(record.memberId, { assignedPr: named.number })
     run.agreed = null
@@ -193,7 +191,8 @@ export class MemberRunBook implements RunsInHub {
     else if (record.phase !== 'grilling') this.carrying.interrupt(run)
     this.keep(run)
     if (resumeAt !== null) return yes(texts.pausedHold(title, fmtClock(resumeAt)))
-    return yes([sent.held ? queued(title) : delivered(title), note].filter(Boolean).join(' '))
+    const reply = sent.held ? queued(title) : delivered(title)
+    return yes(inSpec ? reply : `${reply} ${note}`)
   }
 
   // The spec
@@ -236,9 +235,12 @@ export class MemberRunBook implements RunsInHub {
     const run = this.runs.get(member.record.id)
     if (!run || run.routing || run.record.phase === 'approval') return false
     run.resting = null
-    if (run.record.phase === 'grilling') this.tellOfSpec(run, reported)
-    // The manager's next words are on their way to it already: the work isn't done.
-    else if (!isBusy(member) && member.snapshot.teamInbox.length === 0) this.carrying.begin(run)
+    if (run.record.phase === 'grilling') {
+      if (!run.unread) this.tellOfSpec(run, reported)
+      return true
+    }
+    // Else the manager's next words are on their way to it already: the work isn't done.
+    if (!isBusy(member) && member.snapshot.teamInbox.length === 0) this.carrying.begin(run)
     return true
   }
 
@@ -281,7 +283,10 @@ export class MemberRunBook implements RunsInHub {
     if (isAgreed && run.record.phase === 'grilling') run.agreed = event.text
     if (kind === 'assistant_text' || kind === 'assistant_thinking' || kind === 'tool_use') {
       this.noteWork(run)
-    } else if (kind === 'result') this.noteResult(run, event)
+    } else if (kind === 'result') {
+      run.unread = member.snapshot.teamInbox.some(({ role }) => role === 'host')
+      this.noteResult(run, event)
+    }
   }
 
   /** Its process ended, or another one took its place: whatever turn ran is gone. */
@@ -302,7 +307,9 @@ export class MemberRunBook implements RunsInHub {
 
   private noteResult(run: MemberRun, event: EventOf<'result'>): void {
     const { reason } = run.member.snapshot.stop
-    if (isEmptyTurn(event) || (!event.isError && reason === null)) return
+    // Stopped before the model's first word, a turn has no content either.
+    const isIdle = isEmptyTurn(event) && (!event.isError || this.carrying.isOn(run))
+    if (isIdle || (!event.isError && reason === null)) return
     this.rest(run, reason ? 'stopped' : 'interrupted')
   }
 

@@ -11,6 +11,8 @@ export interface MemberRun {
   routing: boolean
   /** The member's turn was cut off. It goes on when the model writes again. */
   resting: 'stopped' | 'interrupted' | null
+  /** The turn that ended last was about something else: how to go on still lay in the inbox. */
+  unread: boolean
   /** The words with which the member called the spec agreed in its present turn. */
   agreed: string | null
   approvals: { humans: string[]; bots: string[] } | null
@@ -29,7 +31,15 @@ export interface MemberRun {
 
 export function runOf(member: SessionRuntime, record: MemberRunRecord): MemberRun {
   return {
-    ...{ member, record, routing: false, resting: null, agreed: null, approvals: null },
+    ...{
+      member,
+      record,
+      routing: false,
+      resting: null,
+      unread: false,
+      agreed: null,
+      approvals: null,
+    },
     ...{ mergeable: 'UNKNOWN', behind: 0, review: null, reviewed: null, retry: null },
   }
 }

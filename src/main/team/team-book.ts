@@ -57,7 +57,7 @@ export class TeamBook implements TurnHolder, TurnListener {
       remove(id)
       return
     }
-    if (turn.normal || (!turn.empty && marks.stopped.has(id))) letters.release(session)
+    if (turn.normal || marks.stopped.has(id)) letters.release(session)
     if (turn.empty || turn.asked || mates.managerOf(session) === null) return
     news.turnEnded(session, turn)
   }

@@ -87,9 +87,9 @@ export function testTeam() {
   }
   const turn = {
     start: (session: SessionRuntime) => turns.started(session),
-    end(session: SessionRuntime, { error = false } = {}) {
-      session.recordEvent(said('Done.'))
-      const end = { ...result(), isError: error }
+    end(session: SessionRuntime, { error = false, empty = false } = {}) {
+      if (!empty) session.recordEvent(said('Done.'))
+      const end = result({ isError: error, ...(empty && { numTurns: 0 }) })
       session.recordEvent(end)
       turns.ended(session, end)
     },
