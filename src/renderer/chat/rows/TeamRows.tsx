@@ -3,6 +3,7 @@ import { useId } from 'react'
 import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import { isLater } from '../../../shared/session/team-call'
+import { takeSpawnFlags } from '../../../shared/team/head-flags'
 import { Markdown } from '../../markdown/Markdown'
 import { openKey, useRowState } from '../../row-memory/row-memory'
 import { useOpenPeer, usePeerLabel } from '../../session/peers'
@@ -41,10 +42,11 @@ export function TeamRow({ item }: { item: TeamItem }) {
   )
 }
 
-function phaseOf({ done, isError, detail }: TeamItem) {
+function phaseOf({ done, isError, detail, verb, question }: TeamItem) {
   if (!done) return 'running'
   if (isError) return 'failed'
-  return isLater(detail) ? 'later' : 'done'
+  const waits = verb === 'spawn' && takeSpawnFlags(question ?? '').after.length > 0
+  return waits || isLater(detail) ? 'later' : 'done'
 }
 
 function Sentence({ item }: { item: TeamItem }) {

@@ -83,6 +83,7 @@ export const chat: Dictionary['chat'] = {
       running: ['Starting ', ''],
       done: ['Started ', ''],
       failed: ['Could not start ', ''],
+      later: ['Will start ', ' once what it waits for is merged'],
     }),
     tell: around({
       running: ['Assigning to ', ''],
