@@ -56,4 +56,11 @@ test('a team moves while its manager holds what a member has handed over', () =>
     folder: { running: 0, teamLive: true },
   })
   expect(folderOf({ state: 'running' })).toMatchObject({ folder: { team: false, teamLive: false } })
+  const limit = { kind: 'rate_limit', resetsAt: 2 } as const
+  expect(
+    folderOf({
+      ...{ teamRole: 'manager', teamHold: 'manager' },
+      ...{ stopReason: limit, limitResumeAt: 2 },
+    }),
+  ).toMatchObject({ folder: { teamLive: false } })
 })

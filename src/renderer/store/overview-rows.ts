@@ -3,6 +3,7 @@ import {
   asideWork,
   countsAsPending,
   isBurning,
+  isLimitHeld,
   isTeamMoving,
   isWaiting,
 } from '../../shared/session/card-rules'
@@ -49,7 +50,9 @@ export function toOverviewRows(cards: CardData[]): OverviewRow[] {
   for (const folder of folders.values()) {
     if (!folder.team) continue
     folder.cards = leadFirst(folder.cards)
-    folder.teamLive = folder.cards.some(isTeamMoving)
+    // Who waits for somebody that waits for a usage limit doesn't move either.
+    const rests = folder.cards.some(isLimitHeld)
+    folder.teamLive = folder.cards.some(card => (rests ? isBurning(card) : isTeamMoving(card)))
   }
   return rows
 }
