@@ -15,7 +15,7 @@ journey('the sample opens on sessions in every state, and a new one works', asyn
   )
   expect(cards.filter(({ groupName, teamRole }) => groupName && !teamRole)).toHaveLength(2)
   expect(cards.filter(({ teamRole }) => teamRole)).toHaveLength(3)
-  expect(cards.filter(({ stopReason }) => stopReason)).toHaveLength(1)
+  expect(cards.filter(({ stopReason }) => stopReason)).toHaveLength(2)
   await page.locator('[data-folder]').first().waitFor()
   expect(await page.locator('[data-frame-notification]').count()).toBe(0)
   await kit.shot(page, 'first look')

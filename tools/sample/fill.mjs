@@ -22,13 +22,17 @@ export async function fill(calls) {
   }
 
   /** @param {string} id @param {import('./stories.mjs').Story} story */
-  const live = async (id, { ask, held, ends, autopilot }) => {
+  const live = async (id, { ask, held, ends, autopilot, phase }) => {
     if (held) {
       for (const text of [ask, ...held]) await calls.addPending(id, text)
       return
     }
     await until(id, card => card.state === 'waiting_input')
     await (autopilot ? calls.sendConcierge : calls.send)(id, ask)
+    if (phase) {
+      const isOver = card => !card.autopilot && card.specPhase === 'closed'
+      return until(id, card => (phase === 'over' ? isOver(card) : card.autopilot?.phase === phase))
+    }
     const hasBegun = card => (ends === 'waiting_input' ? card.unseenTurns > 0 : card.firstRequest)
     await until(id, card => card.state === ends && hasBegun(card))
   }

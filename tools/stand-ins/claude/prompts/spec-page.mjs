@@ -106,13 +106,38 @@ gross(0)   // 0</pre>
 <details class="refs"><summary>このページでの呼び方と、コード上の名前</summary><div class="scroll"><table><tr><td class="k">メニュー</td><td class="mono">src/menu.js</td></tr><tr><td class="k">ページ</td><td class="mono">src/serve.js</td></tr></table></div></details>`,
 }
 
+/** The first words of the person whose wish is specified. */
+const REQUEST = /^# (?:User request|ユーザーの依頼)\n(.+?)(?:[.。]|$)/m
+
+/** @param {string} wish @param {boolean} ja */
+const plainPage = (wish, ja) =>
+  ja
+    ? `<h1>${wish}</h1>
+<p class="lede">会話で決まったことのまとめ</p>
+<div class="tldr"><h2>結論</h2><p><b>頼まれたとおりに作り、すべてのお客さまに見せる。</b></p></div>
+<h2>Problem</h2><p>今は店員に聞かないと分からない。</p>
+<h2>Solution</h2><p>メニューを読めば分かるようにする。</p>
+<h2>やらないこと</h2><ul><li>レジの変更</li></ul>`
+    : `<h1>${wish}</h1>
+<p class="lede">What the conversation has settled</p>
+<div class="tldr"><h2>Bottom line</h2><p><b>It is built as asked, and every guest sees it.</b></p></div>
+<h2>Problem</h2><p>Today guests have to ask the staff.</p>
+<h2>Solution</h2><p>Whoever reads the menu knows.</p>
+<h2>Out of scope</h2><ul><li>The till</li></ul>`
+
 const PREVIOUS = ['# Your previous output\n', '# さきほどの出力\n']
 
 /** @type {import('../prompts.mjs').KnownPrompt[]} */
 export const PROMPTS = [
   {
     lines: ['Your job is to write a one-page **spec**', '**仕様書**を1枚書く係'],
-    answer: prompt => PAGES[prompt.includes('**仕様書**を1枚書く係') ? 'ja' : 'en'],
+    answer(prompt) {
+      const ja = prompt.includes('**仕様書**を1枚書く係')
+      const wish = REQUEST.exec(prompt)?.[1] ?? ''
+      // The long page is about this.
+      if (wish === '' || /menu|メニュー/i.test(wish)) return PAGES[ja ? 'ja' : 'en']
+      return plainPage(wish.replaceAll('&', '&amp;').replaceAll('<', '&lt;'), ja)
+    },
   },
   {
     // A rewrite, which changes nothing.
