@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { setLocale } from '../i18n'
 import { aiLensPrompt, aiRulePrompt, type Materials } from './prompts'
 
-const rule = (name: string) => ({ name, paths: [], body: 'Keep it.\n', skipReview: false })
+const rule = (name: string) => ({ name, paths: [], body: 'Keep it.\n' })
 const section = (path: string, lines: number) =>
   [
     `diff --git a/${path} b/${path}`,
