@@ -71,6 +71,9 @@ export function formatConversation(input: TranscriptInput): string {
     .join('\n')
 }
 
+/** Inside of a post, a line that begins as posts do would put words into somebody else's mouth. */
+const LIKE_A_POST = /\n(?=\[\d{4}-\d\d-\d\d \d\d:\d\d\])/g
+
 function rowsOf(messages: ReadMessage[]): string[] {
   const texts = t.reader.transcript
   // Who writes several posts in a row is named at the first one only.
@@ -78,8 +81,9 @@ function rowsOf(messages: ReadMessage[]): string[] {
   return messages.flatMap(({ ts, who, text, files, replies, notice }) => {
     if (!notice && who) lastWho = who
     const sender = notice ? texts.notice : onOneLine(lastWho)
+    const words = quotedLines(text).replace(LIKE_A_POST, '\n ')
     return [
-      `[${stampOf(ts)}] ${sender}: ${quotedLines(text) || texts.noText}`,
+      `[${stampOf(ts)}] ${sender}: ${words || texts.noText}`,
       ...(files.length > 0 ? [`  ${texts.files(files.map(onOneLine))}`] : []),
       ...(replies ? [`  ${texts.replies(onOneLine(replies))}`] : []),
     ]
