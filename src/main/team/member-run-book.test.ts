@@ -266,13 +266,21 @@ test('a run rests with its member, and goes on with it', async () => {
   expect(run.member.card.carrying).toBe(false)
 })
 
-test('a spec isn’t spoken of before the member has been asked for it', async () => {
+test('what a member said before it read its manager’s words is no spec, and no question about one', async () => {
   run.turns.write(run.member, 'Hi', { kind: 'user_echo', text: 'Hi' })
   await run.spawn('Build it', { grill: true })
   await run.turn('Hello, human')
   expect(run.to('boss')).toEqual([])
   await run.turn('Which colour?')
   expect(run.to('boss', 'question').map(({ text }) => text)).toEqual(['Which colour?'])
+
+  // The manager's change and the member's agreement cross each other.
+  run.turns.write(run.member, 'Hi', { kind: 'user_echo', text: 'Hi' })
+  await run.tell('Blue', { answer: true })
+  await run.turn(`Red it is. ${CONCIERGE_AGREED}`)
+  expect(run.run).toBe('grilling')
+  await run.turn(`Blue it is. ${CONCIERGE_AGREED}`)
+  expect(run.to('boss', 'approval').map(({ text }) => text)).toEqual(['Blue it is.'])
 })
 
 test('what the person has the member do is looked at before anything is reported', async () => {

@@ -284,7 +284,10 @@ export class MemberRunBook implements RunsInHub {
     if (kind === 'assistant_text' || kind === 'assistant_thinking' || kind === 'tool_use') {
       this.noteWork(run)
     } else if (kind === 'result') {
-      run.unread = member.snapshot.teamInbox.some(({ role }) => role === 'host')
+      // What the manager still wants changed isn't agreed on.
+      const roles = member.snapshot.teamInbox.map(({ role }) => role)
+      run.unread = roles.includes('host') || (run.agreed !== null && roles.includes('assignment'))
+      if (run.unread) run.agreed = null
       this.noteResult(run, event)
     }
   }

@@ -11,7 +11,7 @@ export interface MemberRun {
   routing: boolean
   /** The member's turn was cut off. It goes on when the model writes again. */
   resting: 'stopped' | 'interrupted' | null
-  /** The turn that ended last was about something else: how to go on still lay in the inbox. */
+  /** What the last turn came to counts no more: the manager's next words lay in the inbox already. */
   unread: boolean
   /** The words with which the member called the spec agreed in its present turn. */
   agreed: string | null
