@@ -7,8 +7,8 @@ import { WorkBoardDrawer } from '../team/WorkBoardDrawer'
 import { TrashDrawer } from '../trash/TrashDrawer'
 import { WorktimeDrawer } from '../worktime/WorktimeDrawer'
 
-/** What can stand at the right, over any screen. What opens a drawer is drawn once it is here. */
-export const DRAWERS: Partial<Record<Drawer['name'], ComponentType>> = {
+/** What can stand at the right, over any screen. */
+const DRAWERS: Record<Drawer['name'], ComponentType> = {
   settings: SettingsDrawer,
   trash: TrashDrawer,
   workBoard: WorkBoardDrawer,

@@ -39,6 +39,26 @@ test('a pull request or an issue opens beside the conversation, anything else in
   expect(await part('drawer').count()).toBe(0)
 })
 
+test('whoever prefers the browser gets it from the next link on', async () => {
+  page = await gallery.show('settings/general')
+  const address = 'https://github.com/acme/shop/pull/131'
+  const pressLink = () =>
+    page.evaluate(href => {
+      const link = document.createElement('a')
+      link.href = href
+      document.body.append(link)
+      link.click()
+    }, address)
+  await page.click('[data-general="github-viewer"]')
+  expect(await calls('setGithubViewer')).toEqual([[false]])
+  await pressLink()
+  expect(await calls('openLink')).toEqual([[address, null]])
+  await page.click('[data-general="github-viewer"]')
+  await pressLink()
+  await part('drawer').waitFor()
+  expect(await calls('openLink')).toHaveLength(1)
+})
+
 test('checks turn green under the reader, who stays where they are', async () => {
   page = await gallery.show('github/running', { clock: true })
   await tab('comments').click()

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import { t } from '../../shared/i18n'
-import { DRAWERS } from '../drawers/Drawers'
 import { useDispatch } from '../store/use-store'
 import { AccountButton, SetupButton, TrashButton, WorktimeButton } from './BandButtons'
 import { BandNotices } from './BandNotices'
@@ -26,9 +25,9 @@ export function Band({ totals, several, canStart, onNewTeam }: BandProps): React
       {totals && <TotalsLine totals={totals} several={several} />}
       <BandNotices />
       <div className="band-buttons">
-        {DRAWERS.worktime && <WorktimeButton />}
-        {DRAWERS.trash && <TrashButton />}
-        {DRAWERS.settings && <SetupButton />}
+        <WorktimeButton />
+        <TrashButton />
+        <SetupButton />
         <AccountButton />
         <button type="button" className="btn" data-team-new="" onClick={onNewTeam}>
           {t.overview.team.newTeam}

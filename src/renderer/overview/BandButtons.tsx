@@ -1,7 +1,6 @@
 import type { AccountView } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
 import { Monogram, Skeleton } from '../accounts/marks'
-import { DRAWERS } from '../drawers/Drawers'
 import { Icon } from '../icons/Icon'
 import { useSetupAttention } from '../notices/use-setup-attention'
 import { useDispatch, useStore } from '../store/use-store'
@@ -71,34 +70,26 @@ export function AccountButton() {
   const label = primary?.label ?? t.accountUi.notLoggedIn
   // Nobody is called logged out before the login has been read.
   const loading = !accounts || primary?.check === 'loading'
-  const content = loading ? (
-    <>
-      <Skeleton className="monogram-sm" />
-      <Skeleton width="72px" />
-    </>
-  ) : (
-    <>
-      <Monogram label={label} size="sm" />
-      <span className="clip">{label}</span>
-    </>
-  )
-  const common = {
-    'data-account': 'button',
-    title: loading ? t.accountUi.loading : titleOf(primary),
-  }
-  return DRAWERS.settings ? (
+  return (
     <button
       type="button"
       className="btn quiet account-button"
+      data-account="button"
+      title={loading ? t.accountUi.loading : titleOf(primary)}
       onClick={() => dispatch({ type: 'appSettings', page: 'accounts' })}
-      {...common}
     >
-      {content}
+      {loading ? (
+        <>
+          <Skeleton className="monogram-sm" />
+          <Skeleton width="72px" />
+        </>
+      ) : (
+        <>
+          <Monogram label={label} size="sm" />
+          <span className="clip">{label}</span>
+        </>
+      )}
     </button>
-  ) : (
-    <span className="account-button" {...common}>
-      {content}
-    </span>
   )
 }
 

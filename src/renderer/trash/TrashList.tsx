@@ -1,7 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { t } from '../../shared/i18n'
 import { isTrashBundle, type TrashSnapshot, trashRowId } from '../../shared/trash'
-import { DRAWERS } from '../drawers/Drawers'
 import { handsFree } from '../keys/hands-free'
 import { useDispatch } from '../store/use-store'
 import type { RowWork } from './RowActions'
@@ -78,15 +77,13 @@ function RetentionLine({ retention }: Pick<TrashSnapshot, 'retention'>) {
   return (
     <p className="note" data-trash="retention">
       {retention === null ? texts.retentionOff : texts.retentionOn(texts.span(retention))}{' '}
-      {DRAWERS.settings && (
-        <button
-          type="button"
-          className="link"
-          onClick={() => dispatch({ type: 'appSettings', page: 'general' })}
-        >
-          {texts.changeSetting}
-        </button>
-      )}
+      <button
+        type="button"
+        className="link"
+        onClick={() => dispatch({ type: 'appSettings', page: 'general' })}
+      >
+        {texts.changeSetting}
+      </button>
     </p>
   )
 }
