@@ -3,12 +3,13 @@ import { expect } from 'vitest'
 import { git } from '../../src/main/git/test-repo'
 import { journey } from './kit'
 import { sessionsOn } from './sessions-on'
+import { PAGE, takePictures } from './understanding'
 
 interface Hub {
   repositories: Record<string, { pullRequests: { threads?: object[] }[] }>
 }
 
-journey('a pull request is read, finished and merged beside its conversation', async kit => {
+journey('a pull request is understood, finished and merged beside its conversation', async kit => {
   const { repo, origin, folder } = kit.clone()
   const name = `${basename(folder)}/origin`
   const ci = [{ name: 'test', conclusion: 'SUCCESS', after: 4000 }]
@@ -21,14 +22,16 @@ journey('a pull request is read, finished and merged beside its conversation', a
     turns: [
       { if: { text: 'what is left' }, steps: [...commit('Welcome!\n'), { say: 'It is louder.' }] },
       {
-        if: { text: 'pull request' },
+        if: { text: 'as a pull request' },
         steps: [
           ...commit('Welcome\n'),
+          ...takePictures('Greeting', 'before', 'after'),
           { run: "gh pr create --title 'Greet the guests' --body ''" },
           { say: `https://github.com/${name}/pull/1 is open.` },
         ],
       },
     ],
+    sideRuns: [{ if: PAGE, steps: [{ pace: 1 }] }],
   })
   const page = await kit.attach(await kit.start())
   await page.clock.install()
@@ -50,6 +53,20 @@ journey('a pull request is read, finished and merged beside its conversation', a
   const part = (handle: string) => page.locator(`[data-github="${handle}"]`)
   await page.locator('[data-github-todo="thread"]', { hasText: 'Say it louder' }).waitFor()
   await kit.shot(page, 'what is left')
+
+  const tab = (name: string) => page.locator(`[data-github-tab="${name}"]`)
+  await tab('understand').press('Enter')
+  await page.getByText('Guests, on every page').waitFor()
+  expect(await page.locator('[data-phase="now"]').textContent()).toBe('Writing')
+  const question = page.locator('[data-ask="question"]')
+  await question.fill('Can we take it back?')
+  await question.press('ControlOrMeta+Enter')
+  await page.locator('[data-ask-turn="done"]', { hasText: 'you can take it back' }).waitFor()
+  const picture = page.locator('[data-shot-pair="Greeting"]')
+  await picture.locator('[data-shot-side="before"]').press('Enter')
+  await picture.locator('[data-shot="before"]').waitFor()
+  await kit.shot(page, 'understood')
+  await tab('todo').press('Enter')
   await part('hand-all').press('Enter')
   say(true)
   const composer = page.locator('.session-page textarea')
