@@ -28,7 +28,7 @@ function talking() {
   const sent: string[] = []
   const pages: (() => void)[] = []
   const its = {
-    route: async (): Promise<ConciergePlan> => PLAN,
+    route: async (_: AbortSignal): Promise<ConciergePlan> => PLAN,
     inTeam: false,
     approval: { ok: true } as Approval,
   }
@@ -45,7 +45,7 @@ function talking() {
     },
     setUp: async () => {},
     ask: (_, text) => turns.write(session, text, { kind: 'concierge_asked', text }),
-    route: () => its.route(),
+    route: (_, __, signal) => its.route(signal),
     async makeSpec() {
       session.recordEvent({ kind: 'spec_started' })
       await new Promise<void>(done => pages.push(done))
@@ -103,6 +103,14 @@ test('words become a dialogue, and what is agreed there is approved', async () =
   expect(pages).toHaveLength(1)
   await pageIsThere('a.html')
   expect(promote.mock.calls).toEqual([['s1', { skills: SKILLS, specFile: 'a.html' }]])
+})
+
+test('nobody goes on choosing skills for a session that goes', async () => {
+  const { book, its } = talking()
+  const route = vi.spyOn(its, 'route').mockReturnValue(new Promise(() => {}))
+  await book.send('s1', 'Do it')
+  book.forget('s1')
+  expect(route.mock.lastCall?.[0].aborted).toBe(true)
 })
 
 test('without a plan the words go on in the plain way, and the reason is told', async () => {

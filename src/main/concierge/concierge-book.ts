@@ -28,7 +28,7 @@ interface ConciergeDeps extends Sessions {
   /** Sends what was made of the user's words, which stand in the conversation already. */
   ask(sessionId: string, text: string, words: string): void
   /** Chooses the skills; rejects when nobody can tell which. */
-  route(session: SessionRuntime, request: string): Promise<ConciergePlan>
+  route(session: SessionRuntime, request: string, signal: AbortSignal): Promise<ConciergePlan>
   /** Has the agreed spec written on a page. Settles when it is there or isn't coming. */
   makeSpec(sessionId: string): Promise<void>
   promote(sessionId: string, spec: { skills: Workflow; specFile: string }): Promise<Approval>
@@ -65,6 +65,8 @@ function unsentWords(tail: SessionEvent[]): string | null {
 export class ConciergeBook {
   /** From the user's words to the instruction that was made of them. */
   private readonly onTheirWay = new Map<string, Promise<void>>()
+  /** The choices of skills that are under way. */
+  private readonly routing = new Map<string, AbortController>()
   /** The skills of a dialogue. One that outlives the application goes on without. */
   private readonly skills = new Map<string, Workflow>()
   private readonly agreed = new Set<string>()
@@ -139,16 +141,19 @@ export class ConciergeBook {
   private async plan(session: SessionRuntime, words: string): Promise<ConciergePlan> {
     const { refresh, route } = this.deps
     const { card } = session
+    const choice = new AbortController()
+    this.routing.set(session.record.id, choice)
     card.routing = true
     refresh(session)
     let plan: ConciergePlan = PLAIN_PLAN
     let line: string
     try {
-      plan = await route(session, words)
+      plan = await route(session, words, choice.signal)
       line = planLine(plan)
     } catch (error) {
       line = t.concierge.routeFailed(messageOf(error))
     }
+    this.routing.delete(session.record.id)
     card.routing = false
     if (this.isThere(session)) {
       void session.recordEvent({ kind: 'notice', text: line })
@@ -227,6 +232,7 @@ export class ConciergeBook {
   }
 
   forget(sessionId: string): void {
+    this.routing.get(sessionId)?.abort()
     this.skills.delete(sessionId)
     this.agreed.delete(sessionId)
     this.toApprove.delete(sessionId)

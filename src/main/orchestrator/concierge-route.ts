@@ -10,6 +10,7 @@ export async function routeConcierge(
   hub: Orchestrator,
   session: SessionRuntime,
   request: string,
+  signal?: AbortSignal,
 ): Promise<ConciergePlan> {
   const { deps, slashCommands } = hub
   const { worktreePath, repoPath } = session.record
@@ -21,7 +22,7 @@ export async function routeConcierge(
   const choices = session.slashCommands
     .filter(({ name }) => session.skillNames.has(name))
     .map(({ name, description }) => ({ name, description, userOnly: userOnly.has(name) }))
-  const answer = await deps.engine.routeConcierge(routerPrompt(request, choices), { env })
+  const answer = await deps.engine.routeConcierge(routerPrompt(request, choices), { env, signal })
   const plan = readPlan(answer, choices)
   if (!plan) throw new Error(t.concierge.badPlan)
   return plan

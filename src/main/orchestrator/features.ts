@@ -142,7 +142,7 @@ function buildConcierge(hub: Orchestrator): ConciergeBook {
     send: (id, text) => hub.sending.sendFirst(id, text),
     setUp: id => new Promise(done => hub.repoSetup.after(id, done)),
     ask: (id, text, words) => hub.sending.send(id, text, { echoed: words }),
-    route: (session, request) => routeConcierge(hub, session, request),
+    route: (session, request, signal) => routeConcierge(hub, session, request, signal),
     makeSpec: id => hub.features.catchups.generateSpec(id),
     promote: (id, spec) => hub.features.runs.promote(id, spec),
   })

@@ -106,8 +106,8 @@ gross(0)   // 0</pre>
 <details class="refs"><summary>このページでの呼び方と、コード上の名前</summary><div class="scroll"><table><tr><td class="k">メニュー</td><td class="mono">src/menu.js</td></tr><tr><td class="k">ページ</td><td class="mono">src/serve.js</td></tr></table></div></details>`,
 }
 
-/** The first words of the person whose wish is specified. */
-const REQUEST = /^# (?:User request|ユーザーの依頼)\n(.+?)(?:[.。]|$)/m
+/** The first words of the conversation. What was said last may only answer a question. */
+const REQUEST = /^\[(?:Instruction|指示)\] (.+?)(?:[.。]|$)/m
 
 /** @param {string} wish @param {boolean} ja */
 const plainPage = (wish, ja) =>
