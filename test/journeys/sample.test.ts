@@ -14,7 +14,7 @@ journey('the sample opens on sessions in every state, and a new one works', asyn
     new Set(['running', 'waiting_permission', 'waiting_input', 'pending']),
   )
   expect(cards.filter(({ groupName, teamRole }) => groupName && !teamRole)).toHaveLength(2)
-  expect(cards.filter(({ teamRole }) => teamRole)).toHaveLength(3)
+  expect(cards.filter(({ teamRole }) => teamRole)).toHaveLength(4)
   expect(cards.filter(({ stopReason }) => stopReason)).toHaveLength(2)
   await page.locator('[data-folder]').first().waitFor()
   expect(await page.locator('[data-frame-notification]').count()).toBe(0)

@@ -88,6 +88,13 @@ test('the user hears once, when the checks have ended, and may ask for a fix', a
   expect(heard).toHaveLength(2)
 })
 
+test('a reply may be told before the checks have ended, and only once', async () => {
+  const { book, session, heard, turn } = watched()
+  await turn()
+  for (const _ of [1, 2]) book.tellReply(session.record.id)
+  expect(heard).toEqual([REPLY])
+})
+
 test('who has read the reply meanwhile is told of a green CI without a sound', async () => {
   const { card, github, heard, turn, pass } = watched()
   await turn()

@@ -93,6 +93,12 @@ export class CiWatchBook {
     }
   }
 
+  /** The next turn isn't the user's, and may end without a notice of its own. */
+  tellReply(sessionId: string): void {
+    const watch = this.watches.get(sessionId)
+    if (watch?.held) this.release(watch)
+  }
+
   forget(sessionId: string): void {
     this.stop(sessionId)
     this.interrupted.delete(sessionId)

@@ -58,6 +58,7 @@ export function buildTeams(hub: Orchestrator): TeamHub {
     resumeAtOf: id => news.resumeAtOf(id),
     isWaking: session => letters.isWaking(session),
     notify: notice => hub.deps.notifier?.notify(notice),
+    tellReply: ({ record }) => hub.features.ciWatch.tellReply(record.id),
   })
   const { gh } = hub.deps
   const after: TeamAfterBook = new TeamAfterBook({

@@ -43,6 +43,7 @@ export function testTeam() {
   const resume = vi.fn(async (_: string) => {})
   const stalls: [string, string][] = []
   const removed: string[] = []
+  const toldReplies: string[] = []
   const resumes = new Map<string, number>()
   const news: TeamNews = {
     turnStarted() {},
@@ -70,6 +71,7 @@ export function testTeam() {
     resumeAtOf: news.resumeAtOf,
     isWaking: session => letters.isWaking(session),
     notify: notice => world.notices.push(notice),
+    tellReply: ({ record }) => void toldReplies.push(record.id),
   })
   const team: TeamBook = new TeamBook({
     ...{ mates, marks, letters, holds, news },
@@ -112,6 +114,7 @@ export function testTeam() {
       resume,
       stalls,
       removed,
+      toldReplies,
       resumes,
       join,
       turn,

@@ -49,6 +49,16 @@ test('what the manager says to the person is announced while members work', () =
   expect(lead.card.teamHold).toBe('manager')
 })
 
+test('a reply to the person is told before letters open a turn that may end in silence', () => {
+  const { lead, instruct, turn, letters, toldReplies } = atWork()
+  instruct(lead)
+  turn.end(lead)
+  letters.deliver(lead, [letter('Merged', 'status')])
+  turn.end(lead)
+  letters.deliver(lead, [letter('Done')])
+  expect(toldReplies).toEqual(['lead'])
+})
+
 test('from a policy question until the person writes, nothing of the manager is held back', () => {
   const { lead, member, instruct, turn, letters, heard, notices } = atWork()
   instruct(member)

@@ -13,6 +13,8 @@ interface HoldsDeps {
   resumeAtOf: TeamNews['resumeAtOf']
   isWaking(session: SessionRuntime): boolean
   notify(notice: DesktopNotice): void
+  /** The notice of its last reply may still wait for something else than the team. */
+  tellReply(manager: SessionRuntime): void
 }
 
 /** What a manager owes the person. */
@@ -62,6 +64,7 @@ export class TurnHolds implements TurnHolder {
   /** They opened the session's next turn. */
   noteLetters(manager: SessionRuntime, letters: TeamLetter[]): void {
     const { id } = manager.record
+    if (this.talks.has(id)) this.deps.tellReply(manager)
     const policy = letters.some(({ role }) => role === 'policy')
     const asks = policy || (this.talks.get(id)?.policy ?? false)
     if (asks) this.talks.set(id, { answers: 0, policy: true })

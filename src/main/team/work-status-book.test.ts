@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale } from '../../shared/i18n'
 import { result } from '../../shared/session/samples'
 import type { LedgerRow } from '../../shared/team/ledger'
@@ -33,6 +33,7 @@ function open({ byItself = true } = {}) {
   const entries = vi.fn(() => [testEntry({ end: 'green', pr: 41, reportedAt: Date.now() })])
   const read = vi.fn(async (_: unknown, __: string) => letter('The letter').rows as unknown)
   const prStage = vi.fn(async () => null as null)
+  const publish = vi.fn()
   const book = new WorkStatusBook({
     store: new WorkStatusStore(join(world.folder, 'work-status')),
     mates: { isManager: ({ record }) => record.id === 'lead', membersOf: () => [] },
@@ -40,10 +41,10 @@ function open({ byItself = true } = {}) {
     memberOf: () => null,
     sessionOf: id => world.registry.get(id),
     prOf: async () => null,
-    ...{ prStage, read, memosOf: () => [], readsByItself: () => byItself, publish: () => {} },
+    ...{ prStage, read, memosOf: () => [], readsByItself: () => byItself, publish },
   })
   const titles = () => book.viewOf(manager)?.board.columns.turn.map(({ title }) => title)
-  return { book, manager, entries, read, prStage, titles }
+  return { book, manager, entries, read, prStage, publish, titles }
 }
 
 test('a settled turn is read, kept over a restart, and a failure leaves what was read', async () => {
@@ -106,4 +107,15 @@ test('is built once for all that ask, until something has changed', async () => 
   entries.mockClear()
   for (let asked = 0; asked < 50; asked++) book.viewOf(manager)
   expect(entries.mock.calls.length).toBeLessThanOrEqual(1)
+})
+
+test('at midnight the cards are published, as what was done today goes', () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'Date'], now: new Date('2026-12-30T23:50:00') })
+  onTestFinished(() => void vi.useRealTimers())
+  const { book, manager, publish } = open()
+  book.viewOf(manager)
+  vi.advanceTimersByTime(9 * 60_000)
+  expect(publish).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(60 * 60_000)
+  expect(publish).toHaveBeenCalledOnce()
 })

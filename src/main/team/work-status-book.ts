@@ -51,6 +51,7 @@ interface Board {
 /** A manager's board of all that its team has under way. */
 export class WorkStatusBook {
   private readonly boards = new Map<string, Board>()
+  private midnight: NodeJS.Timeout | null = null
 
   constructor(private readonly deps: WorkStatusDeps) {}
 
@@ -113,9 +114,22 @@ export class WorkStatusBook {
         ...{ reading: null, again: false, lookingAtPrs: null },
       }
       this.boards.set(sessionId, board)
+      this.midnight ??= this.awaitMidnight()
       void this.takeUp(sessionId, board)
     }
     return board
+  }
+
+  /** At night nothing else may publish. A Mac that slept over midnight needs more than one timer. */
+  private awaitMidnight(): NodeJS.Timeout {
+    let day = new Date().toDateString()
+    const look = () => {
+      const today = new Date().toDateString()
+      if (today === day) return
+      day = today
+      this.deps.publish()
+    }
+    return setInterval(look, 60_000).unref()
   }
 
   /** What an earlier run of the application read. */

@@ -78,6 +78,18 @@ describe('an assignment stands where its next move is', () => {
       ['waiting queued: Starts after #12 merges'],
     ],
     ['ended red', { end: 'red', pr: 41 }, {}, ['turn stopped: Reported with CI still red']],
+    [
+      'ended red, and its member is gone',
+      { end: 'red', pr: 41 },
+      gone,
+      ['turn stopped: Reported with CI still red'],
+    ],
+    [
+      'ended without a pull request that its removed member could mend',
+      { end: 'restarted' },
+      gone,
+      [],
+    ],
     ['is green', green, {}, ['turn merge: Decide whether to merge']],
     [
       'is green, and a draft',
@@ -143,6 +155,8 @@ describe('what the conversation tells', () => {
     const rows = [
       row({ evidence: 'the letter to the bank' }),
       row({ status: 'working', who: 'Member (theme)' }),
+      // Read before the language was changed.
+      row({ status: 'blocked', who: '配下（theme）' }),
       row({ status: 'working', who: null, title: 'Plan' }),
     ]
     const { columns } = board([], { rows })

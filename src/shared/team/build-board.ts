@@ -91,7 +91,9 @@ function toCard(entry: TeamLedgerEntry, input: BoardInput): WorkCard | null {
   const stage = (pr !== null && input.stages.get(pr)) || null
   const member = input.memberOf(entry.memberId)
   const placed = placeOf(entry, member, stage, input.now)
-  if (!placed) return null
+  // Nobody is left who could be told to go on, nor anything that could be closed: it would stay for ever.
+  const isOver = placed?.state === 'stopped' && !member && pr === null
+  if (!placed || isOver) return null
   const { state, next } = placed
   const { column, mark } = PLACE[state]
   const titled = member ? { ...entry, memberTitle: member.title } : entry

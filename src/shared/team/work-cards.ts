@@ -1,5 +1,5 @@
 import type { PrStage } from '../github/pr-stage'
-import { t } from '../i18n'
+import { inEveryLocale, t } from '../i18n'
 import { assignmentLine } from './ledger-deps'
 import type { LedgerDep, RunEnd, TeamLedgerEntry } from './ledger-entry'
 import type { WorkColumn, WorkMark, WorkState } from './work-board'
@@ -79,10 +79,13 @@ export function whoOf(state: WorkState, { memberTitle, assignment }: TeamLedgerE
   return state === 'aiReview' ? aiReviewer : member(memberTitle || assignmentLine(assignment))
 }
 
-/** Whether the reader means a member. Its prompt asks for the same word in the same language. */
+/**
+ * Whether the reader means a member. Its prompt asks for the same word, but what was read before the
+ * language was changed keeps that of then.
+ */
 export function isMemberLabel(who: string | null): boolean {
-  const head = t.workBoard.member('').replace(/[\s()（）]+$/, '')
-  return who !== null && head !== '' && who.startsWith(head)
+  const heads = inEveryLocale(({ workBoard }) => workBoard.member('').replace(/[\s()（）]+$/, ''))
+  return heads.some(head => head !== '' && who?.startsWith(head))
 }
 
 export function queuedOn(after: LedgerDep[]): string {

@@ -6,7 +6,10 @@ import { atLength, commit } from './sessions.mjs'
 /** As for the other sessions: what takes longer is shown as far as it is. */
 const PATIENCE_MS = 15_000
 
-/** A team of three: one works, one waits for its checks, and one for the first. */
+/**
+ * A team of four: one works, one waits for its checks, one for the first, and one is done. Its board has
+ * something in every column but one, and something to decide.
+ */
 const TEAM = {
   en: {
     name: 'Tea by mail',
@@ -17,7 +20,10 @@ const TEAM = {
     ],
     price: ['Delivery prices', 'Work out what a parcel costs, by its weight.'],
     mail: ['Thank-you mail', 'Thank each guest for the order by mail.'],
-    said: 'Two members are at it. The mail needs the order form first, so it starts once that is merged.',
+    compare: ['What others charge', 'Look up what other tea houses charge for a delivery.'],
+    post: "'Ask the post office for a discount' --with 'Ann, post office' --due Friday",
+    said: 'Three members are at it. The mail needs the order form first, so it starts once that is merged.\n\nAnn at the post office looks into a discount. Shall guests abroad be able to order too?',
+    compareDone: 'Others charge between 500 and 900, and nothing from 5,000 on.',
     formSays: 'An order needs a name, an address and at least one tea. I begin with the page.',
     formNext: 'The page is there. Next comes what happens when nobody fills in the address.',
     formDone: 'Guests can order on a page of its own.',
@@ -29,7 +35,10 @@ const TEAM = {
     form: ['注文フォーム', '注文のページを作り、選んだお茶の注文がお店に届くようにしてください。'],
     price: ['送料の計算', '荷物の重さから送料を計算できるようにしてください。'],
     mail: ['お礼のメール', '注文してくれたお客さまに、お礼のメールを送ってください。'],
-    said: '二本の配下が進めています。メールは注文フォームが要るので、そちらがマージされたら始まります。',
+    compare: ['ほかの店の送料', 'ほかのお茶屋さんの送料を調べてください。'],
+    post: "'郵便局に送料の割引を頼む' --with '郵便局の田中さん' --due 金曜日",
+    said: '三本の配下が進めています。メールは注文フォームが要るので、そちらがマージされたら始まります。\n\n割引は郵便局の田中さんが調べてくれています。海外からも注文できるようにしますか？',
+    compareDone: 'ほかの店は 500 円から 900 円で、5,000 円からは無料です。',
     formSays: '注文には名前、住所、お茶がひとつ以上要ります。ページから始めます。',
     formNext: 'ページはできました。次は、住所が空のときの動きを決めます。',
     formDone: '専用のページで注文できるようになりました。',
@@ -48,7 +57,8 @@ const openPr = title => [
 
 /** What the manager and its members do, known by the words that each is given. */
 export const TURNS = Object.values(TEAM).flatMap(texts => {
-  const { ask, form, price, mail, said, formSays, formNext, formDone, priceDone } = texts
+  const { ask, form, price, mail, compare, post, said } = texts
+  const { formSays, formNext, formDone, priceDone, compareDone } = texts
   const spawn = ([heading, text], after = '') => ({
     run: `vantrel spawn '${heading}' ${after}'${text}'`,
   })
@@ -56,8 +66,12 @@ export const TURNS = Object.values(TEAM).flatMap(texts => {
   return [
     {
       if: { text: ask },
-      steps: [spawn(form), spawn(price), spawn(mail, `--after "${first}" `), { say: said }],
+      steps: [
+        ...[spawn(form), spawn(price), spawn(mail, `--after "${first}" `), spawn(compare)],
+        ...[{ run: `vantrel memo add ${post}` }, { say: said }],
+      ],
     },
+    { if: { text: compare[1] }, steps: [{ say: compareDone }] },
     {
       if: { text: price[1] },
       steps: [
@@ -95,5 +109,7 @@ export async function beside(calls) {
   await until(card => card?.state === 'waiting_input')
   await calls.send(sessionId, ask)
   // It goes on while it is looked at.
-  await until(card => card?.teamLedger?.length === 3)
+  await until(card => card?.teamLedger?.length === 4 && card.state === 'waiting_input')
+  // The new screens read it by themselves, and may be chosen later.
+  await calls.refreshWorkBoard(sessionId)
 }
