@@ -43,7 +43,7 @@ journey('the work board tells whose move it is, and leads there', async kit => {
   await before.quorl.send(team.sessionId, 'Open the shop')
 
   const page = await kit.attach(app)
-  const { card } = sessionsOn(page)
+  const { card, quorl } = sessionsOn(page)
   const titles = async (name: WorkColumn) =>
     (await card(team.sessionId))?.workBoard?.board.columns[name].map(({ title }) => title).sort()
   const shows = (name: WorkColumn, ...expected: string[]) =>
@@ -59,7 +59,7 @@ journey('the work board tells whose move it is, and leads there', async kit => {
     await page.locator('[data-work-board="drawer"]').waitFor()
   }
   const press = async (title: string) => {
-    await page.locator('.work', { hasText: title }).focus()
+    await page.locator('.work', { hasText: title }).first().focus()
     await page.keyboard.press('Enter')
     await page.locator('[data-work-board="drawer"]').waitFor({ state: 'detached' })
   }
@@ -81,6 +81,11 @@ journey('the work board tells whose move it is, and leads there', async kit => {
     hub.failures = [{ if: { args: ['pr'] }, stderr: 'no route to github.com', exit: 1 }]
   })
   await open()
+  // A look from before may still be under way, and then this one only waits for it.
+  await until(async () => {
+    await quorl.workBoardOpened(team.sessionId)
+    return (await card(team.sessionId))?.workBoard?.githubFailedAt
+  })
   await page.getByText("Couldn't read the PR stages").waitFor()
   await page.click('[data-work-board="read"]')
   await status.getByText('Could not read at').waitFor()
