@@ -76,6 +76,8 @@ export class MailBook {
   private readonly budget = new OrganizeBudget()
   /** The sessions that have read a mail since the application started. */
   private readonly readers = new Set<string>()
+  /** Counts when a press begins to send, and when Gmail has answered. */
+  private sendings = 0
 
   private readonly verbs: Record<MailVerb, (call: VerbCall) => Promise<CommandReply>> = {
     search: call => this.search(call),
@@ -117,7 +119,9 @@ export class MailBook {
   async sendDraft(repoPath: string, draft: CardDraft): Promise<DraftSend> {
     const access = await this.openCard(repoPath, draft)
     if (!access.ok) return access
+    this.sendings++
     const reply = await access.call('/drafts/send', { id: draft.draftId })
+    this.sendings++
     return reply.ok ? { ok: true } : notThere(reply.status, access.failure(reply.status))
   }
 
@@ -217,9 +221,13 @@ export class MailBook {
     return say(t.mail.command.drafted(draftId, to, subject))
   }
 
-  private async askToSend({ access, caller, args: id }: VerbCall): Promise<CommandReply> {
+  private async askToSend(call: VerbCall): Promise<CommandReply> {
+    const { access, caller, args: id } = call
     if (!DRAFT_ID.test(id)) return no(t.mail.command.noDraft)
+    const before = this.sendings
     const found = await fetchDraft(access, id)
+    // It may have gone out meanwhile: a card of what it was would later call it gone, and not sent.
+    if (this.sendings !== before) return this.askToSend(call)
     if (!found.ok) return no(found.reason)
     const refusal = this.deps.askSend(caller.sessionId, found.card)
     return refusal === null ? say(t.mail.command.sendAsked(id)) : no(refusal)
