@@ -38,7 +38,9 @@ export class MailSendBook {
     if (!session || session.disposed) return texts.settled
     // A card put up again now would forget that its mail may be on its way.
     if (this.answering.has(card.draftId)) return texts.busy
-    if (entryOf(session, card.draftId)?.settled) return texts.untold
+    const isIt = ({ draftId }: MailSendEntry) => draftId === card.draftId
+    const { mailsTold } = session.snapshot
+    if (entryOf(session, card.draftId)?.settled || mailsTold.some(isIt)) return texts.untold
     session.recordEvent({ kind: 'mail_send_asked', ...card })
     refresh(session)
     notify(toMailSendNotice(session.card, card.subject))
@@ -66,6 +68,9 @@ export class MailSendBook {
 
   /** A new conversation opens with the words it was made for; the end of that turn tells the rest. */
   onStarted(session: SessionRuntime, how: StartKind): void {
+    // The process before was gone too soon, perhaps with the whole application. Nobody knows whether it
+    // had read them: better twice than never.
+    if (session.snapshot.mailsTold.length > 0) session.recordEvent({ kind: 'mail_send_unheard' })
     if (how !== 'rebuilt') this.flush(session)
   }
 

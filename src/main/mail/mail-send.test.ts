@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Mailbox } from '../../../tools/stand-ins/google/google.mjs'
 import { setLocale } from '../../shared/i18n'
+import { result } from '../../shared/session/samples'
 import type { SessionRuntime } from '../session/runtime'
 import { type Engine, engine, FakeDriver } from '../session/test-kit'
 import { TurnBook } from '../session/turn-book'
@@ -122,7 +123,7 @@ test.each([
   ['a card that was never sent', false, true, 'the draft was gone, so it was not sent'],
   ['a card whose sending broke off', true, true, 'not sure whether it was sent'],
   ['a declined card whose sending broke off', true, false, 'not sure whether it was sent'],
-])('a draft that vanished under %s', async (_, brokeOff, send, result) => {
+])('a draft that vanished under %s', async (_, brokeOff, send, outcome) => {
   const draftId = await asked()
   if (brokeOff) {
     // Google sends it, and only its answer is lost.
@@ -131,7 +132,7 @@ test.each([
     expect(box.sent()).toHaveLength(1)
   } else box.deleteDraft(draftId)
   expect(await press(draftId, send)).toEqual({ ok: true })
-  expect((await told()).at(-1)).toContain(result)
+  expect((await told()).at(-1)).toContain(outcome)
   expect(box.sent()).toHaveLength(brokeOff ? 1 : 0)
 })
 
@@ -199,4 +200,33 @@ test('a press wakes a resting session, whose start then tells; a turn that ended
   expect(await told()).toEqual([])
   sends.onStarted(session, 'resumed')
   expect(await told()).toHaveLength(1)
+})
+
+test('what a process was told and never answered is told to the next one', async () => {
+  await press(await asked(), false)
+  expect(await told()).toHaveLength(1)
+  const restart = () => {
+    its.transitions.apply(session, 'exit')
+    session.driver = driver = new FakeDriver()
+    its.transitions.apply(session, 'started')
+    sends.onStarted(session, 'resumed')
+  }
+  restart()
+  expect(await told()).toEqual([expect.stringContaining('the person chose not to send')])
+  session.recordEvent(result())
+  restart()
+  expect(await told()).toEqual([])
+})
+
+test('a mail that goes out while its card is asked for again gets no new card', async () => {
+  const draftId = await asked()
+  const { google } = world
+  google.answer({ on: `/drafts/${draftId}`, wait: 500, status: 200, body: { message: {} } })
+  const calls = google.asked.length
+  const again = mail('send', draftId)
+  await vi.waitFor(() => expect(google.asked.length).toBeGreaterThan(calls))
+  expect(await press(draftId)).toEqual({ ok: true })
+  session.recordEvent(result())
+  expect(await again).toMatchObject({ ok: false, text: expect.stringContaining('was not found') })
+  expect(session.snapshot.mailSends).toEqual([])
 })

@@ -210,7 +210,8 @@ function buildMailSends(hub: Orchestrator): MailSendBook | null {
     get: id => hub.registry.get(id),
     refresh: session => hub.registry.refresh(session),
     notify: notice => notifier?.notify(notice),
-    write: (session, text, echo) => hub.turns.write(session, text, echo),
+    // Without words for the user: what a process doesn't take up is told to the next one.
+    write: (session, text, echo) => hub.turns.write(session, text, echo, ''),
     resume: id => hub.resuming.resumeSession(id),
     isRunning: session => hub.processes.isRunning(session),
     gmail: mail.gmail,

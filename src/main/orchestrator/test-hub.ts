@@ -26,6 +26,7 @@ export interface TestHubOptions {
   originKeyOf?: OriginReader
   createDriver?: Orchestrator['deps']['createDriver']
   push?: Push
+  mail?: Orchestrator['deps']['mail']
 }
 
 /** The sessions' hub as the application opens it, on a test's clone and a state folder beside it. */
@@ -36,6 +37,7 @@ export async function openTestHub(
     summaries = false,
     originKeyOf = async () => 'acme/app',
     push = () => {},
+    mail,
     ...replaced
   }: TestHubOptions = {},
 ) {
@@ -59,7 +61,7 @@ export async function openTestHub(
     shots: new PrShotStore(stateDir, decodePng),
     worktrees: new WorktreeManager(root),
     engine: new DigestEngine(createClaudeRunner({ env: () => spawnEnv() })),
-    push,
+    ...{ push, mail },
     notifier: { notify: notice => notices.push(notice), setBadge: () => {} },
     setAwake: () => {},
   })

@@ -174,6 +174,8 @@ type OwnEvent =
   | { kind: 'mail_send_uncertain'; draftId: string }
   /** One message tells several results: the first event holds its text, the others an empty one. */
   | { kind: 'mail_send_told'; draftId: string; text: string }
+  /** The process ended within the turn of the last `mail_send_told`: all of that is to be told again. */
+  | { kind: 'mail_send_unheard' }
   | { kind: 'instructions_changed'; repo: string; change: InstructionsChange }
   /** `lost` says that the `claude` process went away unasked. */
   | { kind: 'notice'; text: string; markdown?: true; lost?: true }

@@ -34,6 +34,7 @@ export function emptySnapshot(): SessionSnapshot {
     shellBlocks: [],
     teamInbox: [],
     mailSends: [],
+    mailsTold: [],
   }
 }
 
@@ -59,8 +60,21 @@ export function reduceSession(snapshot: SessionSnapshot, event: SessionEvent): S
     case 'mail_send_asked':
     case 'mail_send_settled':
     case 'mail_send_uncertain':
-    case 'mail_send_told':
       return { ...snapshot, mailSends: reduceMailSends(snapshot.mailSends, event) }
+    case 'mail_send_told': {
+      const told = snapshot.mailSends.filter(({ draftId }) => draftId === event.draftId)
+      return {
+        ...snapshot,
+        mailSends: reduceMailSends(snapshot.mailSends, event),
+        mailsTold: [...snapshot.mailsTold, ...told],
+      }
+    }
+    case 'mail_send_unheard':
+      return {
+        ...snapshot,
+        mailSends: [...snapshot.mailsTold, ...snapshot.mailSends],
+        mailsTold: [],
+      }
   }
 
   const tail = appended(snapshot.tail, lightened(event), MAX_TAIL)
@@ -144,6 +158,7 @@ function advance(next: SessionSnapshot, event: SessionEvent): void {
       if (!next.rebuildTurn) next.lastReplyToHuman = next.lastAssistantText
       next.turnTexts = []
       next.rebuildTurn = false
+      next.mailsTold = []
       break
     case 'team_message':
       // The application may end before it has written that the inbox is empty.

@@ -90,4 +90,6 @@ export type SessionSnapshot = {
   shellBlocks: string[]
   teamInbox: TeamLetter[]
   mailSends: MailSendEntry[]
+  /** Results that `claude` was told, until the end of a turn says that it took them up. */
+  mailsTold: MailSendEntry[]
 }
