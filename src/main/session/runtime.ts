@@ -7,6 +7,7 @@ import {
   type RecordedEvent,
   type SessionEvent,
   type SlashCommand,
+  type TeamLetter,
   UNRECORDED_SEQ,
 } from '../../shared/session/events'
 import { sessionHeading, shortId, toDoneNote } from '../../shared/session/heading'
@@ -109,6 +110,7 @@ export class SessionRuntime {
     const { driver } = this
     this.saying = this.recordEvent(event).then(() => {
       if (driver?.listening && driver === this.driver) hand(driver)
+      else if (event.kind === 'team_message') this.keepLetters(event.letters)
       else this.noteUnsent([words])
     })
   }
@@ -116,6 +118,11 @@ export class SessionRuntime {
   /** Settles once the process has been handed all that it was told so far. */
   said(): Promise<void> {
     return this.saying
+  }
+
+  /** Letters that no process has read wait for the next one. */
+  keepLetters(letters: TeamLetter[]): void {
+    for (const letter of letters) this.recordEvent({ kind: 'team_queued', letter })
   }
 
   /** Leaves words in the conversation that never reached `claude`: the user finds them there. */

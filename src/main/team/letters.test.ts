@@ -100,6 +100,16 @@ test('what a process never read waits for the next one', async () => {
   expect(lead.snapshot.teamInbox).toEqual([letter('Lost')])
 })
 
+test('what was still on its way to the disk when the process went waits as well', async () => {
+  const { join, letters } = testTeam()
+  const { session: lead, driver } = join('lead')
+  letters.deliver(lead, [letter('Lost')])
+  driver.running = false
+  await lead.said()
+  expect(driver.sent).toEqual([])
+  expect(lead.snapshot.teamInbox).toEqual([letter('Lost')])
+})
+
 test('letters held during the setup of a worktree are handed over when it ends', async () => {
   const { join, letters, setups } = testTeam()
   join('lead')

@@ -28,7 +28,7 @@ interface LettersDeps {
 export class LetterBook implements Letters {
   /** Sessions that are being woken for a letter. */
   private readonly waking = new Set<SessionRuntime>()
-  /** What each session was handed last. */
+  /** What each session was written last. */
   private readonly latest = new WeakMap<SessionRuntime, TeamLetter[]>()
   /** Start-up starts no process, whatever arrives meanwhile. */
   private mayWake = false
@@ -84,7 +84,7 @@ export class LetterBook implements Letters {
   move(from: SessionRuntime, to: SessionRuntime): void {
     const { teamInbox } = from.snapshot
     if (teamInbox.length === 0) return
-    for (const letter of teamInbox) to.recordEvent({ kind: 'team_queued', letter })
+    to.keepLetters(teamInbox)
     from.recordEvent({ kind: 'team_delivered' })
   }
 
@@ -113,12 +113,14 @@ export class LetterBook implements Letters {
     if (!sendLetters(target.record.id, letters, { preface, fromInbox })) return false
     this.latest.set(target, letters)
     written(target, letters)
+    // Its process may have been replaced before they were on the disk, and they lie in the inbox again.
+    void target.said().then(() => this.release(target))
     return true
   }
 
   private hold(target: SessionRuntime, letters: TeamLetter[]): void {
     const { refresh, afterSetup } = this.deps
-    for (const letter of letters) target.recordEvent({ kind: 'team_queued', letter })
+    target.keepLetters(letters)
     refresh(target)
     // No turn ends there that would hand them over.
     if (target.card.settingUp) afterSetup(target.record.id, () => this.release(target))

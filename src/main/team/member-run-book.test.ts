@@ -254,7 +254,13 @@ test('a run rests with its member, and goes on with it', async () => {
   run.turns.started(run.member)
   run.note(said('Going on'))
   expect(run.member.card.carrying).toBe(true)
-  await run.turn('Stopped by hand', { isError: true, subtype: 'error_during_execution' })
+  const byHand = { isError: true, subtype: 'error_during_execution' }
+  await run.turn('Stopped by hand', byHand)
+  expect(run.member.card.carrying).toBe(false)
+  run.turns.started(run.member)
+  run.note(said('Going on'))
+  // Before the model had said anything.
+  await run.turn('', { ...byHand, numTurns: 0 })
   expect(run.member.card.carrying).toBe(false)
   expect(report()).toEqual([])
   // It didn't rest for a limit this time.

@@ -39,7 +39,10 @@ class Claude extends FakeDriver {
     this.unheard = this.unread.map(one => one.words)
   }
   override interrupt(): void {
-    if (this.inTurn) queueMicrotask(() => this.end('', { isError: true }))
+    if (this.inTurn) {
+      const how = { subtype: 'error_during_execution', isError: true }
+      queueMicrotask(() => this.end('', { ...how, numTurns: this.heard.length % 2 }))
+    }
   }
   override stop(): void {
     super.stop()

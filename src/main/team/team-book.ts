@@ -58,7 +58,9 @@ export class TeamBook implements TurnHolder, TurnListener {
       return
     }
     if (turn.normal || marks.stopped.has(id)) letters.release(session)
-    if (turn.empty || turn.asked || mates.managerOf(session) === null) return
+    // Stopped before the model had said anything, its work stands still like any other.
+    const isNews = !turn.empty || turn.event.isError
+    if (!isNews || turn.asked || mates.managerOf(session) === null) return
     news.turnEnded(session, turn)
   }
 

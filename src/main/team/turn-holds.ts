@@ -88,10 +88,10 @@ export class TurnHolds implements TurnHolder {
   }
 
   holdTurn(session: SessionRuntime, turn: TurnEnd): Hold | null {
-    if (turn.empty) return null
-    this.clear(session)
     const { mates } = this.deps
     if (mates.isManager(session)) return this.holdManager(session, turn)
+    if (turn.empty) return null
+    this.clear(session)
     if (!turn.normal || mates.managerOf(session) === null) return null
     session.card.teamHold = 'member'
     this.handedIn.add(session)
@@ -102,11 +102,14 @@ export class TurnHolds implements TurnHolder {
   }
 
   private holdManager(session: SessionRuntime, turn: TurnEnd): Hold | null {
-    this.letMembersGo(session)
     const { id } = session.record
     const talk = this.talks.get(id)
+    this.clear(session)
+    if (!turn.empty) {
+      this.letMembersGo(session)
+      if (talk) this.talks.set(id, { ...talk, answers: talk.answers - 1 })
+    }
     if (talk?.policy) return null
-    if (talk) this.talks.set(id, { ...talk, answers: talk.answers - 1 })
     const letters = session.snapshot.teamInbox.length > 0
     // Letters are handed over after a normal turn only: after another one they wait for the person.
     const goesOn = turn.normal ? letters || this.works(session) : !letters && this.works(session)
