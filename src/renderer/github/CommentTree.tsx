@@ -1,3 +1,4 @@
+import './comments.css'
 import { useEffect, useRef, useState } from 'react'
 import type { PrView, ViewerComment } from '../../shared/github/github-view'
 import { placeOf } from '../../shared/github/todo'
