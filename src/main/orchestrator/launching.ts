@@ -24,7 +24,12 @@ export class Launching {
         console.warn(`launchSession: ${repoPath} の '${name}' は既に稼働中のため起動を見送った`)
         return t.session.justCreated
       }
-      return groupId ? groups.joinRejection(groupId, repoPath, { asMember }) : null
+      if (!groupId) return null
+      // Its team goes to the trash just now: on its own, the member would still do what it was told.
+      const isLeft = asMember && !input.asManager && groups.managerOf(groupId) === null
+      return isLeft
+        ? t.session.group.notFound
+        : groups.joinRejection(groupId, repoPath, { asMember })
     }
     const early = refusal()
     if (early !== null) return { ok: false, reason: early }

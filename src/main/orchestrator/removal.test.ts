@@ -161,8 +161,11 @@ test('a team goes to the trash as one, without a member that was still starting'
   await launch({ name: 'two', groupId, asMember: true })
   const late = hub.launching.launchSession({ repoPath: world.repo, groupId, asMember: true })
   await until(() => hub.registry.all().length === 3)
+  const next = { repoPath: world.repo, groupId, asMember: true, name: 'three' }
+  const tooLate = hub.launching.launchSession(next)
 
   expect(hub.removal.trashGroup(groupId)).toEqual({ ok: true })
+  expect(await tooLate).toEqual({ ok: false, reason: t.session.group.notFound })
   expect(hub.removal.trashGroup(groupId)).toEqual({ ok: false, reason: t.session.group.notFound })
   await hub.removal.settled()
   await late
