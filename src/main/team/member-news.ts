@@ -1,3 +1,4 @@
+import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { fmtClock } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
 import { latestPendingReset } from '../../shared/session/stop-reason'
@@ -138,7 +139,7 @@ export class MemberNews {
   /** An account's limit stops all its sessions at once: the manager reads of them in one letter. */
   private gather(member: SessionRuntime): void {
     const { groupId, accountId, id } = member.record
-    const key = `${groupId}\n${accountId}`
+    const key = `${groupId}\n${accountId ?? DEFAULT_ACCOUNT_ID}`
     const wall = this.walls.get(key) ?? { gathered: [], told: new Set(), until: null, timer: null }
     this.walls.set(key, wall)
     if (wall.until !== null && wall.until <= Date.now()) wall.told.clear()
