@@ -117,7 +117,12 @@ function useTeam({ rows, openFolder }: VisibleList) {
       manager.teamLedger ?? [],
       members.filter(card => !card.removing).map(card => card.sessionId),
     )
-    const lines = new Map([...tree.current].map(([id, row]) => [id, memberLine(row)]))
+    const lines = new Map<string, string>()
+    for (const card of members) {
+      const row = tree.current.get(card.sessionId)
+      const line = row && memberLine(row, card)
+      if (line) lines.set(card.sessionId, line)
+    }
     return { manager, tree, lines, branches: members.length + tree.waiting.length }
   }, [rows, openFolder])
 }

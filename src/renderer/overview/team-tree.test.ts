@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
+import { makeCard } from '../../../test/window/cards'
 import { setLocale } from '../../shared/i18n'
 import type { LedgerRow } from '../../shared/team/ledger'
 import { doneLine, doneSummary, memberLine, toTeamTree, waitingSlip } from './team-tree'
@@ -39,8 +40,9 @@ test('each assignment stands in one place of the tree', () => {
 test('what is said of an assignment', () => {
   const counted = (...states: LedgerRow['state'][]) =>
     doneSummary(states.map(state => row({ state })))
-  expect(memberLine(row({}))).toBe('working')
-  expect(memberLine(row({ pr: 612, ci: 'CI green' }))).toBe('PR #612 · CI green')
+  expect(memberLine(row({}), makeCard({ state: 'running' }))).toBe('working')
+  expect(memberLine(row({}), makeCard({ state: 'waiting_input' }))).toBeNull()
+  expect(memberLine(row({ pr: 612, ci: 'CI green' }), makeCard())).toBe('PR #612 · CI green')
   expect(waitingSlip(row({ state: 'waiting' }))).toBe('Waiting: Cart')
   expect(waitingSlip(row({ memberTitle: '', state: 'waiting', waitingOn: ['#5', 'Tax'] }))).toBe(
     'Waiting: Show the tax (starts after #5, Tax is merged)',

@@ -1,4 +1,6 @@
 import { t } from '../../shared/i18n'
+import type { CardData } from '../../shared/session/card'
+import { isLive } from '../../shared/session/card-rules'
 import { type LedgerRow, type LedgerState, ledgerStateText } from '../../shared/team/ledger'
 
 /** The assignments of a manager, by where its team is drawn. */
@@ -30,9 +32,10 @@ export function toTeamTree(rows: LedgerRow[], memberIds: string[]): TeamTree {
   return tree
 }
 
-/** How far a member is. */
-export function memberLine({ pr, ci, ai, state }: LedgerRow): string {
-  if (pr === null) return t.prompt.team.ledger.state[state]
+/** How far a member is. Null for one that stopped in the middle of its work: its card says so. */
+export function memberLine({ pr, ci, ai, state }: LedgerRow, card: CardData): string | null {
+  const works = card.carrying || card.routing || isLive(card)
+  if (pr === null) return state === 'working' && !works ? null : t.prompt.team.ledger.state[state]
   return [t.overview.team.tree.pr(pr), ci, ai].filter(Boolean).join(' · ')
 }
 
