@@ -28,12 +28,9 @@ export const rows: BenchRow[] = [
       commit(cwd, { 'new.txt': 'one\n' })
       git(cwd, 'push', '--quiet', 'origin', 'HEAD:refs/heads/work')
       const pullRequests = [{ number: 7, headRefName: 'work', state: 'OPEN', title: '', body: '' }]
-      its.github({
-        accounts: [{ user: 'worker', token: 'w', active: true }],
-        repositories: {
-          [`${basename(place.folder)}/origin`]: { git: place.origin, pullRequests },
-        },
-      })
+      const repositories = {
+        [`${basename(place.folder)}/origin`]: { git: place.origin, pullRequests },
+      }
       const view = async () => ({ claudeMd: '', rules: RULES })
       Object.assign(hub.deps, { instructions: { premiseOf: async () => '', view } })
       const review = buildAiReviewer(hub)
@@ -42,6 +39,8 @@ export const rows: BenchRow[] = [
         hub.deps.engine.reviewPr('Read', { cwd, model: null, timeoutMs: 10 * READING_MS })
       return {
         async ours() {
+          // A commit that was reviewed isn't reviewed again.
+          its.github({ accounts: [{ user: 'worker', token: 'w', active: true }], repositories })
           const result = await review(session, input, new AbortController().signal)
           if (result.kind !== 'posted') throw new Error(JSON.stringify(result))
         },
