@@ -55,7 +55,6 @@ export interface AiReviewerDeps {
   post(repoPath: string, pr: number, review: AiReviewPost): Promise<string[]>
   posted(repoPath: string, pr: number, commit: string): Promise<string[] | null>
   record?(entry: ReviewEntry): Promise<unknown>
-  wait?: PostPorts['wait']
 }
 
 export type AiReviewer = (
@@ -152,7 +151,6 @@ async function review(
   const ports: PostPorts = {
     post: posting => deps.post(repoPath, pr, posting),
     posted: () => deps.posted(repoPath, pr, head),
-    ...(deps.wait && { wait: deps.wait }),
   }
   if (blocking.length === 0) {
     const correctness = failed.find(({ ids }) => ids.includes('correctness'))
