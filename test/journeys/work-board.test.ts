@@ -101,6 +101,11 @@ journey('the work board tells whose move it is, and leads there', async kit => {
   await press('sign')
   await page.getByRole('heading', { name: 'sign' }).waitFor()
 
+  const painter = (await quorl.listSessions()).find(({ title }) => title === 'sign')
+  await quorl.remove(painter!.sessionId)
+  await shows('progress')
+  await shows('turn', 'menu', QUESTION)
+
   await app.quit()
   const next = sessionsOn(await kit.attach(await kit.start({ stateDir: app.stateDir })))
   const later = await until(async () => {

@@ -2,6 +2,7 @@ import { shortId } from '../../shared/session/heading'
 import { headingOf } from '../session/runtime'
 import { TeamAfterBook } from '../team/after-book'
 import { TeamLedgerBook } from '../team/ledger-book'
+import { ledgerMember } from '../team/ledger-member'
 import { LetterBook } from '../team/letters'
 import { ManagerSeat } from '../team/manager-seat'
 import { teamMates } from '../team/mates'
@@ -24,13 +25,7 @@ export function buildTeams(hub: Orchestrator): TeamHub {
   const ledger = new TeamLedgerBook({
     store: hub.deps.teamLedger,
     isTeam: groupId => hub.groups.managerOf(groupId) !== null,
-    memberOf(id) {
-      const member = hub.registry.get(id)
-      if (!member || member.disposed) return null
-      const phase = runs.phaseOf(id)
-      const live = phase && { phase, reviewing: member.card.reviewing }
-      return { title: headingOf(member), live }
-    },
+    memberOf: id => ledgerMember(hub.registry.get(id), runs.phaseOf(id)),
     onChange() {
       after.lookAgain()
       hub.registry.publish()

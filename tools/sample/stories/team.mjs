@@ -99,9 +99,8 @@ export async function beside(calls) {
   const started = await calls.launchTeam(join(homedir(), 'code', 'teahouse'), { title: name })
   if (!started.ok) throw new Error(started.reason)
   const { sessionId } = started
-  const late = Date.now() + PATIENCE_MS
-  const until = async is => {
-    for (; Date.now() < late; await sleep(20)) {
+  const until = async (is, patience = PATIENCE_MS) => {
+    for (const late = Date.now() + patience; Date.now() < late; await sleep(20)) {
       const cards = await calls.listSessions()
       if (is(cards.find(card => card.sessionId === sessionId))) return
     }
@@ -109,7 +108,10 @@ export async function beside(calls) {
   await until(card => card?.state === 'waiting_input')
   await calls.send(sessionId, ask)
   // It goes on while it is looked at.
-  await until(card => card?.teamLedger?.length === 4 && card.state === 'waiting_input')
-  // The new screens read it by themselves, and may be chosen later.
-  await calls.refreshWorkBoard(sessionId)
+  const isGiven = card => card?.teamLedger?.length === 4
+  await until(isGiven)
+  // The new screens read the board by themselves, and may be chosen later.
+  until(card => isGiven(card) && card.state === 'waiting_input', 4 * PATIENCE_MS)
+    .then(() => calls.refreshWorkBoard(sessionId))
+    .catch(() => {})
 }
