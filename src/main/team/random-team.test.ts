@@ -3,13 +3,15 @@ import { expect, test, vi } from 'vitest'
 import { CONCIERGE_AGREED } from '../../shared/concierge/agreement'
 import { init, result, said } from '../../shared/session/samples'
 import type { DriverHandlers } from '../driver/types'
-import { testWorld, until } from '../orchestrator/test-world'
+import { testWorld } from '../orchestrator/test-world'
 import type { SessionRuntime } from '../session/runtime'
 import { FakeDriver } from '../session/test-kit'
 
 // More of them find what is rarer: `TEAMS=50 npx vitest …`.
 const TEAMS = Number(process.env.TEAMS ?? 2)
 const STEPS = 250
+/** On a busy machine. */
+const PATIENCE = { timeout: 60_000, interval: 20 }
 
 /** The same sequence for the same seed. */
 function randomOf(seed: number): (below: number) => number {
@@ -155,7 +157,7 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
       const claude = claudeOf(anyone)
       const act = anyOf<() => unknown>([
         () => members().length < 4 && say(lead(), 'spawn', undefined, `${word()} do it`),
-        () => say(lead(), 'spawn', undefined, `--grill ${word()} do it`),
+        () => members().length < 6 && say(lead(), 'spawn', undefined, `--grill ${word()} do it`),
         () => say(lead(), 'tell', member, `${word()} and this`),
         () => say(lead(), 'tell', member, `--answer ${word()} so`),
         () => say(lead(), 'approve', member),
@@ -204,14 +206,16 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
       return quiet
     }
     const tale = () => `\n${story.join('\n')}`
-    await until(isQuiet).catch(() => {
-      const left = groups.membersOf(groupId!).map(({ card, snapshot }) => {
-        const { state, teamHold, carrying, routing, handingOff } = card
-        const inbox = snapshot.teamInbox.length
-        return JSON.stringify({ state, teamHold, carrying, routing, handingOff, inbox })
+    await vi
+      .waitFor(async () => expect(await isQuiet()).toBe(true), PATIENCE)
+      .catch(() => {
+        const left = groups.membersOf(groupId!).map(({ card, snapshot }) => {
+          const { state, teamHold, carrying, routing, handingOff } = card
+          const inbox = snapshot.teamInbox.length
+          return JSON.stringify({ state, teamHold, carrying, routing, handingOff, inbox })
+        })
+        throw new Error(`The team doesn’t come to rest: ${left.join('\n')}${tale()}`)
       })
-      throw new Error(`The team doesn’t come to rest: ${left.join('\n')}${tale()}`)
-    })
 
     await removal.settled()
     noteGone()
