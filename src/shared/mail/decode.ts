@@ -70,7 +70,12 @@ function quotedBytesOf(text: string): Uint8Array {
   return charactersToBytes(plain)
 }
 
-/** On one line, whatever was encoded in it. Empty when there is none. */
+/** Characters that turn the order of others: a name could show another address than the one behind it. */
+const TURNS = /[\u202a-\u202e\u2066-\u2069]/g
+
+/** On one line and in its own order, whatever was encoded in it. Empty when there is none. */
 export function headerOf(part: MailPart, name: string): string {
-  return decodeHeader(rawHeaderOf(part, name)).replace(/[\r\n]+/g, ' ')
+  return decodeHeader(rawHeaderOf(part, name))
+    .replace(TURNS, '')
+    .replace(/[\r\n]+/g, ' ')
 }

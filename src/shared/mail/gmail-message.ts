@@ -43,13 +43,20 @@ export function readThread(value: unknown): MailThread {
   return { id: asText(id), snippet: asText(snippet), messages: asList(messages).map(readMessage) }
 }
 
-/** The part, then each part in it, depth first. A stranger decides how deep that is. */
-export function walk(payload: unknown, visit: (part: MailPart) => void): void {
-  const waiting = [payload]
-  while (waiting.length > 0) {
-    const part = asRecord(waiting.pop())
-    visit(readPart(part))
-    for (const inner of asList(part.parts).toReversed()) waiting.push(inner)
+/**
+ * The part, then each part in it, depth first. A stranger decides how deep that is. `inFile`: it belongs
+ * to a mail that is attached.
+ */
+export function walk(payload: unknown, visit: (part: MailPart, inFile: boolean) => void): void {
+  const waiting = [{ value: payload, inFile: false }]
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    const { value, inFile } = next
+    const part = readPart(value)
+    visit(part, inFile)
+    const within = inFile || part.filename !== ''
+    for (const inner of asList(asRecord(value).parts).toReversed()) {
+      waiting.push({ value: inner, inFile: within })
+    }
   }
 }
 

@@ -10,7 +10,9 @@ export function bodyOf({ payload }: Pick<MailMessage, 'payload'>): {
   text: string
   attachments: string[]
 } {
-  const { plain, html, files } = partsOf(payload)
+  const { own, attached, files } = partsOf(payload)
+  // The words of an attached mail only stand in for those of a mail that has none.
+  const { plain, html } = own.plain || own.html ? own : attached
   const text = plain ? textOf(plain) : html ? htmlToText(textOf(html)) : ''
   return { text: text.replace(/\r\n/g, '\n'), attachments: files.map(attachmentLine) }
 }
@@ -30,18 +32,24 @@ export function draftContent(
   }
 }
 
+interface Texts {
+  plain?: MailPart
+  html?: MailPart
+}
+
 function partsOf(payload: unknown) {
-  let plain: MailPart | undefined
-  let html: MailPart | undefined
+  const own: Texts = {}
+  const attached: Texts = {}
   const files: MailPart[] = []
-  walk(payload, part => {
+  walk(payload, (part, inFile) => {
+    const texts = inFile ? attached : own
     const type = part.mimeType.toLowerCase()
     if (part.filename !== '') files.push(part)
     else if (part.data === '') return
-    else if (type === 'text/plain') plain ??= part
-    else if (type === 'text/html') html ??= part
+    else if (type === 'text/plain') texts.plain ??= part
+    else if (type === 'text/html') texts.html ??= part
   })
-  return { plain, html, files }
+  return { own, attached, files }
 }
 
 function textOf(part: MailPart): string {

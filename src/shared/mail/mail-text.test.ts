@@ -108,6 +108,23 @@ test('plain text is preferred, and files are named', () => {
   })
 })
 
+test('an attached mail doesn’t lend its words to the one that it is attached to', () => {
+  const attached = {
+    mimeType: 'message/rfc822',
+    filename: 'old.eml',
+    parts: [part('text/plain', 'old')],
+  }
+  expect(bodyOf({ payload: { parts: [part('text/html', '<p>new</p>'), attached] } }).text).toBe(
+    'new',
+  )
+  expect(bodyOf({ payload: { parts: [attached] } }).text).toBe('old')
+})
+
+test('a name can’t turn the address behind it around', () => {
+  const payload = { headers: [{ name: 'To', value: '"a@x.example \u202e" <b@y.example>' }] }
+  expect(draftContent({ payload }).to).toBe('"a@x.example " <b@y.example>')
+})
+
 const message = (id: string, body: string, labelIds: string[] = []) => {
   const headers = Object.entries({
     From: `${id}@x.example`,
