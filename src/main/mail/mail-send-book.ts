@@ -9,6 +9,7 @@ import type { MailBook } from './mail-book'
 
 export interface MailSendBookDeps {
   get(sessionId: string): SessionRuntime | undefined
+  all(): SessionRuntime[]
   refresh(session: SessionRuntime): void
   notify(notice: DesktopNotice): void
   /** A new turn with this text. The event is what the history keeps of it. */
@@ -83,6 +84,7 @@ export class MailSendBook {
 
   private async send(session: SessionRuntime, entry: MailSendEntry): Promise<ActionResult> {
     const { gmail, refresh } = this.deps
+    const texts = t.mail.send
     const { repoPath } = session.record
     const { draftId } = entry
     // As the card was before this press, which marks it itself.
@@ -98,8 +100,14 @@ export class MailSendBook {
       return refuse(t.mail.send.changed)
     }
     // On the disk before the mail goes: the application may end before the answer comes.
-    await session.recordEvent({ kind: 'mail_send_uncertain', draftId })
+    // Also in other sessions that hold a card of this draft: to them it would only be gone.
+    const holders = this.deps.all().filter(one => entryOf(one, draftId)?.settled === null)
+    const kept = await Promise.all(
+      holders.map(one => one.recordEvent({ kind: 'mail_send_uncertain', draftId })),
+    )
     if (session.disposed) return refuse(t.mail.send.settled)
+    // The next start would know of no attempt, and say of a mail that went out: it was gone.
+    if (!kept.every(Boolean)) return refuse(texts.card.failed)
     const sent = await gmail.sendDraft(repoPath, entry)
     if (sent.ok) return this.settle(session, entry, 'sent')
     if (sent.gone) return this.settle(session, entry, vanished)

@@ -180,9 +180,17 @@ test.each(Array.from({ length: RACES }, (_, index) => index + 1))(
       const sent = box.sent().map(({ subject }) => subject)
       expect(new Set(sent).size).toBe(sent.length)
       expect(sent.filter(subject => !wanted.has(subject))).toEqual([])
-      for (const session of registry.all()) {
-        const events = (await session.replayEvents()).map(({ event }) => event)
+      const histories = await Promise.all(
+        registry.all().map(async one => (await one.replayEvents()).map(({ event }) => event)),
+      )
+      for (const events of histories) {
         for (const mail of settledIn(events)) {
+          // Two sessions may have asked for the same draft.
+          const times = histories
+            .flat()
+            .filter(
+              event => event.kind === 'mail_send_settled' && event.draftId === mail.draftId,
+            ).length
           const went = sent.some(subject => mail.subjects.includes(subject))
           const truth = went ? ['sent', 'unknown'] : ['declined', 'gone', 'unknown']
           expect(truth, JSON.stringify(mail)).toContain(mail.result)
@@ -191,8 +199,8 @@ test.each(Array.from({ length: RACES }, (_, index) => index + 1))(
           const cutOff = told.filter(({ at }) =>
             kills.some(kill => kill >= at && kill < at + LAG_MS),
           )
-          expect(told.length, JSON.stringify(mail)).toBeGreaterThan(0)
-          expect(told.length - cutOff.length, JSON.stringify(mail)).toBeLessThanOrEqual(1)
+          expect(told.length, JSON.stringify(mail)).toBeGreaterThanOrEqual(times)
+          expect(told.length - cutOff.length, JSON.stringify(mail)).toBeLessThanOrEqual(times)
         }
       }
     }
@@ -200,13 +208,14 @@ test.each(Array.from({ length: RACES }, (_, index) => index + 1))(
   120_000,
 )
 
-/** The last result of each draft, and all subjects that its card has had. */
+/** The last result of each draft and all subjects that its card has shown. */
 function settledIn(events: SessionEvent[]) {
-  return events.flatMap((event, at) => {
+  return events.flatMap(event => {
     if (event.kind !== 'mail_send_settled') return []
     const { draftId, result } = event
     const isOf = (other: SessionEvent) => 'draftId' in other && other.draftId === draftId
-    if (events.slice(at + 1).some(other => other.kind === event.kind && isOf(other))) return []
+    const results = events.filter(other => other.kind === event.kind && isOf(other))
+    if (results.at(-1) !== event) return []
     const subjects = events.flatMap(other =>
       other.kind === 'mail_send_asked' && isOf(other) ? other.subject : [],
     )

@@ -92,13 +92,11 @@ export class SessionRuntime {
 
   /**
    * The one way into the session's history. The snapshot holds the event at once; the window gets
-   * it when it is written. Settles then, and never rejects.
+   * it when it is written. Settles then, and never rejects: false says that the disk doesn't hold it.
    */
-  recordEvent(event: SessionEvent): Promise<void> {
+  recordEvent(event: SessionEvent): Promise<boolean> {
     this.fold(event)
-    return this.appendThenEmit(event).catch(error =>
-      console.error(`session ${this.id} could not show an event of kind ${event.kind}`, error),
-    )
+    return this.appendThenEmit(event)
   }
 
   /**
@@ -132,7 +130,7 @@ export class SessionRuntime {
     }
   }
 
-  private async appendThenEmit(event: SessionEvent): Promise<void> {
+  private async appendThenEmit(event: SessionEvent): Promise<boolean> {
     let seq: number | null
     try {
       seq = await this.log.append(event)
@@ -140,10 +138,16 @@ export class SessionRuntime {
       toasts.show(t.session.recordFailed, error)
       seq = UNRECORDED_SEQ
     }
-    if (seq === null) return
-    const light = capToolResult(event, this.history.teamCalls)
-    // The log can't give the rest of a cut text that it doesn't hold.
-    this.emitChat(this.record.id, { seq, event: seq === UNRECORDED_SEQ ? event : light })
+    if (seq === null) return false
+    const isKept = seq !== UNRECORDED_SEQ
+    try {
+      const light = capToolResult(event, this.history.teamCalls)
+      // The log can't give the rest of a cut text that it doesn't hold.
+      this.emitChat(this.record.id, { seq, event: isKept ? light : event })
+    } catch (error) {
+      console.error(`session ${this.id} could not show an event of kind ${event.kind}`, error)
+    }
+    return isKept
   }
 
   /**
