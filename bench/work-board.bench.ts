@@ -45,7 +45,7 @@ export const rows: BenchRow[] = [
           return stage
         },
         ...{ memosOf: () => [], read: async () => [], readsByItself: () => false },
-        publish: () => {},
+        ...{ publish: () => {}, prEnded: () => {} },
       })
       return {
         async ours() {

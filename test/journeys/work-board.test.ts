@@ -13,7 +13,7 @@ const PATIENCE = { timeout: 100_000, interval: 100 }
 
 journey('the work board tells whose move it is, and leads there', async kit => {
   const place = kit.clone()
-  onGithub(kit, place, ['SUCCESS'])
+  const github = onGithub(kit, place, ['SUCCESS'])
   const go = join(kit.standIns.folder, 'go')
   const members = [
     { if: { text: 'Compare the prices' }, steps: [{ say: 'They are alike.' }] },
@@ -106,11 +106,18 @@ journey('the work board tells whose move it is, and leads there', async kit => {
   await shows('progress')
   await shows('turn', 'menu', QUESTION)
 
+  // The person has merged it on GitHub, and looks at once.
+  github.change(prs => {
+    for (const pr of prs) pr.state = 'MERGED'
+  })
+  await quorl.workBoardOpened(team.sessionId)
+  await shows('done', 'menu', 'prices')
+
   await app.quit()
   const next = sessionsOn(await kit.attach(await kit.start({ stateDir: app.stateDir })))
   const later = await until(async () => {
     const view = (await next.card(team.sessionId))?.workBoard
     return view?.at ? view : null
   })
-  expect(later.board.columns.turn.map(({ title }) => title)).toContain(QUESTION)
+  expect(later.board.columns.waiting.map(({ title }) => title)).toContain('Ask for a discount')
 })

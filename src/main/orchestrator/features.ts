@@ -195,6 +195,7 @@ function buildWorkStatus(hub: Orchestrator): WorkStatusBook {
     sessionOf: id => hub.registry.get(id),
     prOf: async ({ record }) => (await hub.sessionPrs.open(record))[0]?.number ?? null,
     prStage: (repoPath, pr) => gh.prStage(repoPath, pr),
+    prEnded: (repoPath, pr) => hub.features.teams.notePrEnded(repoPath, pr),
     memosOf: id => hub.features.memos.open(id),
     read: async (session, prompt) =>
       (await engine.readWorkStatus(prompt, { env: hub.accountEnvOf(session) })).rows,

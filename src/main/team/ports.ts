@@ -207,6 +207,8 @@ export interface PrWatchesInHub extends PrWatches {
   restore(): Promise<unknown>
   /** The application has started: what is read now may be told. */
   begin(): void
+  /** Somebody has seen that the pull request is no longer open. */
+  lookNow(repoPath: string, pr: number): void
   closeTeam(groupId: string): void
   dispose(): void
 }

@@ -63,6 +63,12 @@ export class PrWatchBook implements PrWatchesInHub {
     return this.watches.has(keyOf({ repoPath, pr }))
   }
 
+  lookNow(repoPath: string, pr: number): void {
+    const key = keyOf({ repoPath, pr })
+    // A look that is under way would tell it twice.
+    if (this.looks.get(key)) void this.look(key)
+  }
+
   closeTeam(groupId: string): void {
     for (const watch of this.watches.values()) if (watch.groupId === groupId) this.end(watch)
   }

@@ -206,6 +206,11 @@ export class TeamHub implements TurnStarter {
     if (session) this.deps.letters.resumeAfterHandover(session)
   }
 
+  /** The pull request was merged or closed a moment ago. */
+  notePrEnded(repoPath: string, pr: number): void {
+    this.deps.prWatches.lookNow(repoPath, pr)
+  }
+
   /** Ends what the team still had under way; its sessions are on their way to the trash. */
   closeTeam(groupId: string): void {
     const { ledger, letters, prWatches, runs } = this.deps

@@ -41,7 +41,14 @@ function open({ byItself = true } = {}) {
     memberOf: () => null,
     sessionOf: id => world.registry.get(id),
     prOf: async () => null,
-    ...{ prStage, read, memosOf: () => [], readsByItself: () => byItself, publish },
+    ...{
+      prStage,
+      read,
+      memosOf: () => [],
+      readsByItself: () => byItself,
+      publish,
+      prEnded: vi.fn(),
+    },
   })
   const titles = () => book.viewOf(manager)?.board.columns.turn.map(({ title }) => title)
   return { book, manager, entries, read, prStage, publish, titles }

@@ -24,6 +24,8 @@ interface WorkStatusDeps {
   /** The open pull request of a session's branch. */
   prOf(session: SessionRuntime): Promise<number | null>
   prStage(repoPath: string, pr: number): Promise<PrStage | null>
+  /** It is no longer open. What became of it is the ledger's to say, which would ask later. */
+  prEnded(repoPath: string, pr: number): void
   memosOf(sessionId: string): MemoView[]
   /** Has a side run read the conversation; answers its unchecked rows. */
   read(session: SessionRuntime, prompt: string): Promise<unknown>
@@ -216,7 +218,7 @@ export class WorkStatusBook {
 
   /** What GitHub doesn't answer stays as it was. */
   private async readStages(session: SessionRuntime, board: Board): Promise<void> {
-    const { mates, ledger, prOf, prStage } = this.deps
+    const { mates, ledger, prOf, prStage, prEnded } = this.deps
     const { groupId, repoPath } = session.record
     if (groupId === null) return
     let failed = false
@@ -236,7 +238,12 @@ export class WorkStatusBook {
       members.map(member => tried(prOf(member), put(board.branchPrs, member.record.id))),
     )
     const prs = new Set(open.flatMap(entry => workPrOf(entry, board.branchPrs) ?? []))
-    await Promise.all([...prs].map(pr => tried(prStage(repoPath, pr), put(board.stages, pr))))
+    const look = (pr: number) =>
+      tried(prStage(repoPath, pr), stage => {
+        put(board.stages, pr)(stage)
+        if (stage === null) prEnded(repoPath, pr)
+      })
+    await Promise.all([...prs].map(look))
     for (const pr of board.stages.keys()) if (!prs.has(pr)) board.stages.delete(pr)
     board.githubFailedAt = failed ? Date.now() : null
   }

@@ -99,8 +99,9 @@ export async function beside(calls) {
   const started = await calls.launchTeam(join(homedir(), 'code', 'teahouse'), { title: name })
   if (!started.ok) throw new Error(started.reason)
   const { sessionId } = started
-  const until = async (is, patience = PATIENCE_MS) => {
-    for (const late = Date.now() + patience; Date.now() < late; await sleep(20)) {
+  const late = Date.now() + PATIENCE_MS
+  const until = async (is, last = late) => {
+    for (; Date.now() < last; await sleep(100)) {
       const cards = await calls.listSessions()
       if (is(cards.find(card => card.sessionId === sessionId))) return
     }
@@ -111,7 +112,7 @@ export async function beside(calls) {
   const isGiven = card => card?.teamLedger?.length === 4
   await until(isGiven)
   // The new screens read the board by themselves, and may be chosen later.
-  until(card => isGiven(card) && card.state === 'waiting_input', 4 * PATIENCE_MS)
+  until(card => isGiven(card) && card.state === 'waiting_input', late + 60_000)
     .then(() => calls.refreshWorkBoard(sessionId))
     .catch(() => {})
 }
