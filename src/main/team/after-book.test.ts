@@ -62,7 +62,7 @@ function openWorld() {
       return { ...none, state: state ?? '', ...github.read }
     },
   }
-  const limit = { members: 3, starts: true }
+  const limit = { members: 3, starts: true, started: Promise.resolve() }
 
   function open() {
     const ledger: TeamLedgerBook = new TeamLedgerBook({
@@ -78,6 +78,9 @@ function openWorld() {
     const spawn: SpawnMember = async (manager, title, { text, grill }) => {
       if (!limit.starts) return { ok: false, reason: 'no disk' }
       const member = join(title)
+      member.starting = true
+      await limit.started
+      member.starting = false
       const { repoPath } = manager.record
       const opened = { groupId: 'g', repoPath, memberId: title, memberTitle: title, grill }
       ledger.open({ ...opened, assignment: text, assignedPr: null })
@@ -187,6 +190,20 @@ test('places go to those that waited longest; the others start as soon as one fr
   await pass(0)
   expect(read()).toEqual([expect.stringContaining('Starting "b"')])
   expect(states()).toContain('b working')
+})
+
+test('a member that is still coming up takes one place, not two', async () => {
+  const { books, begin, spawnAfter, github, limit, pass, read } = world
+  await begin(books)
+  limit.members = 2
+  limit.started = new Promise(() => {})
+  await spawnAfter('a', '41')
+  await spawnAfter('b', '42')
+  github.prs[41] = 'MERGED'
+  await pass(5)
+  github.prs[42] = 'MERGED'
+  await pass(5)
+  expect(read()).toEqual(['a', 'b'].map(title => expect.stringContaining(`Starting "${title}"`)))
 })
 
 test('a start that fails, or that the end of the application cut off, is told and given up', async () => {

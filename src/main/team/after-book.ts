@@ -151,9 +151,17 @@ export class TeamAfterBook implements AfterInHub {
     const leader = mates.leaderOf(groupId)
     // Nobody could be told, and nobody could lead who is started.
     if (!leader) return []
+    // A session that comes up for one of them is in the list already, and has its place through that.
+    const coming = [...entries.values()].filter(({ wait }) => wait === 'starting')
+    const members = mates
+      .membersOf(groupId)
+      .filter(
+        ({ starting, record }) =>
+          !starting || !coming.some(({ memberTitle }) => memberTitle === record.title),
+      )
     return planWaits(entries, {
       memberLimit: memberLimitOf(leader.record.repoPath),
-      memberCount: mates.membersOf(groupId).length,
+      memberCount: members.length,
       isThere,
       isStarting: id => this.starting.has(id),
     })
