@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { currentLocale, t } from '../../../shared/i18n'
+import { t } from '../../../shared/i18n'
 import type { MailLevel } from '../../../shared/mail/mail-accounts'
 import { type ClientFile, parseClientJson } from '../../../shared/mail/oauth-client'
 import { Icon } from '../../icons/Icon'
@@ -27,8 +27,8 @@ export function AddMailAccount({ mail }: { mail: MailAccountsControl }) {
     <section data-mail="add">
       <h4>{texts.add}</h4>
       <p className="mail-guide">
-        {sentencesOf(texts.guide).map(sentence => (
-          <span key={sentence}>{sentence}</span>
+        {texts.guide.map(step => (
+          <span key={step}>{step}</span>
         ))}
       </p>
       <SettingRow
@@ -75,12 +75,6 @@ export function AddMailAccount({ mail }: { mail: MailAccountsControl }) {
       </div>
     </section>
   )
-}
-
-/** Each is a step that the reader does somewhere else, and comes back from. */
-function sentencesOf(text: string): string[] {
-  const segmenter = new Intl.Segmenter(currentLocale(), { granularity: 'sentence' })
-  return [...segmenter.segment(text)].map(({ segment }) => segment)
 }
 
 function PickedNote({ file }: { file: ClientFile }) {

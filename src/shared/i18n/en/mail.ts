@@ -316,7 +316,7 @@ export const mail: Dictionary['mail'] = {
       'The app is not verified, so signing in shows "Google hasn\'t verified this app". The key is your own, so continue with "Advanced" → "Go to Vantrel (unsafe)".',
       "Check your company's rules on giving mail to an outside AI first.",
       'If your company account cannot create projects, ask your admin to create one or to give you the permission.',
-    ].join(' '),
+    ],
     logoutNote:
       'Signing out also revokes the permission on Google (permissions given to other tools through the same client are revoked too)',
     revokeFailed:
