@@ -7,7 +7,7 @@ import type { ComposerHandle } from '../chat/composer/Composer'
 import { focusQuestion } from '../chat/rows/focus-question'
 import { handsFree, letGo } from '../keys/hands-free'
 import { useStalled } from '../motion/use-elapsed'
-import { useStore } from '../store/use-store'
+import { useDispatch, useStore } from '../store/use-store'
 import { useWorkBoard } from '../team/use-work-board'
 import { useConversation } from './conversation'
 import { hasComposer, shownActivity } from './screen-rules'
@@ -54,6 +54,7 @@ export function useSessionPage(card: CardData) {
     else composer.current?.invite()
   }
   const board = useWorkBoard(card)
+  const dispatch = useDispatch()
   useSessionKeys({
     selectTab(place) {
       const chosen = TABS[place]
@@ -65,7 +66,10 @@ export function useSessionPage(card: CardData) {
     interrupt() {
       if (card.state === 'running') interrupt()
     },
-    focusComposer: () => composer.current?.focus(),
+    focusComposer() {
+      dispatch({ type: 'uncoverInput' })
+      composer.current?.focus()
+    },
     remove: () => remove.current?.ask(),
     workBoard: () => board?.toggle(),
   })

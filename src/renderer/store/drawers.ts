@@ -67,6 +67,14 @@ export const drawerChanges = {
     const { drawer } = state
     return drawer?.name === 'github' ? { ...state, drawer: { ...drawer, wide } } : state
   },
+
+  /** The user goes to the session's input: nobody should write under what covers it. */
+  uncoverInput(state: AppState): AppState {
+    const { drawer, screen } = state
+    if (!drawer && !screen.subExpanded) return state
+    const beside = drawer?.name === 'github' ? { ...drawer, wide: false } : null
+    return { ...state, drawer: beside, screen: { ...screen, subExpanded: false } }
+  },
 }
 
 /**

@@ -294,6 +294,15 @@ describe('the drawers at the right', () => {
     expect(open()).toMatchObject({ drawer: 'settings', sub: false })
   })
 
+  test('nothing covers the input that the user goes to', () => {
+    dispatch({ type: 'drawer', drawer: { name: 'workBoard' } }, { type: 'uncoverInput' })
+    expect(open().drawer).toBeNull()
+    const target = { owner: 'o', repo: 'r', number: 1, kind: 'pr', commentId: null } as const
+    dispatch({ type: 'readOnGithub', target }, { type: 'githubWide', wide: true })
+    dispatch({ type: 'uncoverInput' })
+    expect(state().drawer).toMatchObject({ name: 'github', wide: false })
+  })
+
   test('the settings follow the repository on the screen until the user names one', () => {
     const inRepo = (sessionId: string, repo: string) =>
       makeCard({ sessionId, repoPath: `/code/${repo}` })
