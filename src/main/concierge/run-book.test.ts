@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
+import { echo } from '../../shared/session/samples'
 import { testRoad, thread } from './test-road'
 
 let road: ReturnType<typeof testRoad>
@@ -236,6 +237,16 @@ test('a word written while the issue is made waits for no second issue', async (
   await road.turn()
   expect(await road.approve()).toEqual({ ok: true })
   expect(road.hub.issues).toBe(1)
+})
+
+test('nothing is implemented while skills are chosen for a word about the spec', async () => {
+  const { session } = road
+  session.snapshot.specPhase = 'sheet'
+  const approval = road.approve()
+  void session.recordEvent(echo('One more thing'))
+  expect(await approval).toMatchObject({ ok: false, later: true })
+  expect(road.sent).toEqual([])
+  expect(road.run).toBeNull()
 })
 
 test('without a pull request, work in the background has half an hour to report', async () => {

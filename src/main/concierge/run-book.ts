@@ -99,6 +99,7 @@ export class ConciergeRunBook {
     if (record.conciergeRun !== null) return refuse(promote.already)
     const base = record.baseBranch ?? (await gh.defaultBranch(record.repoPath).catch(() => null))
     if (!base) return refuse(noBase)
+    const { specPhase } = session.snapshot
     let issue: { parent: number; title: string }
     try {
       issue = this.issues.get(sessionId) ?? (await this.createIssue(session, specFile))
@@ -107,8 +108,9 @@ export class ConciergeRunBook {
     }
     if (session.disposed || this.closed) return refuse(sessionMissing)
     this.issues.set(sessionId, issue)
-    // The user wrote meanwhile, perhaps about the spec.
-    if (!isAtRest(session)) return { ...refuse(promote.running), later: true }
+    // The user wrote meanwhile, perhaps about the spec. No turn runs yet while skills are chosen.
+    const hasSpoken = session.snapshot.specPhase !== specPhase
+    if (hasSpoken || !isAtRest(session)) return { ...refuse(promote.running), later: true }
 
     const run = newRun(issue, base, skills)
     record.conciergeRun = run
