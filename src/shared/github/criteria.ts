@@ -8,6 +8,8 @@ import type { Criterion } from './github-view'
 const PROOF_SCORE = 0.2
 const LEAST_WEIGHT = 4
 const SHORTEST_PROOF = 6
+/** Nobody writes so many, except to have every one of them compared with every line. */
+const MOST_CRITERIA = 500
 
 /** They stand in almost any Japanese sentence. */
 const COMMON = new Set([
@@ -33,11 +35,13 @@ export type FindProof = (criterion: string) => string | null
 
 /** The acceptance criteria in an issue's check lists. */
 export function criteriaOf(issueBody: string, findProof: FindProof): Criterion[] {
-  return proseLines(issueBody).flatMap(line => {
-    const [, mark, written = ''] = CHECK_ITEM.exec(line) ?? []
-    const text = written.trimEnd()
-    return mark === undefined ? [] : { text, checked: mark !== ' ', proof: findProof(text) }
-  })
+  return proseLines(issueBody)
+    .flatMap(line => {
+      const [, mark, written = ''] = CHECK_ITEM.exec(line) ?? []
+      return mark === undefined ? [] : { text: written.trimEnd(), checked: mark !== ' ' }
+    })
+    .slice(0, MOST_CRITERIA)
+    .map(criterion => ({ ...criterion, proof: findProof(criterion.text) }))
 }
 
 /**
@@ -45,9 +49,8 @@ export function criteriaOf(issueBody: string, findProof: FindProof): Criterion[]
  * nothing. The lines stand by their words, because both texts can have thousands of lines.
  */
 export function proofFinder(prBody: string): FindProof {
-  const lines = proseLines(prBody)
-    .map(line => line.replace(LINE_MARK, '').trim())
-    .filter(line => line.length >= SHORTEST_PROOF)
+  const written = proseLines(prBody).map(line => line.replace(LINE_MARK, '').trim())
+  const lines = [...new Set(written)].filter(line => line.length >= SHORTEST_PROOF)
   const linesWith = new Map<string, number[]>()
   for (const [at, line] of lines.entries()) {
     for (const key of keysOf(line).keys()) {
@@ -57,20 +60,17 @@ export function proofFinder(prBody: string): FindProof {
     }
   }
 
+  const hits = new Uint32Array(lines.length)
   return criterion => {
-    const keys = keysOf(criterion)
-    const hits = new Map<number, number>()
+    hits.fill(0)
     let whole = 0
-    for (const [key, weight] of keys) {
+    for (const [key, weight] of keysOf(criterion)) {
       whole += weight
-      for (const at of linesWith.get(key) ?? []) hits.set(at, (hits.get(at) ?? 0) + weight)
+      for (const at of linesWith.get(key) ?? []) hits[at]! += weight
     }
-    let best = { at: -1, hit: 0 }
-    for (const [at, hit] of hits) {
-      if (hit > best.hit || (hit === best.hit && at < best.at)) best = { at, hit }
-    }
-    const score = best.hit / Math.max(LEAST_WEIGHT, whole)
-    return score >= PROOF_SCORE ? (lines[best.at] ?? null) : null
+    const most = largest(hits)
+    const score = most / Math.max(LEAST_WEIGHT, whole)
+    return score >= PROOF_SCORE ? lines[hits.indexOf(most)]! : null
   }
 }
 
@@ -92,4 +92,10 @@ export function keysOf(text: string): Map<string, number> {
     }
   }
   return keys
+}
+
+function largest(counts: Uint32Array): number {
+  let most = 0
+  for (const count of counts) if (count > most) most = count
+  return most
 }

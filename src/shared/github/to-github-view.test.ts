@@ -104,6 +104,16 @@ test('what is left before merging, and no more for one that is settled', () => {
   expect(prOf({ ...fields, state: 'MERGED' }).todo).toEqual([])
 })
 
+test('a check list that is written to hurt is compared with the description in time', () => {
+  const lines = Array.from({ length: 8000 }, (_, at) => `abc ${at}`)
+  const issue = { number: 3, repository, body: lines.map(line => `- [ ] ${line}`).join('\n') }
+  const issues = list(...Array.from({ length: 10 }, () => issue))
+  const started = performance.now()
+  const view = prOf({ body: lines.join('\n'), closingIssuesReferences: issues })
+  expect(performance.now() - started).toBeLessThan(5000)
+  expect(view.issues[0]!.criteria[1]!.proof).toBe('abc 10')
+})
+
 test('one reason why it can’t be merged, the first that counts', () => {
   const clean = { state: 'OPEN', mergeable: 'MERGEABLE', mergeStateStatus: 'CLEAN' }
   const kind = (fields: object, repo?: object) => prOf({ ...clean, ...fields }, repo).merge.kind
