@@ -41,12 +41,16 @@ export function openPrPages(deps: PrPagesDeps) {
     spawn: createBriefSpawner({ appEnv: () => spawnEnv() }),
     store: new PrBriefStore(stateDir),
   })
+  const scratchDir = join(stateDir, 'pr-ask')
+  void sessions.clearCopies(scratchDir).catch(error => {
+    console.warn('Could not clear the copies of conversations', error)
+  })
   const asks = new PrAskBook({
     ...{ ...sources, push },
     forkSource: (key, head, scratch) => sessions.prForkSource(isOf(key), head, scratch),
     briefOf: ref => briefs.ready(ref),
     spawn: createBriefSpawner({ appEnv: () => spawnEnv() }),
-    scratchDir: join(stateDir, 'pr-ask'),
+    scratchDir,
   })
 
   /**

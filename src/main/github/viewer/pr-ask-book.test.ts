@@ -135,6 +135,16 @@ test('of a session in the trash a copy answers, and nothing of it is left', asyn
   expect(its.views).toHaveLength(late)
 })
 
+test('what a killed application left of a copy goes at the next start', async () => {
+  const its = await asking({ turns: [SAY('Because')] })
+  await its.hub.removal.trashSession(its.session.record.id)
+  expect((await its.ask('Why?'))?.state).toBe('done')
+  expect(its.copies()).not.toEqual([])
+  await its.hub.prLookups.clearCopies(its.world.at('pr-ask'))
+  expect(its.copies()).toEqual([])
+  expect(readdirSync(its.world.at('pr-ask'))).toEqual([])
+})
+
 test('a copy that is ready only after a restart, or after the end, goes too', async () => {
   const its = await asking()
   await its.hub.removal.trashSession(its.session.record.id)

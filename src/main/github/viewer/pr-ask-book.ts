@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import type { Push } from '../../../shared/api-spec'
 import type { Partly } from '../../../shared/brief'
@@ -44,8 +44,6 @@ interface Thread {
  */
 export class PrAskBook {
   private readonly threads = new Map<string, Thread>()
-  /** How many copies each pull request had: an old one may still be on its way out. */
-  private readonly copies = new Map<string, number>()
   private readonly ending = new Set<Promise<unknown>>()
   private closed = false
 
@@ -129,15 +127,11 @@ export class PrAskBook {
 
   /**
    * `claude` keeps a folder's conversations under its path without the marks in it, so a name alone
-   * could stand for two pull requests.
+   * could stand for two pull requests. And an earlier copy may still be on its way out.
    */
   private scratchOf(ref: GithubRef): string {
-    const key = prBriefKey(ref)
-    const name = key.replaceAll(/[^a-z0-9]+/g, '-')
-    const own = createHash('sha256').update(key).digest('hex').slice(0, 12)
-    const count = (this.copies.get(key) ?? 0) + 1
-    this.copies.set(key, count)
-    return join(this.deps.scratchDir, `${name}-${own}-${count}`)
+    const name = prBriefKey(ref).replaceAll(/[^a-z0-9]+/g, '-')
+    return join(this.deps.scratchDir, `${name}-${randomBytes(6).toString('hex')}`)
   }
 
   private start(ref: GithubRef, thread: Thread, answerer: Answerer, question: string): void {
