@@ -3,7 +3,9 @@ import { useEffect, useRef, useState } from 'react'
 import type { PrView, ViewerComment } from '../../shared/github/github-view'
 import { placeOf } from '../../shared/github/todo'
 import { t } from '../../shared/i18n'
+import { useProgressiveParts } from '../progressive/use-progressive-parts'
 import { CommentItem } from './CommentItem'
+import { CHARS_FIRST, sizeOf } from './Prose'
 import type { HandOver } from './use-hand-over'
 
 type Commented = Pick<PrView, 'owner' | 'repo' | 'number' | 'comments' | 'truncated'>
@@ -25,15 +27,24 @@ export function CommentTree({ item, target, handOver }: CommentTreeProps) {
   }, [target])
 
   const { comments, truncated } = item
+  // The way to the comment that was pressed leads through those before it.
+  const drawn = Math.max(
+    useProgressiveParts(comments.map(sizeOf), CHARS_FIRST),
+    comments.findIndex(comment => isIn(comment, target)) + 1,
+  )
   if (comments.length === 0) return <p className="note">{t.github.noComments}</p>
   return (
     <div className="github-comments" ref={tree} data-github="comments">
-      {comments.map(comment => (
+      {comments.slice(0, drawn).map(comment => (
         <Thread key={comment.id} {...{ comment, item, target, handOver }} />
       ))}
       {truncated && <p className="note">{t.github.truncated}</p>}
     </div>
   )
+}
+
+function isIn({ id, replies }: ViewerComment, target: string | null): boolean {
+  return id === target || replies.some(reply => reply.id === target)
 }
 
 interface ThreadProps extends CommentTreeProps {

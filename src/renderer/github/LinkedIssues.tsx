@@ -2,9 +2,11 @@ import { useEffect, useRef } from 'react'
 import type { Criterion, LinkedIssue } from '../../shared/github/github-view'
 import { githubPrUrl } from '../../shared/github/links'
 import { t } from '../../shared/i18n'
+import { useProgressive } from '../progressive/use-progressive'
+import { useProgressiveParts } from '../progressive/use-progressive-parts'
 import { Heading } from './Heading'
 import { IssueComments, IssueFacts, Labels } from './IssuePage'
-import { Body, Prose } from './Prose'
+import { Body, CHARS_FIRST, Prose, sizeOf } from './Prose'
 import type { PrTabProps } from './pr-tabs'
 import type { HandOver } from './use-hand-over'
 
@@ -16,9 +18,14 @@ export function LinkedIssues({ view, issue: entered, comment, handOver }: PrTabP
     if (entered === null || comment !== null) return
     list.current?.querySelector(`[data-gh-issue="${entered}"]`)?.scrollIntoView({ block: 'start' })
   }, [entered, comment])
+  const { issues } = view
+  const drawn = Math.max(
+    useProgressiveParts(issues.map(sizeOf), CHARS_FIRST),
+    issues.findIndex(({ number }) => number === entered) + 1,
+  )
   return (
     <div ref={list} data-github="issues">
-      {view.issues.map(issue => (
+      {issues.slice(0, drawn).map(issue => (
         <IssueSection
           key={issue.number}
           issue={issue}
@@ -30,6 +37,8 @@ export function LinkedIssues({ view, issue: entered, comment, handOver }: PrTabP
   )
 }
 
+const CRITERIA_FIRST = 50
+
 interface IssueSectionProps {
   issue: LinkedIssue
   target: string | null
@@ -39,6 +48,7 @@ interface IssueSectionProps {
 function IssueSection({ issue, target, handOver }: IssueSectionProps) {
   const { number, criteria, otherPrs } = issue
   const texts = t.github.criteria
+  const drawn = useProgressive(criteria.length, CRITERIA_FIRST)
   const found = criteria.filter(({ proof }) => proof !== null).length
   return (
     <section className="github-issue" data-gh-issue={number}>
@@ -55,7 +65,7 @@ function IssueSection({ issue, target, handOver }: IssueSectionProps) {
         <>
           <h4>{texts.title}</h4>
           <ul className="github-criteria" data-github="criteria">
-            {criteria.map((criterion, at) => (
+            {criteria.slice(0, drawn).map((criterion, at) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a criterion is its place in the list
               <CriterionRow key={at} criterion={criterion} issue={issue} />
             ))}

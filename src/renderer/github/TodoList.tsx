@@ -1,14 +1,18 @@
 import type { PrView, TodoItem } from '../../shared/github/github-view'
 import { placeOf, todoHandOverText, todoWhat } from '../../shared/github/todo'
 import { t } from '../../shared/i18n'
+import { useProgressive } from '../progressive/use-progressive'
 import { checksText } from './merge-texts'
 import { Prose } from './Prose'
 import type { PrTabProps } from './pr-tabs'
+
+const ROWS_FIRST = 100
 
 /** What is left before merging, the one list to work through. */
 export function TodoList({ view, handOver }: PrTabProps) {
   const { todo, changesRequestedBy } = view
   const texts = t.github.todo
+  const drawn = useProgressive(todo.length, ROWS_FIRST)
   const asked = changesRequestedBy !== null && <span>{texts.changes(changesRequestedBy)}</span>
   if (todo.length === 0) {
     return (
@@ -28,7 +32,7 @@ export function TodoList({ view, handOver }: PrTabProps) {
         <span>{texts.lead(todo.length)}</span>
       </h3>
       <ul className="github-left">
-        {todo.map((item, at) => (
+        {todo.slice(0, drawn).map((item, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: two checks can have one name
           <TodoRow key={at} item={item} view={view} />
         ))}
