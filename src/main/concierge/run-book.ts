@@ -97,9 +97,9 @@ export class ConciergeRunBook {
     if (!isAtRest(session)) return { ...refuse(promote.running), later: true }
     if (record.worktreePath === null) return refuse(promote.noWorktree)
     if (record.conciergeRun !== null) return refuse(promote.already)
+    const { specPhase } = session.snapshot
     const base = record.baseBranch ?? (await gh.defaultBranch(record.repoPath).catch(() => null))
     if (!base) return refuse(noBase)
-    const { specPhase } = session.snapshot
     let issue: { parent: number; title: string }
     try {
       issue = this.issues.get(sessionId) ?? (await this.createIssue(session, specFile))
