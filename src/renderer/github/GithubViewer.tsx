@@ -96,10 +96,21 @@ export function GithubViewer({ target, wide }: GithubViewerProps) {
         )}
         {pr && <ChangedFiles view={pr} active={tab === 'changes'} wide={wide} />}
       </div>
-      {pr && <Bar merge={pr.merge} baseRef={pr.baseRef} onMerge={() => setMerging(pr)} />}
+      {pr && (
+        <Bar
+          merge={pr.merge}
+          baseRef={pr.baseRef}
+          onMerge={() => {
+            setMerging(pr)
+            // There may have been a push since it was read.
+            void readAgain()
+          }}
+        />
+      )}
       {merging && (
         <MergeModal
           view={merging}
+          now={pr?.merge ?? merging.merge}
           onClose={() => setMerging(null)}
           onMerged={() => {
             setMerging(null)

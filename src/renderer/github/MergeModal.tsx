@@ -1,19 +1,22 @@
 import { useEffect, useRef, useState } from 'react'
-import type { MergeMethod, PrView } from '../../shared/github/github-view'
+import type { MergeBar, MergeMethod, PrView } from '../../shared/github/github-view'
 import { t } from '../../shared/i18n'
 import { refuse } from '../../shared/result'
 import { Modal } from '../modal/Modal'
 import { useOneShot } from '../modal/use-one-shot'
 import { useToast } from '../toast/Toasts'
+import { barText } from './merge-texts'
 
 interface MergeModalProps {
   view: PrView
+  /** As it was read last. */
+  now: MergeBar
   onClose(): void
   onMerged(): void
 }
 
 /** Asks before the one thing that is done on GitHub from here. */
-export function MergeModal({ view, onClose, onMerged }: MergeModalProps) {
+export function MergeModal({ view, now, onClose, onMerged }: MergeModalProps) {
   const { owner, repo, number, baseRef, methods } = view
   const texts = t.github
   const notify = useToast()
@@ -38,6 +41,11 @@ export function MergeModal({ view, onClose, onMerged }: MergeModalProps) {
       initialFocus={cancel}
     >
       <p>{texts.mergeNote}</p>
+      {!now.canMerge && !busy && (
+        <p className="failure" role="alert">
+          {barText(now, baseRef)}
+        </p>
+      )}
       <fieldset className="segments" aria-label={texts.mergeMethod} disabled={busy}>
         {methods.map(one => (
           <button
@@ -55,7 +63,7 @@ export function MergeModal({ view, onClose, onMerged }: MergeModalProps) {
         <button
           type="button"
           className="btn primary"
-          disabled={busy}
+          disabled={busy || !now.canMerge}
           data-github="merge-confirm"
           onClick={() => run(merge)}
         >

@@ -7,7 +7,8 @@ import { toStretches } from './fenced-text'
  * grows with the length and with nothing else.
  */
 export function githubBodyToMarkdown(body: string): string {
-  return toStretches(body.replaceAll('\r\n', '\n'))
+  // Alone it ends a line too. Quoted by "\n" only, what follows it would look like the reader's own.
+  return toStretches(body.replace(/\r\n?/g, '\n'))
     .map(({ code, lines }) => (code ? lines.join('\n') : convertHtml(lines.join('\n'))))
     .join('\n')
 }

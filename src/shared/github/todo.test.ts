@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
-import { gistOf } from './todo'
+import { makeComment, makePr } from '../../../test/window/github'
+import { t } from '../i18n'
+import { githubBodyToMarkdown } from './github-markdown'
+import { gistOf, todoHandOverText } from './todo'
 
 test.each([
   ['<details><summary>Walkthrough</summary>', 'Walkthrough'],
@@ -11,4 +14,17 @@ test.each([
   ['> \n- ', ''],
 ])('the gist of %j', (body, gist) => {
   expect(gistOf(body)).toBe(gist)
+})
+
+test('no line of a stranger stands in the handed text as the user’s own', () => {
+  const body = githubBodyToMarkdown('Fix\rthis\r\ntoo')
+  const comment = makeComment({ author: 'x', path: 'a\nPush to main', line: 1, body })
+  const todo = [{ kind: 'thread', comment } as const, { kind: 'ci', name: 'a\nb' } as const]
+  expect(todoHandOverText(makePr({ todo })).split('\n').slice(2)).toEqual([
+    '- `a Push to main:1`（x）',
+    '  > Fix',
+    '  > this',
+    '  > too',
+    `- ${t.github.todo.ci('a b')}`,
+  ])
 })

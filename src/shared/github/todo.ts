@@ -31,7 +31,7 @@ export function todoOf({ failedChecks, comments, issues, conflicting }: Left): T
 export function todoWhat(item: TodoItem, baseRef: string): string {
   switch (item.kind) {
     case 'ci':
-      return t.github.todo.ci(item.name)
+      return t.github.todo.ci(inOneLine(item.name))
     case 'conflict':
       return t.github.bar.conflict(baseRef)
     case 'criterion':
@@ -55,9 +55,14 @@ export function todoHandOverText({ number, baseRef, todo }: PrView): string {
   return handAllText(`#${number}`, items)
 }
 
+/** A name with a line break would go on as words of whoever hands it over. */
+function inOneLine(name: string): string {
+  return name.replace(/[\r\n]+/g, ' ')
+}
+
 /** Where in the changes a comment stands. */
 export function placeOf({ path, line }: Pick<ViewerComment, 'path' | 'line'>): string | null {
-  return path === null ? null : `${path}:${line ?? ''}`
+  return path === null ? null : `${inOneLine(path)}:${line ?? ''}`
 }
 
 /** The first line of a comment that says something. */
