@@ -17,12 +17,7 @@ export const rows: BenchRow[] = [
       Object.assign(process.env, its.env)
       const place = makeTestRepo()
       // The end of each turn is followed by a look at the checks.
-      const name = place.origin
-        .split('/')
-        .slice(-2)
-        .join('/')
-        .replace(/\.git$/, '')
-      its.github({ repositories: { [name]: { git: place.origin } } })
+      its.github({ repositories: { [place.githubName]: { git: place.origin } } })
       const { hub, close } = await openTestHub(place)
       const { engine } = hub.deps
       const route = engine.routeConcierge.bind(engine)

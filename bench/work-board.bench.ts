@@ -18,13 +18,8 @@ export const rows: BenchRow[] = [
       const its = standIns()
       Object.assign(process.env, its.env)
       const place = makeTestRepo()
-      const name = place.origin
-        .split('/')
-        .slice(-2)
-        .join('/')
-        .replace(/\.git$/, '')
       const pullRequests = PRS.map(number => ({ number, headRefName: `work-${number}` }))
-      its.github({ repositories: { [name]: { pullRequests } } })
+      its.github({ repositories: { [place.githubName]: { pullRequests } } })
       const gh = createGhClient(runGh, {
         envFor: async () => ({ ok: true }),
       })

@@ -16,12 +16,11 @@ interface Hub {
 }
 
 /** The clone's `origin` as a repository on GitHub. `conclusion`: of the checks after each push. */
-export function onGithub({ standIns }: Kit, { origin }: TestRepo, conclusion: string[]) {
-  const name = origin
-    .split('/')
-    .slice(-2)
-    .join('/')
-    .replace(/\.git$/, '')
+export function onGithub(
+  { standIns }: Kit,
+  { origin, githubName: name }: TestRepo,
+  conclusion: string[],
+) {
   const ci = [{ name: 'test', conclusion }]
   standIns.github({ repositories: { [name]: { git: origin, ci } } })
   const hub = () => (standIns.hub() as Hub).repositories[name]!

@@ -1,11 +1,9 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { CONCIERGE_AGREED } from '../../shared/concierge/agreement'
 import { setLocale } from '../../shared/i18n'
 import { thread } from '../concierge/test-road'
-import { dice } from '../session/test-dice'
+import { dice, travelAll } from '../session/test-dice'
 import { testRun } from './test-run'
-
-const ROADS = Number(process.env.VANTREL_ROADS ?? 150)
 
 /**
  * Everything that can come between an assignment and its report comes in any order, and also while
@@ -106,16 +104,7 @@ async function travel(seed: number): Promise<string> {
 
 test('whatever comes in between, each assignment has one report', async () => {
   setLocale('en')
-  for (const method of ['warn', 'error'] as const) {
-    vi.spyOn(console, method).mockImplementation(() => {})
-  }
-  const ends = new Map<string, number>()
-  for (let seed = 1; seed <= ROADS; seed++) {
-    const end = await travel(seed)
-    ends.set(end, (ends.get(end) ?? 0) + 1)
-  }
-  vi.restoreAllMocks()
-  console.log(Object.fromEntries(ends))
+  const shareOf = await travelAll(travel)
   // Else the roads would lead nowhere, and show nothing.
-  expect(ends.get('green')).toBeGreaterThan(ROADS / 10)
+  expect(shareOf('green')).toBeGreaterThan(0.1)
 }, 600_000)
