@@ -11,6 +11,7 @@ import { toInlines } from '../../markdown/to-inlines'
 import { Mark } from '../../rooms/Mark'
 import { BriefButton } from './BriefButton'
 import { QuestionAnswer } from './QuestionAnswer'
+import { settledHead } from './question-answers'
 import { useOptionKeys } from './use-option-keys'
 import { useQuestion } from './use-question'
 
@@ -30,7 +31,7 @@ export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
     <section
       className={resolution ? 'turn-card settled' : 'turn-card'}
       data-chat="question"
-      aria-label={resolution ? texts.answered : t.nextChat.question.yours}
+      aria-label={resolution ? settledHead(resolution) : t.nextChat.question.yours}
       tabIndex={resolution ? -1 : 0}
       onKeyDown={event => {
         if (resolution) return
@@ -42,7 +43,7 @@ export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
     >
       <header className="turn-head">
         {resolution ? (
-          texts.answered
+          settledHead(resolution)
         ) : (
           <>
             <Mark kind="you" />
@@ -71,9 +72,8 @@ export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
           )}
         </div>
       ))}
-      {resolution ? (
-        <p className="muted">{texts.resolved[resolution]}</p>
-      ) : (
+      {resolution === 'allow' && <p className="muted">{texts.resolved.allow}</p>}
+      {!resolution && (
         <footer className="turn-foot">
           <button
             type="button"

@@ -10,7 +10,7 @@ import { RowServices } from '../row-services'
 import { BriefButton } from './BriefButton'
 import { NextQuestion } from './NextQuestion'
 import { QuestionAnswer } from './QuestionAnswer'
-import { answersAtOnce } from './question-answers'
+import { answersAtOnce, settledHead } from './question-answers'
 import { useQuestion } from './use-question'
 
 type QuestionItem = ChatItemOf<'question'>
@@ -43,7 +43,7 @@ function PlainQuestion({ item }: { item: QuestionItem }) {
     >
       <header className="ask-head">
         <i className="dot" />
-        {resolution ? texts.answered : texts.waiting}
+        {resolution ? settledHead(resolution) : texts.waiting}
         {!resolution && <BriefButton requestId={requestId} />}
       </header>
       {questions.map((question, at) => (
@@ -74,21 +74,18 @@ function PlainQuestion({ item }: { item: QuestionItem }) {
           )}
         </div>
       ))}
-      {resolution ? (
-        <p className="muted">{texts.resolved[resolution]}</p>
-      ) : (
-        needsButton && (
-          <div className="ask-buttons">
-            <button
-              type="button"
-              className={answers ? 'btn primary' : 'btn'}
-              disabled={!answers}
-              onClick={send}
-            >
-              {texts.submit}
-            </button>
-          </div>
-        )
+      {resolution === 'allow' && <p className="muted">{texts.resolved.allow}</p>}
+      {!resolution && needsButton && (
+        <div className="ask-buttons">
+          <button
+            type="button"
+            className={answers ? 'btn primary' : 'btn'}
+            disabled={!answers}
+            onClick={send}
+          >
+            {texts.submit}
+          </button>
+        </div>
       )}
     </section>
   )

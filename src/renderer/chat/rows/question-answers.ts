@@ -1,3 +1,5 @@
+import { t } from '../../../shared/i18n'
+import type { Resolution } from '../../../shared/session/chat-item'
 import type { QuestionAnswers } from '../../../shared/session/permission'
 import type { Question } from '../../../shared/session/questions'
 
@@ -44,4 +46,10 @@ export function answersOf(
 /** The place of the first question that has no answer yet; -1 when none is left. */
 export function openQuestion(questions: Question[], picked: Picked, written: Written): number {
   return questions.findIndex(question => answerOf(question, picked, written) === '')
+}
+
+/** What a card is called that waits no longer. Nobody is said to have answered who didn't. */
+export function settledHead(resolution: NonNullable<Resolution>): string {
+  const { answered, resolved } = t.chat.question
+  return resolution === 'allow' ? answered : resolved[resolution]
 }
