@@ -6,7 +6,8 @@ import { checksText } from './merge-texts'
 import { Prose } from './Prose'
 import type { PrTabProps } from './pr-tabs'
 
-const ROWS_FIRST = 100
+/** They fill a screen. */
+const ROWS_FIRST = 30
 
 /** What is left before merging, the one list to work through. */
 export function TodoList({ view, handOver }: PrTabProps) {
