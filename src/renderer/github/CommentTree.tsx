@@ -35,8 +35,9 @@ export function CommentTree({ item, target, handOver }: CommentTreeProps) {
   if (comments.length === 0) return <p className="note">{t.github.noComments}</p>
   return (
     <div className="github-comments" ref={tree} data-github="comments">
-      {comments.slice(0, drawn).map(comment => (
-        <Thread key={comment.id} {...{ comment, item, target, handOver }} />
+      {comments.slice(0, drawn).map((comment, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they are only added, and GitHub may give no ids
+        <Thread key={at} {...{ comment, item, target, handOver }} />
       ))}
       {truncated && <p className="note">{t.github.truncated}</p>}
     </div>
@@ -83,8 +84,9 @@ function Thread({ comment, item, target, handOver }: ThreadProps) {
       )}
       {open && (
         <div className="github-replies">
-          {replies.map(reply => (
-            <CommentItem key={reply.id} comment={reply} targeted={reply.id === target} of={item} />
+          {replies.map((reply, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: see above
+            <CommentItem key={at} comment={reply} targeted={reply.id === target} of={item} />
           ))}
         </div>
       )}

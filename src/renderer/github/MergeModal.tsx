@@ -27,6 +27,8 @@ export function MergeModal({ view, now, onClose, onMerged }: MergeModalProps) {
     if (error !== null) notify('error', error)
   }, [error, notify])
 
+  // While GitHub still compares the branches it can be asked: it refuses by itself.
+  const hindered = !now.canMerge && now.kind !== 'computing'
   const merge = async () => {
     const result = await window.quorl.mergeGithubPr({ owner, repo, number }, method)
     return result.ok ? result : refuse(texts.mergeFailed(result.reason))
@@ -41,7 +43,7 @@ export function MergeModal({ view, now, onClose, onMerged }: MergeModalProps) {
       initialFocus={cancel}
     >
       <p>{texts.mergeNote}</p>
-      {!now.canMerge && !busy && (
+      {hindered && !busy && (
         <p className="failure" role="alert">
           {barText(now, baseRef)}
         </p>
@@ -63,7 +65,7 @@ export function MergeModal({ view, now, onClose, onMerged }: MergeModalProps) {
         <button
           type="button"
           className="btn primary"
-          disabled={busy || !now.canMerge}
+          disabled={busy || hindered}
           data-github="merge-confirm"
           onClick={() => run(merge)}
         >

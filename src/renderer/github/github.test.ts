@@ -155,7 +155,8 @@ test('what was pushed since the pull request was read isn’t merged unseen', as
 })
 
 test('a long discussion comes bit by bit, and of a huge text the head', async () => {
-  page = await gallery.show('github/changes')
+  page = await gallery.show('github/changes', { clock: true })
+  await page.clock.resume()
   await hold('githubView')
   await page.locator('.session-page a', { hasText: 'pull/131' }).first().click()
   const comments = Array.from({ length: 40 }, (_, at) =>
