@@ -156,10 +156,12 @@ test('a Google that cannot be reached changes no state', async () => {
 test('the refusal of an old key does not touch the account that was mended meanwhile', async () => {
   const { book, id } = await signedIn()
   google.revokeAll(HANA)
-  google.answer({ on: '/token', wait: 150 })
+  let mended = () => {}
+  google.answer({ on: '/token', until: new Promise<void>(done => (mended = done)) })
   const slow = book.accessToken(id, { fresh: true })
   await vi.waitFor(() => expect(google.asked.at(-1)?.path).toBe('/token'))
   await book.login({ accountId: id, level: 'write' })
+  mended()
   expect(await slow).toMatchObject({ ok: true })
   expect(book.list()).toMatchObject([{ state: 'ok', level: 'write' }])
   expect(world.warned).toEqual([])

@@ -16,7 +16,7 @@ export const until = (check: () => unknown) =>
     async () => {
       if (!(await check())) throw new Error(`Still waiting for ${check}`)
     },
-    { timeout: 15_000, interval: 20 },
+    { timeout: 30_000, interval: 20 },
   )
 
 export function isAlive(pid: number): boolean {

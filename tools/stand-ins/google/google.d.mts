@@ -36,6 +36,8 @@ export interface Answering {
   /** How often; once by default. */
   times?: number
   wait?: number
+  /** Answers only after this. */
+  until?: Promise<unknown>
   status?: number
   body?: unknown
   /** No answer ever comes. */

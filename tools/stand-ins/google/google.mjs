@@ -25,6 +25,7 @@ export async function startGoogle({ port = 0, wait = 0 } = {}) {
 
     const rule = rules.find(({ on, times = 1 }) => times > 0 && url.pathname.includes(on))
     if (rule) rule.times = (rule.times ?? 1) - 1
+    await rule?.until
     if (rule?.wait ?? wait) await sleep(rule?.wait ?? wait)
     const answer = rule && !rule.done && (rule.status || rule.silent) ? rule : take(url, text)
     if (rule?.silent) return
