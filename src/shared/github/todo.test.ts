@@ -12,6 +12,7 @@ test.each([
   ['[![badge](https://x/a.svg)](https://x) and [docs](https://y)', '!badge and docs'],
   ['[a [b] c](https://x) [open', '[a [b] c](https://x) [open'],
   ['> \n- ', ''],
+  ['['.repeat(64_000), `${'['.repeat(2000)}…`],
 ])('the gist of %j', (body, gist) => {
   expect(gistOf(body)).toBe(gist)
 })

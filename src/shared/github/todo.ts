@@ -1,4 +1,5 @@
 import { t } from '../i18n'
+import { shorten } from '../long-text'
 import { LINE_MARK } from './criteria'
 import { isFence } from './fenced-text'
 import type { LinkedIssue, PrView, TodoItem, ViewerComment } from './github-view'
@@ -65,12 +66,15 @@ export function placeOf({ path, line }: Pick<ViewerComment, 'path' | 'line'>): s
   return path === null ? null : `${inOneLine(path)}:${line ?? ''}`
 }
 
+/** More of one line tells nobody its gist, and a hundred of them would hold the window up. */
+const LONGEST_LINE = 2000
+
 /** The first line of a comment that says something. */
 export function gistOf(markdown: string): string {
   for (const line of markdown.split('\n')) {
     if (isFence(line)) continue
     const text = withoutLinks(
-      line
+      shorten(line, LONGEST_LINE)
         .replace(/<\/?(?:details|summary)(?:\s[^<>]*)?>/g, '')
         .replace(LINE_MARK, '')
         .replace(/\*\*|__/g, ''),
