@@ -98,7 +98,8 @@ test('what GitHub keeps back is left out, unless a merge could hang on it', asyn
 
 test('a merge whose answer was lost has happened; a refused one says why', async () => {
   const lost = { if: { text: 'merge_method' }, times: 1, done: true, stderr: 'no answer' }
-  github({}, [lost])
+  // The connection is away for a moment.
+  github({}, [lost, { if: { args: ['graphql'] }, times: 1, stderr: 'no connection' }])
   expect(await open().merge(at(2), 'squash')).toEqual({ ok: true })
   github({ isDraft: true })
   const answer = await open().merge(at(2), 'squash')

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import {
   type ChangedFile,
   type GithubFilesResult,
@@ -31,6 +32,9 @@ export interface GithubViewerDeps {
 const FILES_A_PAGE = 100
 /** A thousand files are more than anybody reads in a drawer. */
 const FILE_PAGES = 10
+
+/** From one look at a merge without an answer to the next. */
+const LOOKS_MS = [0, 1000, 4000]
 
 /** How GitHub refuses a number that is neither, and a repository that the account can't see. */
 const NOT_FOUND =
@@ -88,11 +92,21 @@ export class GithubViewerBook {
       await this.gh(ref, args)
       return { ok: true }
     } catch (error) {
-      // Perhaps only the answer was lost.
-      const now = await this.view(ref)
-      const merged = now.ok && now.view.kind === 'pr' && now.view.state === 'merged'
+      // Perhaps only the answer was lost. Without `gh` nothing was asked.
+      const merged = error instanceof GhError && (await this.isMerged(ref))
       return merged ? { ok: true } : refuse(messageOf(error))
     }
+  }
+
+  /** Asks again when that fails too: what took the answer away may last a moment. */
+  private async isMerged(ref: GithubRef): Promise<boolean> {
+    for (const wait of LOOKS_MS) {
+      await pause(wait)
+      const now = await this.view(ref)
+      if (now.ok) return now.view.kind === 'pr' && now.view.state === 'merged'
+      if (now.notFound) return false
+    }
+    return false
   }
 
   /** A pull request for an AI that writes about it. */
