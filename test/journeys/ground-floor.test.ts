@@ -59,7 +59,7 @@ journey('the commands that people type open the window, and end with it', async 
   expect(await start.quit()).toBe(0)
   // Both ran at once: the sample has a state folder of its own.
   await page.goto(sample.address)
-  await page.locator('[data-folder]').waitFor()
+  await page.locator('[data-folder]').first().waitFor()
   expect(await sample.quit()).toBe(0)
 })
 
