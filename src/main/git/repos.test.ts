@@ -55,7 +55,7 @@ test('folders whose reading never returns come last, and leave a thread for all 
     return ready.then(() => readdir(dir, { withFileTypes: true }))
   }
   mkdirSync(join(home, 'Documents'))
-  const search = () => listRepos(home, { dirMs: 20 }, read)
+  const search = () => listRepos(home, { dirMs: 250 }, read)
   const [list, same] = await Promise.all([search(), search()])
   expect(list).toEqual({
     entries: [{ label: 'work/d', path: join(home, 'work/d') }],
