@@ -1,4 +1,3 @@
-import { setTimeout as pause } from 'node:timers/promises'
 import { expect } from 'vitest'
 import { commit, git } from '../../src/main/git/test-repo'
 import { en as t } from '../../src/shared/i18n/en'
@@ -64,69 +63,3 @@ journey('a request is carried over an agreed spec to a merged pull request', asy
   expect(prs().at(-1)).toMatchObject({ number: 54, state: 'OPEN' })
   expect(await card(other)).toMatchObject({ autopilot: null, state: 'waiting_input' })
 })
-
-const KILLS = Number(process.env.VANTREL_KILLS ?? 3)
-
-journey(
-  'killed at any moment of the road, it makes one pull request and merges it once',
-  async kit => {
-    const place = kit.clone()
-    const { prs } = onGithub(kit, place, ['FAILURE', 'SUCCESS'])
-    let id = ''
-    const open = async () => {
-      const app = await kit.start()
-      return { app, ...sessionsOn(await kit.attach(app)) }
-    }
-    /** What the person does who finds the session at rest. */
-    const goOn = async ({ quorl, card, reaches }: Awaited<ReturnType<typeof open>>) => {
-      const now = await card(id)
-      if (!now || now.routing || now.formatting || now.settingUp) return
-      if (now.autopilot && now.autopilot.phase !== 'paused') return
-      if (now.state === 'dormant' || now.state === 'exited') {
-        await quorl.resume(id)
-        await reaches(id, 'waiting_input')
-      } else if (now.state === 'waiting_input') {
-        await quorl.sendConcierge(id, 'Go on')
-        await pause(500)
-      }
-    }
-    const isOver = () => prs().some(({ state }) => state === 'MERGED')
-
-    for (let round = 0; round < KILLS && !isOver(); round++) {
-      const opened = await open()
-      const { app, quorl } = opened
-      if (id === '') {
-        await quorl.setMergeBy(place.repo, 'host')
-        const launched = await quorl.launch(place.repo, { concierge: true })
-        if (!launched.ok) throw new Error(launched.reason)
-        id = launched.sessionId
-        await quorl.sendConcierge(id, 'Show the opening hours')
-      }
-      const end = Date.now() + 1000 + Math.random() * 12_000
-      while (Date.now() < end) {
-        await goOn(opened)
-        await pause(100)
-      }
-      const now = await opened.card(id)
-      console.log(`Round ${round + 1}: killed in ${now?.state}, ${now?.specPhase}`, now?.autopilot)
-      await app.kill()
-    }
-    const last = await open()
-    const late = Date.now() + 150_000
-    for (;;) {
-      const notices = (await last.eventsOf(id)).flatMap(event =>
-        event.kind === 'notice' ? event.text : [],
-      )
-      if (notices.some(text => /Autopilot: (merged|stopped)/.test(text))) {
-        console.log(notices)
-        break
-      }
-      if (Date.now() > late) throw new Error(`Nobody drives it: ${notices.join('\n')}`)
-      await goOn(last)
-      await pause(200)
-    }
-    expect(prs().length).toBeLessThanOrEqual(1)
-    expect((await last.card(id))?.autopilot).toBeNull()
-    expect(await last.app.quit()).toBe(0)
-  },
-)

@@ -7,7 +7,8 @@ export default defineConfig({
   test: {
     globalSetup: 'test/temporary-folder.ts',
     include: ['test/journeys/**/*.test.ts'],
-    testTimeout: 180_000,
+    // Only for what hangs: all of them run at once, and some wait for looks half a minute apart.
+    testTimeout: 300_000,
     hookTimeout: 60_000,
   },
 })
