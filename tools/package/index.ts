@@ -6,7 +6,7 @@ import { messageOf } from '../../src/shared/result'
 import { PROCESSORS, type Processor, pack } from './pack'
 import { publish } from './publish'
 
-export interface PackCommand {
+interface PackCommand {
   root: string
   /** The processors that were named. */
   words: string[]
@@ -50,7 +50,7 @@ export async function runPackage({ root, words, env, processor }: PackCommand): 
 }
 
 /** Null: whoever packs it. Half of what everybody's needs is a mistake. */
-export function audienceOf(
+function audienceOf(
   env: Record<string, string | undefined>,
 ): { identity: string; feed: string } | null {
   const { VANTREL_SIGN_IDENTITY: identity, VANTREL_UPDATE_FEED: feed } = env

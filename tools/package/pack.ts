@@ -7,10 +7,9 @@ export const PROCESSORS = ['arm64', 'x64'] as const
 export type Processor = (typeof PROCESSORS)[number]
 
 /** Who may open the application: whoever packs it, or everybody. */
-export type Signature =
-  { kind: 'unsigned' } | { kind: 'own' } | { kind: 'everybody'; identity: string }
+type Signature = { kind: 'unsigned' } | { kind: 'own' } | { kind: 'everybody'; identity: string }
 
-export interface PackOptions {
+interface PackOptions {
   root: string
   /** Gets the application. What it held before is replaced once the new one is whole. */
   folder: string
