@@ -1,4 +1,5 @@
 import { t } from '../i18n'
+import { repoLabel } from '../repos'
 import type { OutcomeCounts } from '../team/member-run'
 import { isBlocking, ruleOfSeat } from './findings'
 import type { LoggedFinding, Outcome, ReviewEntry } from './log-entry'
@@ -65,8 +66,4 @@ function verifierLine(entries: ReviewEntry[]): string {
   const truncated = sum(entry => entry.truncated)
   const line = stats.dropped(candidates, dropped, Math.round((dropped / candidates) * 100))
   return truncated > 0 ? line + stats.truncated(truncated) : line
-}
-
-function repoLabel(repoPath: string): string {
-  return repoPath.split('/').filter(Boolean).slice(-2).join('/')
 }
