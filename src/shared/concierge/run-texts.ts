@@ -1,3 +1,4 @@
+import { fmtClock } from '../accounts/usage'
 import { t } from '../i18n'
 import type { StopReason } from '../session/snapshot'
 import { latestPendingReset } from '../session/stop-reason'
@@ -8,15 +9,7 @@ export function stopDetail(reason: StopReason, now: number): string {
   if (reason.kind === 'exited') return t.session.exited
   if (reason.kind === 'api_error') return t.autopilot.apiError
   const reset = latestPendingReset([reason], now)
-  return reset === null ? t.autopilot.rateLimit : t.autopilot.rateLimitUntil(clockOf(reset))
-}
-
-/** "9/8 07:05" */
-function clockOf(at: number): string {
-  const date = new Date(at)
-  const two = (value: number) => `${value}`.padStart(2, '0')
-  const time = `${two(date.getHours())}:${two(date.getMinutes())}`
-  return `${date.getMonth() + 1}/${date.getDate()} ${time}`
+  return reset === null ? t.autopilot.rateLimit : t.autopilot.rateLimitUntil(fmtClock(reset))
 }
 
 /** How a run ended, for the person who waits for it. */
