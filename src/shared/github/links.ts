@@ -47,6 +47,11 @@ export function isGithubName(text: string | null | undefined): text is string {
   )
 }
 
+/** Whether it can name a pull request or issue. Anybody may have written the link that it came from. */
+export function isGithubRef({ owner, repo, number }: GithubRepo & { number: number }): boolean {
+  return isGithubName(owner) && isGithubName(repo) && Number.isSafeInteger(number) && number > 0
+}
+
 export function repoKeyOf(ref: GithubRepo): string {
   return `${ref.owner}/${ref.repo}`
 }

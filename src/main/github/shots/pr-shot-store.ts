@@ -1,7 +1,7 @@
 import { copyFile, mkdir, readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { imageMime } from '../../../shared/attachments'
-import { isGithubName } from '../../../shared/github/links'
+import { isGithubRef } from '../../../shared/github/links'
 import type { PrShotsView, ShotPairView } from '../../../shared/github/pr-shots'
 import { shotPairs } from '../../../shared/github/shot-pairs'
 import { type DecodeImage, ShotDiffs } from './shot-diffs'
@@ -60,10 +60,9 @@ export class PrShotStore {
 
   /** Null for what names no pull request. */
   private dirOf(key: string, pr: number): string | null {
-    const names = key.toLowerCase().split('/')
-    if (names.length !== 2 || !names.every(isGithubName)) return null
-    if (!Number.isSafeInteger(pr) || pr < 1) return null
-    return join(this.stateDir, 'pr-shots', ...names, String(pr))
+    const [owner = '', repo = '', ...more] = key.toLowerCase().split('/')
+    if (more.length > 0 || !isGithubRef({ owner, repo, number: pr })) return null
+    return join(this.stateDir, 'pr-shots', owner, repo, String(pr))
   }
 
   /** Nobody reads a folder while it is exchanged. */

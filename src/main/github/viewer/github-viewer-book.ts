@@ -9,7 +9,7 @@ import {
   type MergeMethod,
   type PrMaterialResult,
 } from '../../../shared/github/github-view'
-import { isGithubName, repoKeyOf } from '../../../shared/github/links'
+import { isGithubRef, repoKeyOf } from '../../../shared/github/links'
 import { t } from '../../../shared/i18n'
 import { asList, asNumber, asRecord, asText, parseJson, textOrNull } from '../../../shared/read'
 import { type ActionResult, messageOf, refuse } from '../../../shared/result'
@@ -45,7 +45,7 @@ export class GithubViewerBook {
   constructor(private readonly deps: GithubViewerDeps) {}
 
   async view(ref: GithubRef): Promise<GithubViewResult> {
-    if (!isRef(ref)) return NOTHING()
+    if (!isGithubRef(ref)) return NOTHING()
     const { owner, repo, number } = ref
     try {
       // `-f`: a repository may be named like a number.
@@ -69,7 +69,7 @@ export class GithubViewerBook {
 
   /** With the changes of each file: GitHub has no call for those of one. */
   async files(ref: GithubRef): Promise<GithubFilesResult> {
-    if (!isRef(ref)) return refuse(t.github.notFound)
+    if (!isGithubRef(ref)) return refuse(t.github.notFound)
     const files: ChangedFile[] = []
     try {
       for (let page = 1; page <= FILE_PAGES; page++) {
@@ -86,7 +86,7 @@ export class GithubViewerBook {
 
   /** Whether its branch goes too is a setting of the repository on GitHub. */
   async merge(ref: GithubRef, method: MergeMethod): Promise<ActionResult> {
-    if (!isRef(ref) || !MERGE_METHODS.includes(method)) return refuse(t.github.notFound)
+    if (!isGithubRef(ref) || !MERGE_METHODS.includes(method)) return refuse(t.github.notFound)
     try {
       const args = ['api', '-X', 'PUT', `${pathOf(ref)}/merge`, '-f', `merge_method=${method}`]
       await this.gh(ref, args)
@@ -149,12 +149,6 @@ export class GithubViewerBook {
 }
 
 const NOTHING = () => ({ ...refuse(t.github.notFound), notFound: true })
-
-/** It comes from a link that anybody may have written, and goes into an argument list. */
-function isRef(ref: GithubRef): boolean {
-  const { owner, repo, number } = ref
-  return isGithubName(owner) && isGithubName(repo) && Number.isSafeInteger(number) && number > 0
-}
 
 function pathOf({ owner, repo, number }: GithubRef): string {
   return `repos/${owner}/${repo}/pulls/${number}`

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { Partly } from '../../../shared/brief'
 import type { GithubRef } from '../../../shared/github/github-view'
-import { isGithubName } from '../../../shared/github/links'
+import { isGithubRef } from '../../../shared/github/links'
 import type { PrBrief } from '../../../shared/github/pr-brief'
 import { readPrBrief } from '../../../shared/github/read-pr-brief'
 import { asRecord, asText } from '../../../shared/read'
@@ -40,10 +40,9 @@ export class PrBriefStore {
   }
 
   /** Null for what names no pull request: the names become a path. */
-  private fileOf({ owner, repo, number }: GithubRef): JsonFile | null {
-    if (!isGithubName(owner) || !isGithubName(repo)) return null
-    if (!Number.isSafeInteger(number) || number < 1) return null
-    const names = [owner, repo, `${number}.json`].map(name => name.toLowerCase())
+  private fileOf(ref: GithubRef): JsonFile | null {
+    if (!isGithubRef(ref)) return null
+    const names = [ref.owner, ref.repo, `${ref.number}.json`].map(name => name.toLowerCase())
     const path = join(this.stateDir, 'pr-briefs', ...names)
     const file = this.files.get(path) ?? new JsonFile(path)
     this.files.set(path, file)
