@@ -13,7 +13,8 @@ type Place = Pick<SessionRecord, 'repoPath' | 'worktreePath' | 'name' | 'baseBra
 
 /**
  * The one answer to whose a pull request is: GitHub also lists those of forks whose branch has the
- * same name, and `claude` may have moved to a branch that others share. Whatever is watched, fixed or merged for a session is looked up here.
+ * same name, and `claude` may have moved to a branch that others share. Whatever is watched, fixed or
+ * merged for a session is looked up here.
  *
  * The session's own comes first, and a failed look rejects: it isn't "no pull request".
  */

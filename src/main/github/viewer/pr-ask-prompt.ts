@@ -17,7 +17,7 @@ export function prAskPrompt({ question, brief, inFlight }: PrAskPrompt): string 
 }
 
 /** The page in prose: as JSON it would make the answers talk in the names of its fields. */
-export function prBriefText(brief: Partly<PrBrief>): string {
+function prBriefText(brief: Partly<PrBrief>): string {
   const labels = t.prompt.prAsk.brief
   const { summary, behaviors = [], decisions = [], risks = [] } = brief
   return [
