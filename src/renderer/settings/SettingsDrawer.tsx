@@ -26,7 +26,7 @@ export function SettingsDrawer() {
   const login = useAccountLogin()
 
   // How the lid's guard stands is half of the first page.
-  const appPages = APP_PAGES.filter(one => APP_PAGE_BODIES[one] && (one !== 'general' || hasLid))
+  const appPages = APP_PAGES.filter(one => one !== 'general' || hasLid)
   const firstAppPage = appPages[0] ?? 'setup'
   const isApp = !drawer || scopeOf(drawer.page) === 'app'
   const pages: SettingsPage[] = isApp ? appPages : REPO_PAGES.map(one => `repo:${one}` as const)
@@ -74,7 +74,7 @@ function Body({ page, repoPath, login }: BodyProps) {
   const repoPage = repoPageOf(page)
   if (!repoPage) {
     const AppBody = APP_PAGE_BODIES[page as AppPage]
-    return AppBody && <AppBody key={page} login={login} />
+    return <AppBody key={page} login={login} />
   }
   if (!repoPath) return <p className="muted">{t.settings.repoPick.none}</p>
   // One for all pages: it holds what was begun on each.

@@ -14,8 +14,8 @@ export interface AppPageProps {
   login: AccountLogin
 }
 
-/** The pages about the application. One that isn't here yet isn't listed. */
-export const APP_PAGE_BODIES: Partial<Record<AppPage, ComponentType<AppPageProps>>> = {
+/** The pages about the application. */
+export const APP_PAGE_BODIES: Record<AppPage, ComponentType<AppPageProps>> = {
   general: GeneralPage,
   appearance: AppearancePage,
   accounts: AccountsSection,

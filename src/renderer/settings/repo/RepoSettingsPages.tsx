@@ -13,7 +13,7 @@ import { MergePage, RemotePage } from './SwitchPages'
 import { TeamLimitPage } from './TeamLimitPage'
 import { type RepoPageProps, useRepoPages } from './use-repo-pages'
 
-const BODIES: Partial<Record<RepoPage, ComponentType<RepoPageProps>>> = {
+const BODIES: Record<RepoPage, ComponentType<RepoPageProps>> = {
   setup: SetupPage,
   account: AccountPage,
   github: GithubPage,
@@ -41,5 +41,5 @@ function PagesOfOne({ page, repoPath }: RepoSettingsPagesProps) {
   useEffect(() => read(), [])
   const pages = useRepoPages(repoPath)
   const Body = BODIES[page]
-  return Body && <Body repoPath={repoPath} pages={pages} />
+  return <Body repoPath={repoPath} pages={pages} />
 }
