@@ -41,6 +41,18 @@ test('the contract comes with the first assignment, also when that was held', as
   expect(driver.sent.map(text => text.includes('Contract of m1'))).toEqual([false, true, false])
 })
 
+test('a first assignment that no process read comes again with the contract', async () => {
+  const { join, turn, letters } = testTeam()
+  join('lead')
+  const { session: member, driver } = join('m1')
+  letters.deliver(member, [order])
+  await member.said()
+  letters.noteLost(member, ['Build it'])
+  turn.end(member)
+  await member.said()
+  expect(driver.sent.map(text => text.includes('Contract of m1'))).toEqual([true, true])
+})
+
 test('a session that hands over refuses a verb, and keeps what the application writes for its successor', async () => {
   const { join, letters, instruct, turn, lead } = testTeam()
   const { session: parent, driver } = join('lead')

@@ -108,7 +108,10 @@ export class LetterBook implements Letters {
 
   private write(target: SessionRuntime, letters: TeamLetter[], fromInbox = false): boolean {
     const { contractFor, sendLetters, written } = this.deps
-    const isFirst = target.assignment === null && letters.some(({ role }) => role === 'assignment')
+    // A first assignment that no process read comes once more, and the contract went with it.
+    const isFirst = letters.some(
+      ({ role, text }) => role === 'assignment' && text === (target.assignment ?? text),
+    )
     const preface = (isFirst && contractFor(target)) || undefined
     if (!sendLetters(target.record.id, letters, { preface, fromInbox })) return false
     this.latest.set(target, letters)
