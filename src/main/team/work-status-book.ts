@@ -1,5 +1,4 @@
 import type { PrStage } from '../../shared/github/pr-stage'
-import { currentLocale } from '../../shared/i18n'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import { toWorkBoard } from '../../shared/team/build-board'
 import { holdRecentExchanges, recentExchanges } from '../../shared/team/exchanges'
@@ -63,8 +62,8 @@ export class WorkStatusBook {
     if (groupId === null || !this.deps.mates.isManager(session)) return null
     const board = this.boardOf(id)
     const ledger = this.deps.ledger.rows(groupId)
-    // What is done stands on the board until midnight. Its words are in the user's language.
-    const day = `${new Date().toDateString()} ${currentLocale()}`
+    // What is done stands on the board until midnight.
+    const day = new Date().toDateString()
     if (board.built?.ledger !== ledger || board.built.day !== day) {
       board.built = { ledger, day, board: this.build(groupId, board) }
     }
