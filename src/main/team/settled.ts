@@ -1,7 +1,7 @@
 import type { SessionRuntime } from '../session/runtime'
 
 /** Its process runs and would take an instruction now. */
-export function waitsForInput({ card, driver, starting }: SessionRuntime): boolean {
+function waitsForInput({ card, driver, starting }: SessionRuntime): boolean {
   return (
     card.state === 'waiting_input' && driver?.listening === true && !starting && !card.handingOff
   )

@@ -22,12 +22,12 @@ export function prOf({ pr, assignedPr }: TeamLedgerEntry): number | null {
 }
 
 /** An outcome tells of a pull request, also where only its number was named. */
-export function closedWithoutPr({ pr, prState, end, stoppedAt }: TeamLedgerEntry): boolean {
+function closedWithoutPr({ pr, prState, end, stoppedAt }: TeamLedgerEntry): boolean {
   return pr === null && prState === null && (end !== null || stoppedAt !== null)
 }
 
 /** The assignment that a dependency waits for now. */
-export function depTarget(entryId: string, entries: Entries): TeamLedgerEntry | null {
+function depTarget(entryId: string, entries: Entries): TeamLedgerEntry | null {
   let target = entries.get(entryId) ?? null
   while (target && closedWithoutPr(target)) {
     const next = nextOf(target, entries)

@@ -57,7 +57,7 @@ function liveBeforeItsRun({ opened, grill }: TeamLedgerEntry): LedgerLive | null
 
 const WAITS = { deps: 'waiting', slot: 'waitingSlot', starting: 'starting' } as const
 
-export function stateOf(entry: TeamLedgerEntry, live: LedgerLive | null): LedgerState {
+function stateOf(entry: TeamLedgerEntry, live: LedgerLive | null): LedgerState {
   const { wait, end, prState, stoppedAt } = entry
   if (wait) return WAITS[wait]
   if (end === 'specDropped') return end
@@ -76,11 +76,7 @@ function ciOf(entry: TeamLedgerEntry, state: LedgerState): string | null {
   return end === 'red' || entry.ci === 'red' ? ci.red(ciFixes) : null
 }
 
-export function aiOf(
-  entry: TeamLedgerEntry,
-  live: LedgerLive | null,
-  state: LedgerState,
-): string | null {
+function aiOf(entry: TeamLedgerEntry, live: LedgerLive | null, state: LedgerState): string | null {
   const { ai } = t.prompt.team.ledger
   if (live?.reviewing && !settled(state)) return ai.running(entry.ai.length + 1)
   const last = entry.ai.at(-1)

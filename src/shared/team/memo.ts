@@ -16,8 +16,8 @@ export interface MemoView {
 }
 
 /** A longer text is shown by its head, and read whole with a command. */
-export const MEMO_MAX_CHARS = 2000
-export const MEMO_MAX_TAG_CHARS = 200
+const MEMO_MAX_CHARS = 2000
+const MEMO_MAX_TAG_CHARS = 200
 
 /** One commitment as a line: for the manager itself, and for the user who looks at its team. */
 export function memoLine(memo: MemoView): string {
