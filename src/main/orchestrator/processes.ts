@@ -102,7 +102,10 @@ export class Processes {
     session.noteUnsent(unheard)
     driver.stop()
     this.hub.lifecycle.folded(session)
-    this.hub.features.teams.noteLost(session, unheard)
+    const { teams, runs } = this.hub.features
+    teams.noteLost(session, unheard)
+    // The turn that its run waits for ended with the process.
+    runs.noteLost(session.record.id, t.session.exited)
   }
 
   /** Settles when the start under way has come to its end, whatever that is. */

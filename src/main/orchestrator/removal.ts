@@ -92,7 +92,7 @@ export class Removal {
     mode: Mode,
     bundle?: Bundle,
   ): Promise<DisposeResult> {
-    const { registry, groups } = this.hub
+    const { registry, groups, features } = this.hub
     const { card, record } = session
     const { groupId } = record
     session.disposed = true
@@ -118,6 +118,8 @@ export class Removal {
     card.removing = false
     card.trashing = false
     card.removeFailure = discarded.reason || t.session.removeFailed
+    // It stays, without the process that its run waits for.
+    features.runs.noteLost(record.id, t.session.exited)
     registry.publish()
     return { removed: false, reason: discarded.reason }
   }

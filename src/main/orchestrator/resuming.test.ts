@@ -4,10 +4,11 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import type { StandIns } from '../../../tools/stand-ins/for-tests'
 import { type AccountDraft, DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
+import { readConciergeRun } from '../../shared/concierge/run'
 import { t } from '../../shared/i18n'
 import type { AccountBook } from '../accounts/account-book'
 import { transcriptFor } from '../driver/fork-tools'
-import { commit, write } from '../git/test-repo'
+import { commit, git, write } from '../git/test-repo'
 import { isAlive, sessionStarts, testWorld, until } from './test-world'
 
 const FORK = '--fork-session'
@@ -55,6 +56,24 @@ test('another account takes a session over once the old process is gone, with al
   // The old one's end is nobody's business.
   await until(() => session.driver?.running)
   expect(session.card).toMatchObject({ state: 'waiting_input', accountId: login })
+})
+
+test('a run whose process the user ended waits for the user', async () => {
+  const world = testWorld({ turns: [{ steps: [{ say: 'Working' }, { hang: true }] }] })
+  const { hub, launch } = await world.open()
+  const session = await launch()
+  const { id, worktreePath } = session.record
+  hub.sending.send(id, 'Implement it')
+  await until(() => session.record.claudeSessionId !== null)
+  const run = readConciergeRun({ parent: 41, title: 'It', base: 'main', phase: 'working' })!
+  session.record.conciergeRun = run
+  expect(await hub.resuming.restartWithAccount(id)).toEqual({ ok: true })
+  expect(run.phase).toBe('paused')
+
+  run.phase = 'working'
+  git(world.repo, 'worktree', 'lock', worktreePath!)
+  expect(await hub.removal.trashSession(id)).toMatchObject({ removed: false })
+  expect(run.phase).toBe('paused')
 })
 
 test('an account chosen while a session starts is the one it runs on', async () => {
