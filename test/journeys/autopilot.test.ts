@@ -11,7 +11,7 @@ journey('a request is carried over an agreed spec to a merged pull request', asy
   const { prs, issues, change } = onGithub(kit, place, ['SUCCESS', 'FAILURE', 'SUCCESS'])
   const page = await kit.attach(await kit.start())
   const { quorl, card } = sessionsOn(page)
-  const said = (text: string) => page.getByText(text).first().waitFor({ timeout: 120_000 })
+  const said = (text: string) => page.getByText(text).first().waitFor()
   const begin = async (words: string) => {
     const launched = await quorl.launch(repo, { concierge: true })
     if (!launched.ok) throw new Error(launched.reason)

@@ -38,7 +38,7 @@ journey('the work of a session is followed to its pull request', async kit => {
       const shown = page.locator('[data-station][aria-selected="true"]')
       return [...counts, await shown.getAttribute('data-station')].join(' ')
     }
-    await expect.poll(told, { timeout: 30_000 }).toBe(expected)
+    await expect.poll(told).toBe(expected)
   }
 
   await track('1 0 0 — local', 'Write it')

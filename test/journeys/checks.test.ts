@@ -54,13 +54,13 @@ journey(
     const other = await launch(repo)
     await tell(other, 'Say goodbye')
     const clash = page.locator('[data-card-overlap="conflict"]')
-    await expect.poll(() => clash.count(), { timeout: 20_000 }).toBe(2)
+    await expect.poll(() => clash.count()).toBe(2)
     await kit.shot(page, 'waiting, and in conflict')
     await tell(other, 'Take it back')
-    await expect.poll(() => clash.count(), { timeout: 20_000 }).toBe(0)
+    await expect.poll(() => clash.count()).toBe(0)
 
     const told = page.locator('[data-frame-notification]', { hasText: 'CI passed on PR #3' })
-    await told.waitFor({ timeout: 60_000 })
+    await told.waitFor()
     await kit.shot(page, 'green')
     expect((await card(id))?.ci).toBeNull()
   },

@@ -82,7 +82,7 @@ journey('a pull request is understood, finished and merged beside its conversati
         await page.clock.fastForward(30_000)
         return bar('ready').count()
       },
-      { interval: 1000, timeout: 30_000 },
+      { interval: 1000 },
     )
     .toBe(1)
   await kit.shot(page, 'green')

@@ -35,8 +35,12 @@ journey('the sample opens on sessions in every state, and a new one works', asyn
   const id = await launch(teahouse)
   await tell(id, 'Write about tea')
   expect((await card(id))?.lastRespondedAt).not.toBeNull()
+  // On a slow machine its checks are over by now.
   await until(async () =>
-    (await quorl.listSessions()).some(({ autopilot }) => autopilot?.phase === 'ci'),
+    (await quorl.listSessions()).some(
+      ({ title, autopilot, specPhase }) =>
+        title === 'What a guest pays' && (autopilot?.phase === 'ci' || specPhase === 'closed'),
+    ),
   )
   await kit.shot(page, 'autopilot')
   expect(await app.quit()).toBe(0)

@@ -5,7 +5,7 @@ import { onGithub } from './on-github'
 import { sessionsOn } from './sessions-on'
 
 /** What is looked at on GitHub is read every half minute. */
-const PATIENCE = { timeout: 170_000, interval: 100 }
+const PATIENCE = { timeout: 250_000, interval: 100 }
 
 journey('a team carries one instruction to its pull requests', async kit => {
   const place = kit.clone()

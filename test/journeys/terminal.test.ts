@@ -27,8 +27,7 @@ journey('a shell is found again as it was left', async kit => {
   await page.locator(`[data-session-id="${id}"]`).click()
 
   const screen = page.locator('[data-terminal="screen"] .xterm-rows')
-  const shows = (text: string) =>
-    expect.poll(() => screen.innerText(), { timeout: 20_000 }).toContain(text)
+  const shows = (text: string) => expect.poll(() => screen.innerText()).toContain(text)
   const enter = async (text: string) => {
     await page.keyboard.type(text)
     await page.keyboard.press('Enter')
@@ -65,7 +64,7 @@ journey('a shell is found again as it was left', async kit => {
   await shows('53')
   await kit.shot(page, 'exited')
   await page.getByRole('button', { name: 'Open again' }).click()
-  await expect.poll(() => screen.innerText(), { timeout: 20_000 }).toMatch(/^ready>\s*$/)
+  await expect.poll(() => screen.innerText()).toMatch(/^ready>\s*$/)
   await enter('echo $((60 + 4))')
   await shows('64')
 

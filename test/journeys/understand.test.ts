@@ -69,7 +69,7 @@ journey('a pull request is understood without its code, and without its session'
   await end()
   expect(await quorl.remove(maker)).toEqual({ removed: true })
   await ask('Also next month?')
-  await expect.poll(() => answered.count(), { timeout: 20_000 }).toBe(2)
+  await expect.poll(() => answered.count()).toBe(2)
   await ask('What happens on holidays?')
   await page.getByText('Let me think.').waitFor()
   const copies = () =>

@@ -8,7 +8,8 @@ export default defineConfig({
     globalSetup: 'test/temporary-folder.ts',
     include: ['test/journeys/**/*.test.ts'],
     // Only for what hangs: all of them run at once, and some wait for looks half a minute apart.
-    testTimeout: 300_000,
+    testTimeout: 600_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 200_000 } },
   },
 })

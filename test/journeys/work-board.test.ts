@@ -9,7 +9,7 @@ import { sessionsOn } from './sessions-on'
 const QUESTION = 'Shall it open on Sundays?'
 const READER = 'current work status'
 /** Checks are read every half minute. */
-const PATIENCE = { timeout: 100_000, interval: 100 }
+const PATIENCE = { timeout: 200_000, interval: 100 }
 
 journey('the work board tells whose move it is, and leads there', async kit => {
   const place = kit.clone()

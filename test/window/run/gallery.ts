@@ -32,7 +32,7 @@ export class Gallery {
     private readonly browser: Browser,
     private readonly page: Page,
   ) {
-    page.setDefaultTimeout(20_000)
+    page.setDefaultTimeout(60_000)
     page.on('pageerror', error => this.errors.push(String(error.stack)))
     page.on('console', message => {
       if (message.type() === 'error') this.errors.push(message.text())

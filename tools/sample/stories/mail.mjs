@@ -1,8 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { startGoogle } from '../../stand-ins/google/google.mjs'
+import { patiently } from '../patience.mjs'
 
 const PERSON = 'sample@example.com'
 
@@ -79,15 +79,10 @@ export async function before(calls) {
     if (former === undefined) delete process.env.STANDIN_RECORD
   })
   const page = new RegExp(`${google.base}/auth[^"]*`)
-  for (let tries = 0; tries < 250; tries++) {
-    const [address] = (existsSync(notes) && readFileSync(notes, 'utf8').match(page)) || []
-    if (address) {
-      await google.consent(address, PERSON)
-      return login
-    }
-    await sleep(20)
-  }
-  calls.cancelMailLogin()
+  const found = await patiently(() => existsSync(notes) && readFileSync(notes, 'utf8').match(page))
+  if (!found) return calls.cancelMailLogin()
+  await google.consent(found[0], PERSON)
+  return login
 }
 
 /** The first answer went out; the other one waits for whoever looks at the sample. */

@@ -1,10 +1,7 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
+import { patiently } from '../patience.mjs'
 import { atLength, commit } from './sessions.mjs'
-
-/** As for the other sessions: what takes longer is shown as far as it is. */
-const PATIENCE_MS = 15_000
 
 /**
  * A team of four: one works, one waits for its checks, one for the first, and one is done. Its board has
@@ -99,20 +96,18 @@ export async function beside(calls) {
   const started = await calls.launchTeam(join(homedir(), 'code', 'teahouse'), { title: name })
   if (!started.ok) throw new Error(started.reason)
   const { sessionId } = started
-  const late = Date.now() + PATIENCE_MS
-  const until = async (is, last = late) => {
-    for (; Date.now() < last; await sleep(100)) {
+  const until = is =>
+    patiently(async () => {
       const cards = await calls.listSessions()
-      if (is(cards.find(card => card.sessionId === sessionId))) return
-    }
-  }
+      return is(cards.find(card => card.sessionId === sessionId))
+    }, 100)
   await until(card => card?.state === 'waiting_input')
   await calls.send(sessionId, ask)
   // It goes on while it is looked at.
   const isGiven = card => card?.teamLedger?.length === 4
   await until(isGiven)
   // The new screens read the board by themselves, and may be chosen later.
-  until(card => isGiven(card) && card.state === 'waiting_input', late + 60_000)
+  until(card => isGiven(card) && card.state === 'waiting_input')
     .then(() => calls.refreshWorkBoard(sessionId))
     .catch(() => {})
 }

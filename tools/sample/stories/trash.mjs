@@ -1,4 +1,4 @@
-import { setTimeout as sleep } from 'node:timers/promises'
+import { patiently } from '../patience.mjs'
 
 const write = (file, text, message) => [
   { write: { file, text } },
@@ -84,8 +84,5 @@ export async function after(calls, idOf) {
   await calls.trashGroup(group.groupId)
   await calls.remove(idOf(ALONE[locale]))
   // The group goes by itself; the window opens on what stays.
-  for (let i = 0; i < 200; i++) {
-    if (!(await calls.listSessions()).some(({ removing }) => removing)) return
-    await sleep(20)
-  }
+  await patiently(async () => (await calls.listTrash()).items.length === 2)
 }
