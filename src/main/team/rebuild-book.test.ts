@@ -65,12 +65,12 @@ function manager() {
   return {
     ...{ session, ledger, answer, openings, notices, note, fill },
     /** A whole turn, and what the book makes of its end. */
-    async turn(words: string | null, reply = 'Done', before = async () => {}) {
+    async turn(words: string | null, reply = 'Done', before = async () => {}, end = result()) {
       if (words !== null) await note(echo(words))
       turns.started(session)
-      for (const event of [said(reply), result()]) await note(event)
+      for (const event of [said(reply), end]) await note(event)
       await before()
-      turns.ended(session, result())
+      turns.ended(session, end)
       await looked
     },
     /** The notices in the conversation. */
@@ -135,6 +135,20 @@ test('words that came while the opening was read are answered aloud', async () =
   const before = world.notices.length
   await turn(null)
   expect(world.notices).toHaveLength(before + 1)
+})
+
+test('work that was cut off goes on in its own conversation, unless that has no room left', async () => {
+  const { openings, turn, fill } = manager()
+  const failed = result({ isError: true })
+  fill(60)
+  await turn('Spawn three members', 'Not logged in', undefined, failed)
+  expect(openings).toEqual([])
+  await turn('Go on', 'All three work')
+  expect(openings).toHaveLength(1)
+
+  fill(97)
+  await turn('Read the logs', 'The prompt is too long', undefined, failed)
+  expect(openings).toHaveLength(2)
 })
 
 test('nothing is rebuilt while a letter, a background task or an answer is on its way', async () => {

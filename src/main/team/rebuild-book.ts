@@ -21,6 +21,9 @@ import { isTurnSettled } from './settled'
 
 const PAUSE_MS = 200
 
+/** From here on a turn may have failed because its conversation has no room left. */
+const CROWDED_PERCENT = 80
+
 interface RebuildDeps {
   isManager(session: SessionRuntime): boolean
   /** Null for who leads no team. */
@@ -65,8 +68,11 @@ export class ContextRebuildBook implements TurnHolder, TurnListener {
   }
 
   /** Never rejects, and nobody has to wait for it. */
-  async onTurnEnded(session: SessionRuntime, { empty }: TurnEnd): Promise<void> {
+  async onTurnEnded(session: SessionRuntime, { empty, event }: TurnEnd): Promise<void> {
     if (empty || !this.applies(session)) return
+    // Cut off by the person, a limit or a lost login, the work goes on where it is known. The new
+    // conversation would begin with the same failure, and take the work as done.
+    if (event.isError && (session.context?.percent ?? 0) < CROWDED_PERCENT) return
     // Whoever hears of the turn's end after this may open the next one.
     await nextTick()
     await this.check(session)
