@@ -269,7 +269,7 @@ test('a conversation is begun anew only while the session waits', async () => {
 
 test('until a new conversation has begun, the old one is there to go on in', async () => {
   const world = testWorld({ turns: [HI] })
-  const { hub, launch, ask } = await world.open()
+  const { hub, launch, ask, stop, textsOf } = await world.open()
   const session = await launch()
   const { record } = session
   await ask(record.id, 'Hello')
@@ -283,6 +283,9 @@ test('until a new conversation has begun, the old one is there to go on in', asy
   })
   expect(record).toMatchObject({ accountId: login, claudeSessionId: first })
   expect(readFileSync(transcriptFor(record, '')!, 'utf8')).toContain('Hello')
+  await session.said()
+  await stop(session)
+  expect((await textsOf(record.id)).slice(-2)).toEqual(['Before: greetings', t.session.exited])
 })
 
 test('a session goes on while the user asks something on the side', async () => {

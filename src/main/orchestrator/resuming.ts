@@ -235,7 +235,8 @@ export class Resuming {
     issueTeamEnv(spawnPorts, session)
     this.hub.rememberAccount(session, account)
     processes.start(session, account, 'rebuilt', null)
-    turns.write(session, text, { kind: 'context_rebuilt', before, text })
+    // Without words for the user: nobody has to send this again.
+    turns.write(session, text, { kind: 'context_rebuilt', before, text }, '')
     void registry.save(record)
     return { ok: true }
   }
