@@ -1,20 +1,10 @@
-import {
-  chmodSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  readlinkSync,
-  realpathSync,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs'
-import { basename, dirname, join, resolve } from 'node:path'
+import { readdirSync, readFileSync, rmSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { type AppConfig, fromParsed } from '../../shared/shell/config'
 import { isMissing } from '../stores/json-file'
+import { linkedFile, replaceFile } from '../stores/linked-file'
 import { toasts } from './toast-bus'
 
 export interface ConfigRead {
@@ -80,22 +70,6 @@ function tellFailure(error: unknown): void {
   toasts.show(t.config.saveFailed(messageOf(error)), error)
 }
 
-/** Never half-written, still behind its link, and as readable as before: it may hold tokens. */
-function replaceFile(filePath: string, text: string): void {
-  const target = linkedFile(filePath)
-  const mode = statSync(target, { throwIfNoEntry: false })?.mode ?? 0o600
-  const temporary = `${target}.tmp.${process.pid}`
-  mkdirSync(dirname(target), { recursive: true })
-  try {
-    writeFileSync(temporary, text, { mode: 0o600 })
-    chmodSync(temporary, mode & 0o777)
-    renameSync(temporary, target)
-  } catch (error) {
-    rmSync(temporary, { force: true })
-    throw error
-  }
-}
-
 /** What earlier runs left that were killed while they wrote: it may hold tokens as well. */
 function clearRests(target: string): void {
   const folder = dirname(target)
@@ -105,18 +79,5 @@ function clearRests(target: string): void {
     }
   } catch (error) {
     if (!isMissing(error)) console.warn(`Could not tidy ${folder}`, error)
-  }
-}
-
-function linkedFile(filePath: string): string {
-  try {
-    return realpathSync(filePath)
-  } catch {
-    try {
-      // The link may stand before its file does.
-      return resolve(dirname(filePath), readlinkSync(filePath))
-    } catch {
-      return filePath
-    }
   }
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -30,4 +30,15 @@ test('the note is what its file says at that moment, and the first one without a
   mkdirSync(path)
   expect((await book.command('set', 'x')).ok).toBe(false)
   expect((await book.read()).custom).toBe(false)
+})
+
+test('a note that the person keeps elsewhere is changed there', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'style-'))
+  const own = join(folder, 'dotfiles', 'style.md')
+  symlinkSync(own, join(folder, 'reply-style.md'))
+  const book = new StyleBook(folder)
+  for (const text of ['Be kind', 'Be brief']) {
+    expect((await book.command('set', text)).ok).toBe(true)
+    expect(readFileSync(own, 'utf8')).toBe(`${text}\n`)
+  }
 })

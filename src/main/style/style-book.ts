@@ -1,10 +1,11 @@
-import { mkdir, readFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import type { ReplyStyle } from '../../shared/style/reply-style'
 import type { CommandReply } from '../../shared/team/command-reply'
-import { writeWhole } from '../stores/write-whole'
+import { isMissing } from '../stores/json-file'
+import { replaceFile } from '../stores/linked-file'
 
 const STYLE_FILE = 'reply-style.md'
 
@@ -34,9 +35,11 @@ export class StyleBook {
     if (text === '') return { ok: false, text: texts.emptyBody }
     const path = join(this.stateDir, STYLE_FILE)
     try {
-      await mkdir(this.stateDir, { recursive: true })
-      // There is no older note to go back to: a full disk must not leave half of the new one.
-      await writeWhole(path, `${text}\n`)
+      // There is no older note to go back to: one that can't be read now isn't written over.
+      await readFile(path).catch(error => {
+        if (!isMissing(error)) throw error
+      })
+      replaceFile(path, `${text}\n`)
     } catch (error) {
       return { ok: false, text: texts.writeFailed(messageOf(error)) }
     }
