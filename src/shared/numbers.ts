@@ -11,6 +11,12 @@ export function twoDigits(n: number): string {
   return String(n).padStart(2, '0')
 }
 
+/** "2026-11-23 17:42" in this Mac's time. */
+export function fmtMinute(date: Date): string {
+  const day = [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(twoDigits).join('-')
+  return `${day} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+}
+
 /** Always with commas, whatever the user's locale. */
 export function groupDigits(n: number): string {
   return String(n).replace(/\B(?=(?:\d{3})+$)/g, ',')

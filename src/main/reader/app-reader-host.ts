@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { type AxNode, findNode } from '../../shared/reader/ax-tree'
 import type { SelectTarget } from '../../shared/reader/reader-spec'
 import { nodeRun } from '../browser/browser-book'
@@ -48,12 +49,7 @@ interface HostOptions {
 /** Never fails: without the module, only reading is refused. */
 export async function createAppReaderHost(
   desktop: Desktop,
-  {
-    load = loadAxModule,
-    run = nodeRun,
-    wait = ms => new Promise(done => setTimeout(done, ms)),
-    now = Date.now,
-  }: HostOptions = {},
+  { load = loadAxModule, run = nodeRun, wait = pause, now = Date.now }: HostOptions = {},
 ): Promise<ReaderHost> {
   const module = await load()
   const never = Number.NEGATIVE_INFINITY

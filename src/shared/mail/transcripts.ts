@@ -1,5 +1,5 @@
 import { t } from '../i18n'
-import { groupDigits, twoDigits } from '../numbers'
+import { fmtMinute, groupDigits } from '../numbers'
 import { headerOf } from './decode'
 import { type MailMessage, type MailThread, readPart } from './gmail-message'
 import { decodeEntities, stripTags } from './html-to-text'
@@ -126,7 +126,5 @@ function threadLines({ id, snippet, messages }: MailThread): string[] {
 /** In the time of this Mac. What is no date stays as it was written. */
 export function shortDate(raw: string): string {
   const date = new Date(raw)
-  if (Number.isNaN(date.getTime())) return raw
-  const day = [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(twoDigits).join('-')
-  return `${day} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+  return Number.isNaN(date.getTime()) ? raw : fmtMinute(date)
 }

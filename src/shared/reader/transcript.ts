@@ -1,4 +1,5 @@
 import { t } from '../i18n'
+import { fmtMinute } from '../numbers'
 import { onOneLine, quotedLines } from '../quoted-lines'
 import type { ReadMessage } from './reader-spec'
 
@@ -37,10 +38,7 @@ export function mergeMessages(batches: ReadMessage[][]): ReadMessage[] {
 export function stampOf(ts: string): string {
   if (!/^\d+(\.\d+)?$/.test(ts)) return ''
   const date = new Date(Number(ts) * 1000)
-  if (Number.isNaN(date.getTime())) return ''
-  const two = (value: number) => String(value).padStart(2, '0')
-  const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-')
-  return `${day} ${two(date.getHours())}:${two(date.getMinutes())}`
+  return Number.isNaN(date.getTime()) ? '' : fmtMinute(date)
 }
 
 export function stoppedLine(count: number, stop: ReadStop): string {
