@@ -41,7 +41,7 @@ export function forwardedVerbs(hub: Orchestrator): ReadonlyMap<string, AnswerCal
   }
   if (reader) {
     verbs.set('read', {
-      answer: ({ caller, q }) => reader.command(q, caller.record.id),
+      answer: ({ caller, q, gone }) => reader.command(q, caller.record.id, gone),
       notForMembers: () => t.reader.command.notAllowed,
     })
   }

@@ -29,7 +29,8 @@ async function open(world: World, labels: Record<string, string> = {}) {
   await places.load()
   const warnings: string[] = []
   const book = new AppReaderBook({ ...world, places, warn: text => warnings.push(text) })
-  const read = (link: string, session = 's1') => book.command(link, session)
+  const read = (link: string, session = 's1', gone?: AbortSignal) =>
+    book.command(link, session, gone)
   return { book, places, read, warnings }
 }
 
@@ -157,21 +158,35 @@ test('a workspace without a login and a conversation that never shows are told a
   expect(world.look()).toMatchObject({ screen: START, front: EDITOR })
 })
 
-test('reads wait for each other, and one that nobody waits for any more moves nothing', async () => {
+test('reads wait for each other, and the last one still answers while somebody listens', async () => {
   const world = testSlack()
   const { read } = await open(world)
+  const asked = world.now()
   const readTree = world.host.readTree
   world.host.readTree = async id => {
     world.host.readTree = readTree
-    await world.wait(130_000)
+    await world.wait(95_000)
     return readTree(id)
   }
-  const first = read(client(WORKSHOP, ORDERS))
-  const second = read(client(KOBO, KILN), 's2')
+  const first = read(client(KOBO, KILN))
+  const second = read(`${client(WORKSHOP, ORDERS)}/thread/${ORDERS}-${at(0)}`, 's2')
   expect((await first).ok).toBe(true)
-  expect((await second).ok).toBe(false)
-  expect(world.log).toEqual([ORDERS, GENERAL])
-  expect((await read(client(KOBO, KILN), 's2')).ok).toBe(true)
+  const { ok, text } = await second
+  expect(ok).toBe(true)
+  expect(text).toContain('only what could be read before the time limit')
+  expect(world.now() - asked).toBeLessThan(130_000)
+})
+
+test('a read that nobody waits for any more ends, and one that hasn’t begun moves nothing', async () => {
+  const world = testSlack()
+  const { read } = await open(world)
+  const caller = new AbortController()
+  world.later(3000, () => caller.abort())
+  const reads = [read(thread, 's1', caller.signal), read(client(KOBO, KILN), 's2', caller.signal)]
+  expect((await Promise.all(reads)).map(({ ok }) => ok)).toEqual([false, false])
+  expect(world.log.filter(link => link.includes(KILN))).toEqual([])
+  expect(world.look()).toMatchObject({ screen: START, front: EDITOR })
+  expect((await read(client(KOBO, KILN))).ok).toBe(true)
 })
 
 test('a screen that can’t be read any more after a move is moved back all the same', async () => {

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { t } from '../../shared/i18n'
 import { READER_SPECS, type ReaderStatus, readerSpec } from '../../shared/reader/app-reader'
 import type { AxNode } from '../../shared/reader/ax-tree'
@@ -14,10 +15,12 @@ import type { CommandReply } from '../../shared/team/command-reply'
 import type { ReaderHost } from './app-reader-host'
 import type { ReaderPlaces } from './reader-places'
 import { ARRIVE_MS, type ReaderLabels, Run } from './run'
-import { Stop } from './stop'
+import { GivenUp, Stop } from './stop'
 
 /** So long the `vantrel` command waits for its answer. */
 const COMMAND_WAIT_MS = 130_000
+/** For the last step of a read that takes too long, and for the way back. */
+const WAY_BACK_MS = 25_000
 
 export interface AppReaderDeps {
   host: ReaderHost
@@ -26,6 +29,18 @@ export interface AppReaderDeps {
   warn?(text: string, cause: unknown): void
   wait?(ms: number): Promise<void>
   now?(): number
+}
+
+/** One call of `vantrel read`. */
+interface Reading {
+  reader: string
+  spec: ReaderSpec
+  href: string
+  /** The session's first one: it is told what reading does. */
+  first: boolean
+  /** Later, nobody would hear of it. */
+  answerBy: number
+  isGivenUp(): boolean
 }
 
 const refuse = (text: string): CommandReply => ({ ok: false, text })
@@ -45,7 +60,7 @@ export class AppReaderBook {
   constructor(deps: AppReaderDeps) {
     this.deps = {
       warn: () => {},
-      wait: ms => new Promise(done => setTimeout(done, ms)),
+      wait: pause,
       now: () => Date.now(),
       ...deps,
     }
@@ -55,8 +70,11 @@ export class AppReaderBook {
     return withReadingNote(body, text)
   }
 
-  /** `vantrel read`. Never fails: a refusal says what the person can do. */
-  async command(args: string, sessionId: string): Promise<CommandReply> {
+  /**
+   * `vantrel read`. Never fails: a refusal says what the person can do. `gone` aborts when the session
+   * waits no longer.
+   */
+  async command(args: string, sessionId: string, gone?: AbortSignal): Promise<CommandReply> {
     const texts = t.reader.command
     const words = args.split(/\s+/).filter(Boolean)
     if (words.includes('--more')) return refuse(texts.more)
@@ -65,10 +83,15 @@ export class AppReaderBook {
     const [link] = readableLinks(word)
     const spec = link && readerSpec(link.reader)
     if (!spec) return refuse(texts.unknownLink)
-    const first = !this.noticed.has(sessionId)
+    const reading: Reading = {
+      ...{ reader: link.reader, spec, href: link.href },
+      first: !this.noticed.has(sessionId),
+      answerBy: this.deps.now() + COMMAND_WAIT_MS - WAY_BACK_MS,
+      isGivenUp: () => this.ending || gone?.aborted === true,
+    }
     try {
-      const reply = await this.serial(() => this.read(link.reader, spec, link.href, first))
-      if (reply.ok) this.noticed.add(sessionId)
+      const reply = await this.serial(reading)
+      if (reply.ok && !reading.isGivenUp()) this.noticed.add(sessionId)
       return reply
     } catch (error) {
       return refuse(texts.failed(messageOf(error)))
@@ -96,25 +119,18 @@ export class AppReaderBook {
     if (readerSpec(reader)) await this.deps.places.forget(reader, where)
   }
 
-  private serial(run: () => Promise<CommandReply>): Promise<CommandReply> {
-    const { now } = this.deps
-    const asked = now()
+  private serial(reading: Reading): Promise<CommandReply> {
     const turn = this.queue.then(() => {
-      // Nobody waits for it any more. The view would move, and posts be marked as read, for nothing.
-      const isLate = this.ending || now() - asked >= COMMAND_WAIT_MS
-      if (isLate) throw new Error('nobody waits for it any more')
-      return run()
+      // The view would move, and posts be marked as read, for nothing.
+      if (reading.isGivenUp()) throw new GivenUp()
+      return this.read(reading)
     })
     this.queue = turn.catch(() => {})
     return turn
   }
 
-  private async read(
-    reader: string,
-    spec: ReaderSpec,
-    href: string,
-    first: boolean,
-  ): Promise<CommandReply> {
+  private async read(reading: Reading): Promise<CommandReply> {
+    const { reader, spec, href, first, answerBy, isGivenUp } = reading
     const { host, places, wait, now } = this.deps
     const { app, bundleId } = spec
     const texts = t.reader.command
@@ -126,8 +142,7 @@ export class AppReaderBook {
     if (!spec.place(href, places.known(reader))) return refuse(texts.unknownLink)
 
     const labels = this.labelsOf(reader)
-    const isEnding = () => this.ending
-    const run = new Run({ spec, host, wait, now, before, labels, isEnding })
+    const run = new Run({ spec, host, wait, now, before, labels, answerBy, isGivenUp })
     let tree: AxNode
     try {
       tree = await run.tree()

@@ -8,7 +8,7 @@ import type {
 } from '../../shared/reader/reader-spec'
 import { mergeMessages, type ReadOutcome } from '../../shared/reader/transcript'
 import type { ReaderHost } from './app-reader-host'
-import { mayGoAnotherWay, NoResponse, Stop, within } from './stop'
+import { GivenUp, mayGoAnotherWay, NoResponse, Stop, within } from './stop'
 import { forward } from './thread-forward'
 
 /** After it, a thread is answered as far as it was read. */
@@ -42,8 +42,10 @@ export interface RunDeps {
   /** Who was in front when the read began, by bundle id. */
   before: string | null
   labels: ReaderLabels
-  /** This application ends, and what is left is the way back. */
-  isEnding(): boolean
+  /** A thread is read no longer than this. */
+  answerBy: number
+  /** Nobody waits for the answer any more, and what is left is the way back. */
+  isGivenUp(): boolean
 }
 
 type Ready = (tree: AxNode) => boolean
@@ -67,7 +69,7 @@ export class Run {
   private restoring = false
 
   constructor(private readonly deps: RunDeps) {
-    this.deadline = deps.now() + READ_LIMIT_MS
+    this.deadline = Math.min(deps.now() + READ_LIMIT_MS, deps.answerBy)
   }
 
   /** The screen as it is now. */
@@ -231,12 +233,12 @@ export class Run {
     if (before !== null) host.activate(before)
   }
 
-  private checkEnd(): void {
-    if (this.deps.isEnding() && !this.restoring) throw new Error('Vantrel ends')
+  private checkWanted(): void {
+    if (this.deps.isGivenUp() && !this.restoring) throw new GivenUp()
   }
 
   private checkFront(): void {
-    this.checkEnd()
+    this.checkWanted()
     if (!this.isInFront()) return
     if (this.ownFront()) this.giveBackFront()
     else if (!this.restoring) throw new Stop('busy')
@@ -262,7 +264,7 @@ export class Run {
 
   private async go(at: AppPlace, ready: Ready): Promise<AxNode> {
     await this.openLink(at)
-    this.checkEnd()
+    this.checkWanted()
     await this.deps.wait(SETTLE_MS)
     return this.until(ready, at.workspace)
   }

@@ -15,6 +15,13 @@ export class Stop extends Error {
   }
 }
 
+/** Nobody waits for the answer any more. */
+export class GivenUp extends Error {
+  constructor() {
+    super('nobody waits for it any more')
+  }
+}
+
 /** Is this one of the stops after which another way may still lead there? */
 export function mayGoAnotherWay(error: unknown): boolean {
   return error instanceof Stop && (error.reason === 'timeout' || error.reason === 'not-signed-in')

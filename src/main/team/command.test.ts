@@ -2,7 +2,7 @@ import { execFile, spawn } from 'node:child_process'
 import { chmodSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
 import type { CommandReply } from '../../shared/team/command-reply'
 import { type CommandRequest, startTeamServer } from './server'
@@ -14,7 +14,9 @@ beforeEach(() => setLocale('en'))
 const WORDS = `お茶 "quoted" 'it' & # % + = @file\n  --new "lines"\\ $HOME \`ls\` {a,b}[1-9]`
 
 /** The real command against the real server, which notes what reaches it. */
-async function openCommand(reply: CommandReply = { ok: true, text: 'fine' }) {
+async function openCommand(
+  reply: CommandReply | Promise<CommandReply> = { ok: true, text: 'fine' },
+) {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-command-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const socketPath = join(folder, 'run', 'team.sock')
@@ -42,7 +44,7 @@ async function openCommand(reply: CommandReply = { ok: true, text: 'fine' }) {
       child.on('close', code => resolve({ code, out }))
       if (input !== undefined) child.stdin.end(input)
     })
-  return { calls, close, command, run, socketPath }
+  return { calls, close, command, env, run, socketPath }
 }
 
 test.each(['/bin/sh', '/bin/bash'])('words reach the application as typed, by %s', async shell => {
@@ -91,6 +93,14 @@ test('what is too long is refused, and the caller reads why', async () => {
     expect(await run(['memory', 'set'], more)).toEqual(refused)
   }
   expect(calls).toHaveLength(1)
+})
+
+test('the application hears when a session waits for its answer no longer', async () => {
+  const { calls, command, env } = await openCommand(new Promise(() => {}))
+  const { pid } = spawn(command, ['read', 'x'], { env, detached: true, stdio: 'ignore' })
+  await vi.waitFor(() => expect(calls[0]?.gone?.aborted).toBe(false), 5000)
+  process.kill(-pid!)
+  await vi.waitFor(() => expect(calls[0]?.gone?.aborted).toBe(true), 5000)
 })
 
 test('the socket’s path fits into what macOS takes', () => {

@@ -14,6 +14,8 @@ export interface CommandRequest {
   /** Standard input; empty for most verbs. */
   body: string
   token: string
+  /** Aborts when the caller has ended or waits no longer. */
+  gone?: AbortSignal
 }
 
 const MAX_BODY_BYTES = 1_048_576
@@ -52,6 +54,8 @@ async function answer(
 ): Promise<void> {
   const form = await readForm(request)
   const [path = '', query] = (request.url ?? '').slice(1).split('?', 2)
+  const left = new AbortController()
+  response.once('close', () => left.abort())
   const { ok, text } = form
     ? await handle({
         verb: decodeURIComponent(path),
@@ -59,6 +63,7 @@ async function answer(
         q: form.get('q') ?? '',
         body: form.get('body') ?? '',
         token: String(request.headers['x-vantrel-token'] ?? ''),
+        gone: left.signal,
       })
     : { ok: false, text: t.prompt.team.refused.tooLong }
   response.writeHead(ok ? 200 : 400, { 'content-type': 'text/plain; charset=utf-8' })
