@@ -62,7 +62,7 @@ export function lifecycleSteps(hub: Orchestrator): LifecycleSteps {
       features.compose,
     ],
     lost: () => [
-      { onLost: session => features.teams.noteLost(session, session.driver?.unheard ?? []) },
+      { onLost: session => features.teams.noteLost(session) },
       // What the application stopped itself is no loss.
       {
         onLost: ({ record }, { selfStopped, text }) => {

@@ -98,12 +98,11 @@ export class Processes {
     const { driver } = session
     session.driver = null
     if (!driver?.running) return
-    const { unheard } = driver
-    session.noteUnsent(unheard)
+    session.noteUnsent(driver.unheard)
     driver.stop()
     this.hub.lifecycle.folded(session)
     const { teams, runs } = this.hub.features
-    teams.noteLost(session, unheard)
+    teams.noteLost(session)
     // The turn that its run waits for ended with the process.
     runs.noteLost(session.record.id, t.session.exited)
   }

@@ -69,6 +69,8 @@ export class SessionRuntime {
   readonly card: CardData
 
   private saying: Promise<void> = Promise.resolve()
+  /** The letters that a process was told last, and the words by which it gives them back unread. */
+  private told: { words: string; letters: TeamLetter[] } | null = null
   /** The card's line for each open request, oldest first. */
   private readonly pendingPermissions = new Map<string, string>()
   private readonly pendingQuestions = new Map<string, Question[]>()
@@ -106,6 +108,7 @@ export class SessionRuntime {
    */
   say(event: SessionEvent, words: string, hand: (driver: ClaudeDriver) => void): void {
     const { driver } = this
+    if (event.kind === 'team_message') this.told = { words, letters: event.letters }
     this.saying = this.recordEvent(event).then(() => {
       if (driver?.listening && driver === this.driver) hand(driver)
       else if (event.kind === 'team_message') this.keepLetters(event.letters)
@@ -123,10 +126,15 @@ export class SessionRuntime {
     for (const letter of letters) this.recordEvent({ kind: 'team_queued', letter })
   }
 
-  /** Leaves words in the conversation that never reached `claude`: the user finds them there. */
+  /**
+   * Leaves words in the conversation that never reached `claude`: the user finds them there. Letters
+   * reach it later, unless the session is on its way out.
+   */
   noteUnsent(texts: string[]): void {
+    const { told, disposed } = this
     for (const text of texts) {
-      if (text) this.recordEvent({ kind: 'notice', text: t.session.notSentNotRunning(text) })
+      if (told?.words === text && !disposed) this.keepLetters(told.letters)
+      else if (text) this.recordEvent({ kind: 'notice', text: t.session.notSentNotRunning(text) })
     }
   }
 

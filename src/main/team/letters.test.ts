@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { t } from '../../shared/i18n'
 import { History } from '../../shared/session/history'
+import type { SessionRuntime } from '../session/runtime'
 import { letter, testTeam } from './test-letters'
 
 const order = letter('Build it', 'assignment', 'lead')
@@ -47,7 +49,7 @@ test('a first assignment that no process read comes again with the contract', as
   const { session: member, driver } = join('m1')
   letters.deliver(member, [order])
   await member.said()
-  letters.noteLost(member, ['Build it'])
+  member.noteUnsent(['Build it'])
   turn.end(member)
   await member.said()
   expect(driver.sent.map(text => text.includes('Contract of m1'))).toEqual([true, true])
@@ -108,9 +110,18 @@ test('what a process never read waits for the next one', async () => {
   const { session: lead } = join('lead')
   letters.deliver(lead, [letter('Lost')])
   await lead.said()
-  letters.noteLost(lead, ['Lost'])
+  lead.noteUnsent(['Lost', 'And mine'])
   expect(lead.snapshot.teamInbox).toEqual([letter('Lost')])
+  // Only what won't come any more is told as not sent.
+  expect(await noticesOf(lead)).toEqual([t.session.notSentNotRunning('And mine')])
 })
+
+async function noticesOf(session: SessionRuntime): Promise<string[]> {
+  await session.recorded()
+  return (await session.replayEvents()).flatMap(({ event }) =>
+    event.kind === 'notice' ? event.text : [],
+  )
+}
 
 test('what was still on its way to the disk when the process went waits as well', async () => {
   const { join, letters } = testTeam()

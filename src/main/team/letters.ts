@@ -1,7 +1,6 @@
 import type { TeamLetter } from '../../shared/session/events'
 import type { Sending } from '../orchestrator/sending'
 import type { SessionRuntime } from '../session/runtime'
-import { wordsOf } from '../session/turn-book'
 import type { DeliverOptions, Delivery, Letters, TeamMates, TeamNews } from './ports'
 import { refusalOf } from './refusal'
 
@@ -28,8 +27,6 @@ interface LettersDeps {
 export class LetterBook implements Letters {
   /** Sessions that are being woken for a letter. */
   private readonly waking = new Set<SessionRuntime>()
-  /** What each session was written last. */
-  private readonly latest = new WeakMap<SessionRuntime, TeamLetter[]>()
   /** Start-up starts no process, whatever arrives meanwhile. */
   private mayWake = false
 
@@ -62,15 +59,6 @@ export class LetterBook implements Letters {
   release(target: SessionRuntime): void {
     const { teamInbox } = target.snapshot
     if (teamInbox.length > 0 && this.canTake(target)) this.write(target, teamInbox, true)
-  }
-
-  /** Its process ended. Letters that it never read wait for the next one. */
-  noteLost(target: SessionRuntime, unheard: string[]): void {
-    const letters = this.latest.get(target)
-    this.latest.delete(target)
-    if (!letters || target.disposed) return
-    const words = wordsOf({ kind: 'team_message', letters })
-    if (unheard.includes(words)) this.hold(target, letters)
   }
 
   /** After a handover, which may have changed who leads the team, or after it came to nothing. */
@@ -114,7 +102,6 @@ export class LetterBook implements Letters {
     )
     const preface = (isFirst && contractFor(target)) || undefined
     if (!sendLetters(target.record.id, letters, { preface, fromInbox })) return false
-    this.latest.set(target, letters)
     written(target, letters)
     // Its process may have been replaced before they were on the disk, and they lie in the inbox again.
     void target.said().then(() => this.release(target))

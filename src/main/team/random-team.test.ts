@@ -169,6 +169,7 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
         () => lead() && sending.send(lead()!.record.id, 'How is it?'),
         () => anyone && sending.interrupt(anyone.record.id),
         () => random(2) === 0 && claude?.exit(1),
+        () => random(2) === 0 && anyone && resuming.restartWithAccount(anyone.record.id),
         ...Array.from({ length: 2 }, () => () => anyone && wake(anyone)),
         () => random(4) === 0 && member && removal.trashSession(member.record.id),
         () =>

@@ -96,9 +96,8 @@ export class TeamHub implements TurnStarter {
     this.team.onTurnStarted(session)
   }
 
-  /** Its process ended, whoever wanted that. `unheard`: the words that it never read. */
-  noteLost(session: SessionRuntime, unheard: string[]): void {
-    this.deps.letters.noteLost(session, unheard)
+  /** Its process ended, whoever wanted that. */
+  noteLost(session: SessionRuntime): void {
     this.deps.runs.noteLost(session)
   }
 
