@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { CI_INTERVAL_MS } from '../../shared/github/ci'
 import { t } from '../../shared/i18n'
 import type { LetterRole } from '../../shared/session/events'
+import { git } from '../git/test-repo'
 import type { SessionRuntime } from '../session/runtime'
 import { startTeamCommand } from '../team/start-command'
 import { testWorld, until } from './test-world'
@@ -130,3 +131,26 @@ test('a spec is asked about, agreed, approved and built', async () => {
   const request = t.catchup.request('Settle a spec for the theme.')
   expect(told).toContainEqual(expect.stringContaining(request))
 }, 180_000)
+
+test('a manager hears of a member whose process the person ended', async () => {
+  const team = await openTeam([], {
+    turns: [
+      { if: { text: 'Build the theme' }, steps: [{ say: 'Working' }, { hang: true }] },
+      { if: { text: '/Add a theme$/' }, steps: [{ run: "vantrel spawn theme 'Build the theme'" }] },
+      { steps: [{ say: 'I see' }] },
+    ],
+  })
+  const { hub, manager, letters, world } = team
+  team.say('Add a theme')
+  await until(() => team.member()?.snapshot.turnTexts.length)
+  const { record } = team.member()
+  expect(await hub.resuming.restartWithAccount(record.id)).toEqual({ ok: true })
+  const { stall } = t.prompt.team
+  await until(async () => (await letters(manager, 'status')).length > 0)
+
+  git(world.repo, 'worktree', 'lock', record.worktreePath!)
+  expect(await hub.removal.trashSession(record.id)).toMatchObject({ removed: false })
+  await until(async () => (await letters(manager, 'status')).length > 1)
+  const told = [stall({ kind: 'interrupted' }), stall({ kind: 'exited' })]
+  expect(await letters(manager, 'status')).toEqual(told)
+}, 60_000)

@@ -120,6 +120,9 @@ export class Removal {
     card.removeFailure = discarded.reason || t.session.removeFailed
     // It stays, without the process that its run waits for.
     features.runs.noteLost(record.id, t.session.exited)
+    if (features.teams.carries(record.id)) {
+      features.teams.team.noteMemberStall(session, { kind: 'exited' })
+    }
     registry.publish()
     return { removed: false, reason: discarded.reason }
   }

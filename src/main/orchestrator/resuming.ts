@@ -13,6 +13,7 @@ import {
   prepareSpawnEnv,
   resolveSpawnEnv,
 } from '../driver/prepare-env'
+import { isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
 import { toasts } from '../shell/toast-bus'
 import type { Orchestrator } from './orchestrator'
@@ -166,7 +167,7 @@ export class Resuming {
 
   /** The window has asked before: a turn that runs is lost. */
   async restartWithAccount(sessionId: string): Promise<ActionResult> {
-    const { registry, processes, subs } = this.hub
+    const { registry, processes, subs, features } = this.hub
     const { cannotReaccountNow, noConversationYet, reaccountFailed } = t.session
     const session = registry.get(sessionId)
     if (!session || session.disposed || session.starting) return refuse(cannotReaccountNow)
@@ -183,8 +184,13 @@ export class Resuming {
     }
     // It would go on, and be billed, under the old account.
     subs.drop(session)
+    const wasBusy = driver?.running === true && isBusy(session)
     processes.letGo(session)
     await this.resumeSession(sessionId)
+    // Letters that it hadn't read send it back to work. Else its manager would wait for ever.
+    if (wasBusy && !isBusy(session)) {
+      features.teams.team.noteMemberStall(session, { kind: 'interrupted' })
+    }
     return session.driver ? { ok: true } : refuse(session.card.statusLine || reaccountFailed)
   }
 
