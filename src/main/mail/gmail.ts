@@ -41,7 +41,7 @@ export class Gmail {
     if (!levelAllows(level, verb)) return refuse(texts.levelNotAllowed(verb))
     if (state !== 'ok') return refuse(texts.accountState(email, t.mail.states[state]))
     const first = await this.token(id)
-    if (!first.ok) return refuse(texts.failed(first.reason))
+    if (!first.ok) return refuse(this.outOfUse(account) ?? texts.failed(first.reason))
     let { token } = first
     // One for all calls that find out at the same time.
     let renewal: ReturnType<Gmail['token']> | null = null
@@ -57,14 +57,16 @@ export class Gmail {
         token = renewed.token
         return this.request(token, path, json)
       },
-      failure: (status, threadId) => {
-        // It was put out of use by this very call, and only a person can mend that.
-        const now = status === 401 && this.deps.accounts.list().find(one => one.id === id)
-        return now && now.state !== 'ok'
-          ? texts.accountState(email, t.mail.states[now.state])
-          : failureOf(status, threadId)
-      },
+      failure: (status, threadId) =>
+        (status === 401 && this.outOfUse(account)) || failureOf(status, threadId),
     }
+  }
+
+  /** What only a person can mend: Google refused the account's key in this very call. */
+  private outOfUse({ id, email }: MailAccountView): string | null {
+    const now = this.deps.accounts.list().find(one => one.id === id)
+    if (!now || now.state === 'ok') return null
+    return t.mail.command.accountState(email, t.mail.states[now.state])
   }
 
   /** A secret that doesn't open, or a ledger that can't be written, is a refusal like others. */

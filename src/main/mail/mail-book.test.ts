@@ -3,6 +3,7 @@ import type { Google, Mailbox } from '../../../tools/stand-ins/google/google.mjs
 import { setLocale } from '../../shared/i18n'
 import type { MailLevel } from '../../shared/mail/mail-accounts'
 import type { MailDraftCard, SessionEvent } from '../../shared/session/events'
+import type { MailAccountBook } from './mail-account-book'
 import { MailBook, parseSearchArgs } from './mail-book'
 import { HANA, type MailWorld, mailWorld } from './test-kit'
 
@@ -30,6 +31,10 @@ async function open(level: MailLevel = 'organize') {
   const accounts = await world.open()
   await world.signIn(accounts, HANA, level)
   google.asked.length = 0
+  return bookOf(accounts)
+}
+
+function bookOf(accounts: MailAccountBook) {
   const book = new MailBook({
     accounts,
     endpoints: world.endpoints,
@@ -126,6 +131,13 @@ test('the level and the state of the account count before Gmail is asked', async
     ok: true,
     text: expect.stringContaining('No mail account'),
   })
+})
+
+test('a key that was revoked while the application was closed: the first refusal says what to do', async () => {
+  await open('read')
+  google.revokeAll(HANA)
+  const { mail } = bookOf(await world.open())
+  expect((await mail('search', 'x')).text).toContain(`${HANA} is "Sign in again"`)
 })
 
 test('a token that ran out is renewed once for all that find out', async () => {
