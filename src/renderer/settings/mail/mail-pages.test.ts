@@ -81,6 +81,16 @@ test('signing out tells when Google still has the permission', async () => {
   expect(await gallery.calls('logoutMail')).toEqual([['shop']])
 })
 
+test('a login that outlived its page shows when the person comes back from the browser', async () => {
+  await show()
+  await page.evaluate(async () => {
+    const [account] = await window.quorl.mailAccounts()
+    window.fake.answer({ mailAccounts: [{ ...account!, email: 'new@example.com' }] })
+    window.dispatchEvent(new Event('focus'))
+  })
+  await row('new@example.com').waitFor()
+})
+
 test('a repository follows the default again, also when its own account is gone', async () => {
   page = await gallery.show('repo-pages/mail')
   const choice = (id: string) => page.locator(`[data-repo-mail="${id}"]`)

@@ -31,8 +31,12 @@ export function useMailAccounts() {
   useEffect(() => {
     shown.current = true
     open()
+    // A login that began before the page was opened ends in the browser.
+    const onFocus = () => open()
+    window.addEventListener('focus', onFocus)
     return () => {
       shown.current = false
+      window.removeEventListener('focus', onFocus)
     }
   }, [])
 
