@@ -15,7 +15,8 @@ export interface AccessToken {
   expiresAt: number
 }
 
-type TokenAnswer = ({ ok: true; refreshToken: string | null } & AccessToken) | Failed
+type TokenAnswer =
+  ({ ok: true; refreshToken: string | null; scopes: string[] | null } & AccessToken) | Failed
 
 export type LoginOutcome =
   ({ ok: true; email: string; refreshToken: string } & AccessToken) | Failed
@@ -30,7 +31,7 @@ export async function postToken(
   const body = new URLSearchParams(fields).toString()
   const answer = await askGoogle(token, { method: 'POST', headers: FORM, body })
   if (!answer) return { ok: false, error: 'network' }
-  const { access_token, refresh_token, expires_in, error } = asRecord(bodyOf(answer))
+  const { access_token, refresh_token, expires_in, scope, error } = asRecord(bodyOf(answer))
   if (!answer.ok || typeof access_token !== 'string') {
     const unsaid = `http_${answer.status}`
     // It is busy or out of order then, whatever it says: that is no refusal of the account.
@@ -41,13 +42,21 @@ export async function postToken(
     ok: true,
     accessToken: access_token,
     refreshToken: textOrNull(refresh_token),
+    scopes: textOrNull(scope)?.split(' ') ?? null,
     expiresAt: Date.now() + (asNumber(expires_in) ?? USUAL_LIFE_S) * 1000,
   }
 }
 
+interface GrantOptions {
+  endpoints: GoogleEndpoints
+  client: OAuthClient
+  /** All that was asked for. */
+  scopes: string[]
+}
+
 /** Trades what the consent gave for tokens, and learns whose they are. */
 export async function exchange(
-  { endpoints, client }: { endpoints: GoogleEndpoints; client: OAuthClient },
+  { endpoints, client, scopes }: GrantOptions,
   code: string,
   verifier: string,
   redirectUri: string,
@@ -61,7 +70,11 @@ export async function exchange(
     client_secret: client.clientSecret,
   })
   if (!tokens.ok) return tokens
-  const { refreshToken, accessToken, expiresAt } = tokens
+  const { refreshToken, accessToken, expiresAt, scopes: granted } = tokens
+  // The consent page has a box for each. Without one of them the account would only seem ready.
+  if (granted && !scopes.every(scope => granted.includes(scope))) {
+    return { ok: false, error: 'partial_consent' }
+  }
   if (refreshToken === null) return { ok: false, error: 'no_refresh_token' }
   const profile = await profileEmail(endpoints, accessToken)
   if (!profile.ok) return profile

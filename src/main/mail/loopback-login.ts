@@ -99,7 +99,7 @@ export async function startLoopbackLogin(options: LoginOptions): Promise<Loopbac
     response.end(t.mail.login.returnToVantrel)
     const [error, code] = [query.get('error'), query.get('code')]
     if (error !== null || code === null) finish({ ok: false, error: error ?? 'access_denied' })
-    else void exchange({ endpoints, client }, code, verifier, redirectUri).then(finish)
+    else void exchange(options, code, verifier, redirectUri).then(finish)
   })
   const asked = { clientId: client.clientId, redirectUri, state, codeChallenge, scopes, loginHint }
   return {

@@ -65,6 +65,11 @@ test.each<[string, () => void, object]>([
     { reason: 'Could not open the browser' },
   ],
   [
+    'a consent to half of it',
+    () => Object.assign(google.person(HANA), { unchecked: ['gmail.compose'] }),
+    { outcome: 'failed', reason: expect.stringContaining('check every box') },
+  ],
+  [
     // It says why, but that passes: the user would be sent to the administrator.
     'a Google that is out of order',
     () => google.answer({ on: '/token', status: 503, body: { error: 'internal_failure' } }),
@@ -73,7 +78,7 @@ test.each<[string, () => void, object]>([
 ])('%s adds no account', async (_, prepare, result) => {
   prepare()
   const book = await world.open()
-  expect(await book.login({ clientJson: world.clientJson, level: 'read' })).toMatchObject({
+  expect(await book.login({ clientJson: world.clientJson, level: 'write' })).toMatchObject({
     ok: false,
     ...result,
   })

@@ -132,6 +132,7 @@ export class MailLogin {
     const texts = t.mail.login
     if (error === 'timeout') return failed(texts.timeout)
     if (error === 'open_failed') return failed(texts.openFailed)
+    if (error === 'partial_consent') return failed(texts.partial)
     if (LOCAL_ERRORS.test(error)) return failed(texts.failed(error))
     const { kind } = classifyAuthError(error)
     if (kind === 'cancelled') return cancelled()

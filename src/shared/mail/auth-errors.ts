@@ -3,7 +3,7 @@
  * account, so they never reach `classifyAuthError` and never change its state.
  */
 export const LOCAL_ERRORS =
-  /^(?:timeout|network|open_failed|no_refresh_token|(?:http|profile)_\d+)$/
+  /^(?:timeout|network|open_failed|no_refresh_token|partial_consent|(?:http|profile)_\d+)$/
 
 export type AuthErrorKind =
   | { kind: 'cancelled' | 'orgInternal' | 'clientMismatch' | 'relogin' }

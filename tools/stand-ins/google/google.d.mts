@@ -17,6 +17,8 @@ export interface Mailbox {
   readonly email: string
   /** What the company's administrator answers in place of a consent. */
   refusal: string | null
+  /** Scopes whose boxes the person leaves unchecked on the consent page, such as `gmail.compose`. */
+  unchecked: string[]
   messages: { id: string; threadId: string; labelIds: string[] }[]
   /** A mail arrives, headers and all. */
   receive(

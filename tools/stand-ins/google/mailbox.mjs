@@ -25,6 +25,8 @@ export class Mailbox {
   labels = BUILT_IN.map(name => ({ id: name, name, type: 'system' }))
   /** What the company's administrator answers in place of a consent. @type {string | null} */
   refusal = null
+  /** Boxes of the consent page that the person leaves unchecked. @type {string[]} */
+  unchecked = []
   #count = 0
 
   /** @param {string} email */

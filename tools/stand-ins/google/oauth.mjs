@@ -91,7 +91,8 @@ export class Consents {
       asked.get('redirect_uri') === form.get('redirect_uri')
     if (!isSame) return refused('invalid_grant')
     const refresh = `1//${randomBytes(16).toString('hex')}`
-    const scopes = (asked.get('scope') ?? '').split(' ')
+    const unchecked = this.people.get(email)?.unchecked.map(name => SCOPE + name) ?? []
+    const scopes = (asked.get('scope') ?? '').split(' ').filter(one => !unchecked.includes(one))
     const grant = { clientId, email, scopes, refresh, revoked: false }
     this.#grants.push(grant)
     consent.used = grant

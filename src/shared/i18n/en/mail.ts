@@ -274,6 +274,7 @@ export const mail: Dictionary['mail'] = {
     clientMismatch: 'Sign in with the Google account that created this client',
     relogin: 'Could not sign in. Please try again',
     timeout: 'Consent did not come back within 5 minutes',
+    partial: 'Google was allowed only part of it. Sign in again and check every box',
     failed: reason => `Could not sign in: ${reason}`,
     noSafeStorage: 'This Mac cannot encrypt secrets for storage, so the sign-in is not saved',
     busy: 'Another sign-in is in progress',

@@ -306,6 +306,8 @@ export const mail = {
     clientMismatch: 'このクライアントを作った Google アカウントでログインしてください',
     relogin: 'ログインできませんでした。もう一度試してください',
     timeout: '5分以内に同意が戻ってきませんでした',
+    partial:
+      '一部の権限しか許可されませんでした。ログインし直して、すべての項目にチェックを入れてください',
     failed: (reason: string) => `ログインできませんでした: ${reason}`,
     noSafeStorage: 'この Mac では秘密を暗号化して保存できないため、ログインを保存しません',
     busy: '別のログインが進んでいます',
