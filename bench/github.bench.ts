@@ -93,7 +93,7 @@ const long = (piece: string) => piece.repeat(64_000 / piece.length)
 function discussed() {
   const at = (index: number) => new Date(index * 60_000).toISOString()
   const comment = (index: number) => ({
-    ...{ id: `c${index}`, databaseId: index, createdAt: at(index), body: REVIEW.repeat(4) },
+    ...{ id: `c${index}`, createdAt: at(index), body: REVIEW.repeat(4) },
     author: index % 2 ? 'kenji-m' : 'review[bot]',
   })
   const hundred = <T>(make: (index: number) => T) =>

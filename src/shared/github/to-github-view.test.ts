@@ -15,8 +15,8 @@ const prOf = (fields: object, repo: object = ALLOWED) =>
   toGithubView({ ...repo }, { __typename: 'PullRequest', ...fields }, HERE) as PrView
 
 const list = (...nodes: unknown[]) => ({ totalCount: nodes.length, nodes })
-const by = (login: string, createdAt: string, databaseId = 1) => ({
-  ...{ createdAt, databaseId, body: login },
+const by = (login: string, createdAt: string, anchor = '') => ({
+  ...{ createdAt, body: login, url: `https://github.com/acme/shop/pull/1#${anchor}` },
   author: { login, __typename: login === 'bot' ? 'Bot' : 'User' },
 })
 
@@ -36,22 +36,26 @@ test('an issue leads to the pull request that closes it', () => {
 
 test('all that was said stands in one line of time', () => {
   const view = prOf({
-    comments: { totalCount: 140, nodes: [by('ann', '3'), { body: 'gone' }] },
+    comments: { totalCount: 140, nodes: [by('ann', '3', 'issuecomment-1'), { body: 'gone' }] },
     reviews: list(
-      { ...by('ben', '3'), state: 'APPROVED', body: '' },
+      { ...by('ben', '3', 'pullrequestreview-1'), state: 'APPROVED', body: '' },
       { ...by('cat', '1'), state: 'COMMENTED', body: ' ' },
     ),
     reviewThreads: list(
       {
         ...{ isResolved: false, isOutdated: true, path: 'a.ts', line: null, originalLine: 12 },
-        comments: list(by('bot', '2', 7), by('ann', '5', 9), by('ben', '4', 8)),
+        comments: list(
+          by('bot', '2', 'discussion_r7'),
+          by('ann', '5', 'discussion_r9'),
+          by('ben', '4', 'discussion_r8'),
+        ),
       },
       { isResolved: true, path: 'b.ts', comments: list() },
     ),
   })
   const brief = ({ id, author, line }: ViewerComment) => [id, author, line]
   expect(view.comments.map(brief)).toEqual([
-    ['issuecomment-0', 'ghost', null],
+    ['', 'ghost', null],
     ['discussion_r7', 'bot', 12],
     ['issuecomment-1', 'ann', null],
     ['pullrequestreview-1', 'ben', null],

@@ -190,10 +190,10 @@ function authorOf(node: Node): Pick<ViewerComment, 'author' | 'agent'> {
   return { author: asText(author.login) || 'ghost', agent: author.__typename === 'Bot' }
 }
 
-/** The ids are GitHub's own anchors, which a link to a comment names. */
-function commentOf(node: Node, anchor: string): ViewerComment {
+function commentOf(node: Node): ViewerComment {
   return {
-    id: `${anchor}${countOf(node.databaseId)}`,
+    // Where its own address ends, as any other link to it does.
+    id: asText(node.url).split('#')[1] ?? '',
     ...authorOf(node),
     body: githubBodyToMarkdown(asText(node.body)),
     createdAt: asText(node.createdAt),
@@ -215,7 +215,7 @@ function byTime(comments: ViewerComment[]): ViewerComment[] {
 }
 
 function conversationOf(item: Node): ViewerComment[] {
-  return nodesOf(item.comments).map(node => commentOf(node, 'issuecomment-'))
+  return nodesOf(item.comments).map(commentOf)
 }
 
 const VERDICTS: Record<string, ViewerComment['verdict']> = {
@@ -227,7 +227,7 @@ const VERDICTS: Record<string, ViewerComment['verdict']> = {
 function reviewsOf(pr: Node): ViewerComment[] {
   return nodesOf(pr.reviews)
     .map(node => ({
-      ...commentOf(node, 'pullrequestreview-'),
+      ...commentOf(node),
       verdict: VERDICTS[asText(node.state)] ?? null,
     }))
     .filter(({ verdict, body }) => verdict !== null || body.trim() !== '')
@@ -243,7 +243,7 @@ function threadsOf(pr: Node): ViewerComment[] {
       resolved: thread.isResolved === true,
     }
     const [first, ...replies] = nodesOf(thread.comments).map(node => ({
-      ...commentOf(node, 'discussion_r'),
+      ...commentOf(node),
       ...place,
     }))
     return first ? { ...first, replies: byTime(replies) } : []

@@ -40,15 +40,16 @@ const writer = item => ({
   viewerDidAuthor: () => item.author === viewer(hub()),
 })
 
-/** Each has a number of its own, which its address ends in. */
-const databaseId = item =>
-  item.databaseId ??
+/** An address that ends as on GitHub: each has a number of its own there. */
+const addressOf = (anchor, item) => `https://github.com/#${anchor}${numberOf(item)}`
+
+const numberOf = item =>
   [...JSON.stringify(item)].reduce((sum, sign) => (sum * 31 + sign.charCodeAt(0)) % 999_983, 7)
 
-const commentNode = (comment, review) => ({
+const commentNode = (comment, anchor, review) => ({
   __typename: 'PullRequestReviewComment',
   id: comment.id ?? 'comment',
-  databaseId: databaseId(comment),
+  url: addressOf(anchor, comment),
   body: comment.body ?? '',
   createdAt: comment.createdAt ?? '',
   ...writer(comment),
@@ -58,7 +59,7 @@ const commentNode = (comment, review) => ({
 const reviewNode = review => ({
   __typename: 'PullRequestReview',
   id: review.id,
-  databaseId: databaseId(review),
+  url: addressOf('pullrequestreview-', review),
   body: review.body ?? '',
   state: review.state ?? 'COMMENTED',
   createdAt: review.createdAt ?? '',
@@ -79,7 +80,9 @@ function threadNode(pr, thread) {
     path: thread.path ?? '',
     line: thread.line ?? null,
     originalLine: thread.originalLine ?? thread.line ?? null,
-    comments: connection((thread.comments ?? []).map(one => commentNode(one, review(one.review)))),
+    comments: connection(
+      (thread.comments ?? []).map(one => commentNode(one, 'discussion_r', review(one.review))),
+    ),
   }
 }
 
@@ -106,7 +109,7 @@ function common(repo, item, kind) {
     repository: { nameWithOwner: repo.name },
     labels: connection((item.labels ?? []).map(name => ({ name }))),
     assignees: connection((item.assignees ?? []).map(actor)),
-    comments: connection((item.comments ?? []).map(one => commentNode(one))),
+    comments: connection((item.comments ?? []).map(one => commentNode(one, 'issuecomment-'))),
   }
 }
 

@@ -1,5 +1,5 @@
 const AUTHOR = 'author{login __typename}'
-const COMMENT = `databaseId body createdAt ${AUTHOR}`
+const COMMENT = `url body createdAt ${AUTHOR}`
 const COMMENTS = `comments(first:100){totalCount nodes{${COMMENT}}}`
 const REPOSITORY = 'repository{nameWithOwner}'
 
@@ -35,7 +35,7 @@ fragment PullRequestFields on PullRequest{
     __typename ... on CheckRun{name conclusion status} ... on StatusContext{context state}
   }}}}}}
   ${COMMENTS}
-  reviews(first:100){nodes{databaseId body state createdAt ${AUTHOR}}}
+  reviews(first:100){nodes{${COMMENT} state}}
   reviewThreads(first:100){totalCount nodes{
     isResolved isOutdated path line originalLine comments(first:50){nodes{${COMMENT}}}
   }}
