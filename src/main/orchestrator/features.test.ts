@@ -133,6 +133,22 @@ test('a pull request finds its session, also under another branch and in the tra
   expect(readdirSync(join(world.its.home, '.claude/projects')).join()).not.toMatch(/pr.ask/)
 })
 
+test('a session that nobody has resumed yet answers with the variables of its repository', async () => {
+  const world = testWorld({ turns: [HI] })
+  const before = await world.open()
+  await before.ask((await before.launch({ name: 'one' })).record.id, 'Hello')
+  await before.close()
+
+  const { hub } = await world.open()
+  const direnvEnv = { HTTPS_PROXY: 'http://proxy.example' }
+  hub.spawnPorts.direnv = { envFor: async () => direnvEnv }
+  const created = vi.spyOn(hub.deps, 'createDriver')
+  const head = { ref: 'vantrel/one', oid: '', isCrossRepository: false }
+  const source = await hub.prLookups.prForkSource(async () => true, head, `${world.folder}/ask`)
+  source?.createDriver()
+  expect(created).toHaveBeenCalledWith(expect.objectContaining({ direnvEnv }))
+})
+
 test('a stranger’s pull request isn’t the work of the session whose branch has that name', async () => {
   const world = testWorld()
   const { hub, launch } = await world.open()

@@ -11,6 +11,7 @@ import { accountEnv } from '../accounts/account-env'
 import { projectFolders } from '../accounts/transcript-path'
 import { specText } from '../digest/page-html'
 import { SUB_TOOLS, transcriptFor } from '../driver/fork-tools'
+import { ensureSpawnEnv } from '../driver/prepare-env'
 import type { ClaudeDriver, Variables } from '../driver/types'
 import type { SessionRuntime } from '../session/runtime'
 import type { Orchestrator } from './orchestrator'
@@ -93,6 +94,8 @@ export class PrLookups {
       const transcript = transcriptFor(record, deps.accounts.defaultConfigDir())
       if (transcript === null || !existsSync(transcript)) return null
       const tools = await this.hub.forkToolsFor({ record }, SUB_TOOLS)
+      // A login that can't be had matters to none of the copy's tools.
+      if (session) await ensureSpawnEnv(this.hub.spawnPorts, session)
       if (session && !session.disposed) {
         return {
           ...{ kind: 'session', claudeSessionId, tools },
