@@ -17,6 +17,7 @@ export function eventListeners({ features }: Orchestrator): EventListener[] {
     {
       onRemoteInstruction: (session, text) => {
         const { lastReplyToHuman } = session.snapshot
+        features.rebuild.noteWords(session)
         if (!features.rebuild.applies(session)) return
         features.memos.noteHuman(session.record.id, text, lastReplyToHuman)
       },

@@ -47,16 +47,20 @@ test('features hear of a turn in their order, and the last one that holds takes 
   expect(notices).toEqual([])
 })
 
-test('a run hears of an instruction from a phone as of one from the window', async () => {
+test('an instruction from a phone is heard of like one from the window', async () => {
   const world = testWorld({
     turns: [{ if: { text: 'start' }, steps: [{ remote: 'From my phone' }] }, HI],
   })
   const { hub, launch } = await world.open()
-  const heard = vi.spyOn(hub.features.runs, 'noteHumanSend')
+  const { runs, rebuild } = hub.features
+  const heard = [vi.spyOn(runs, 'noteHumanSend'), vi.spyOn(rebuild, 'noteWords')]
+  const calls = () => heard.map(({ mock }) => mock.calls.length)
   const { id } = (await launch()).record
   hub.sending.send(id, 'start', { origin: 'host' })
-  await until(() => heard.mock.calls.length)
-  expect(heard).toHaveBeenCalledExactlyOnceWith(id)
+  await until(() => calls().includes(1))
+  expect(calls()).toEqual([1, 1])
+  hub.sending.send(id, 'From the window')
+  expect(calls()).toEqual([2, 2])
 })
 
 test('a summary never writes over why a session stopped', async () => {

@@ -61,6 +61,7 @@ export class Sending {
     teams.afterSend(session, words, teamSend)
     if (human) {
       if (rebuild.applies(session)) memos.noteHuman(sessionId, words, lastReplyToHuman)
+      rebuild.noteWords(session)
       runs.noteHumanSend(sessionId)
       teams.noteHumanSend(session, words)
     }

@@ -63,7 +63,7 @@ function manager() {
     session.context = { percent, totalTokens: percent * 1000, maxTokens: 100_000 }
   }
   return {
-    ...{ session, ledger, answer, openings, notices, note, fill },
+    ...{ book, session, ledger, answer, openings, notices, note, fill },
     /** A whole turn, and what the book makes of its end. */
     async turn(words: string | null, reply = 'Done', before = async () => {}, end = result()) {
       if (words !== null) await note(echo(words))
@@ -127,11 +127,12 @@ test('the person hears of the reply first, also when its notice waits for checks
 })
 
 test('words that came while the opening was read are answered aloud', async () => {
-  const { openings, turn, fill, note } = manager()
+  const { book, session, openings, turn, fill, note } = manager()
   fill(60)
   await turn('Add dark mode')
   expect(openings).toHaveLength(1)
   await note(echo('And tests'))
+  book.noteWords(session)
   const before = world.notices.length
   await turn(null)
   expect(world.notices).toHaveLength(before + 1)

@@ -38,8 +38,8 @@ interface RebuildDeps {
 export class ContextRebuildBook implements TurnHolder, TurnListener {
   /** Processes that have shortened their conversation themselves. */
   private readonly compacted = new WeakSet<ClaudeDriver>()
-  /** Sessions that read their opening, and answer it to nobody. */
-  private readonly opening = new Set<string>()
+  /** Processes that read their opening, and answer it to nobody. */
+  private readonly opening = new WeakSet<ClaudeDriver>()
   private readonly running = new Set<string>()
   /** What was missing in each session's opening when it was last tried. */
   private readonly missing = new Map<string, string>()
@@ -50,17 +50,20 @@ export class ContextRebuildBook implements TurnHolder, TurnListener {
     return this.deps.isManager(session)
   }
 
-  noteEvent({ record, driver }: SessionRuntime, event: SessionEvent): void {
-    // Somebody has written meanwhile, and waits for an answer.
-    if (event.kind === 'user_echo') this.opening.delete(record.id)
+  /** The person has written, and waits for an answer: it may come in the turn that reads the opening. */
+  noteWords({ driver }: SessionRuntime): void {
+    if (driver) this.opening.delete(driver)
+  }
+
+  noteEvent({ driver }: SessionRuntime, event: SessionEvent): void {
     if (event.kind !== 'unknown' || !driver) return
     const { type, subtype } = asRecord(event.raw)
     if (type === 'system' && subtype === 'compact_boundary') this.compacted.add(driver)
   }
 
   /** Nobody asked for the turn that reads the opening, and there is nothing to read in it. */
-  holdTurn({ record, card }: SessionRuntime, turn: TurnEnd): Hold | null {
-    if (turn.empty || !this.opening.delete(record.id) || !turn.normal) return null
+  holdTurn({ driver, card }: SessionRuntime, turn: TurnEnd): Hold | null {
+    if (turn.empty || !driver || !this.opening.delete(driver) || !turn.normal) return null
     card.unseenTurns = Math.max(0, card.unseenTurns - 1)
     return notice => {
       if (notice.sound !== 'done') this.deps.notify(notice)
@@ -79,7 +82,6 @@ export class ContextRebuildBook implements TurnHolder, TurnListener {
   }
 
   forget(sessionId: string): void {
-    this.opening.delete(sessionId)
     this.missing.delete(sessionId)
   }
 
@@ -120,8 +122,8 @@ export class ContextRebuildBook implements TurnHolder, TurnListener {
       return
     }
     const done = await rebuild(session, text, session.context?.totalTokens ?? null)
-    if (done.ok) this.opening.add(id)
-    else if (done.reason !== null) this.tell(session, t.rebuild.failed(done.reason))
+    if (done.ok && session.driver) this.opening.add(session.driver)
+    else if (!done.ok && done.reason !== null) this.tell(session, t.rebuild.failed(done.reason))
   }
 
   private tell(session: SessionRuntime, text: string): void {
