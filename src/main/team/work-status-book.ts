@@ -1,6 +1,6 @@
 import type { PrStage } from '../../shared/github/pr-stage'
 import type { TurnEnd } from '../../shared/session/turn-end'
-import { toWorkBoard } from '../../shared/team/build-board'
+import { toWorkBoard, withoutSettledRefs } from '../../shared/team/build-board'
 import { holdRecentExchanges, recentExchanges } from '../../shared/team/exchanges'
 import type { LedgerRow } from '../../shared/team/ledger'
 import type { LedgerMember } from '../../shared/team/ledger-rows'
@@ -195,13 +195,14 @@ export class WorkStatusBook {
     const { ledger, memosOf, read } = this.deps
     const { id, groupId } = session.record
     const exchanges = recentExchanges(await session.latestEvents(holdRecentExchanges))
+    const entries = groupId === null ? [] : ledger.entries(groupId)
     const prompt = buildWorkStatusPrompt({
       ledger: groupId === null ? [] : ledger.rows(groupId),
       memos: memosOf(id),
       exchanges,
       now: Date.now(),
     })
-    return readAiRows(await read(session, prompt), exchanges)
+    return withoutSettledRefs(readAiRows(await read(session, prompt), exchanges), entries)
   }
 
   // The pull requests

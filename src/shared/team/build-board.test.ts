@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import type { PrStage } from '../github/pr-stage'
 import { setLocale } from '../i18n'
-import { type BoardInput, toWorkBoard } from './build-board'
+import { type BoardInput, toWorkBoard, withoutSettledRefs } from './build-board'
 import type { TeamLedgerEntry } from './ledger-entry'
 import type { MemberPhase } from './member-run'
 import { testEntry } from './test-entry'
@@ -164,6 +164,21 @@ describe('what the conversation tells', () => {
       { who: 'You', target: { kind: 'talk', text: 'the letter to the bank' } },
     ])
     expect(columns.progress.map(({ title }) => title)).toEqual(['Plan'])
+  })
+
+  test('asks for nothing once its pull request is merged, unless it was said afterwards', () => {
+    const refs = ['41', 'member-1'].map(
+      (id, index) => ({ kind: index ? 'member' : 'pr', id }) as const,
+    )
+    const rows = refs.map(ref => row({ ref, status: 'humanDecision', next: 'Merge it?' }))
+    const merged = { ...green, prState: 'merged' } as const
+    const asked = 'turn decide: Merge it?'
+    expect(cardsOf(board([green], { rows }))).toEqual([asked])
+    expect(cardsOf(board([merged], { rows }))).toEqual(['done merged: '])
+    // The member goes on with something else.
+    expect(cardsOf(board([merged, {}], { rows }))).toEqual([asked, 'done merged: '])
+    const later = withoutSettledRefs(rows, [testEntry(merged)])
+    expect(cardsOf(board([merged], { rows: later }))).toEqual([asked, asked, 'done merged: '])
   })
 
   test('is read row by row, with the words it rests on', () => {

@@ -1,6 +1,6 @@
 import type { PrStage } from '../github/pr-stage'
 import { t } from '../i18n'
-import { assignmentLine } from './ledger-deps'
+import { assignmentLine, prOf } from './ledger-deps'
 import type { TeamLedgerEntry } from './ledger-entry'
 import type { LedgerMember } from './ledger-rows'
 import { WORK_COLUMNS, type WorkBoard, type WorkCard, type WorkState } from './work-board'
@@ -46,7 +46,9 @@ interface LedgerCard {
 
 export function toWorkBoard(input: BoardInput): WorkBoard {
   const cards = toLedgerCards(input)
-  const talk = input.rows.flatMap((row, index) => applyRow(row, index, cards, input.stages) ?? [])
+  const talk = input.rows.flatMap((row, index) => {
+    return isSettled(row, input.entries) ? [] : (applyRow(row, index, cards, input.stages) ?? [])
+  })
   return sorted([...cards.map(({ card }) => card), ...talk])
 }
 
@@ -171,6 +173,30 @@ function whyStopped(end: string): string {
 
 // The conversation
 
+/**
+ * The pull request that the row is about was merged or closed since, and asks for nothing any more: the
+ * conversation may not be read again for a while.
+ */
+function isSettled({ ref }: AiRow, entries: TeamLedgerEntry[]): boolean {
+  if (!ref) return false
+  const named = entries.filter(entry =>
+    ref.kind === 'pr' ? prOf(entry) === prNumber(ref) : entry.memberId.startsWith(ref.id),
+  )
+  const isOver = (entry: TeamLedgerEntry) =>
+    entry.prState !== null ||
+    (prOf(entry) === null && (entry.end !== null || entry.stoppedAt !== null))
+  return named.some(({ prState }) => prState !== null) && named.every(isOver)
+}
+
+/** What was said when that had happened already is something else that is left to do. */
+export function withoutSettledRefs(rows: AiRow[], entries: TeamLedgerEntry[]): AiRow[] {
+  return rows.map(row => (isSettled(row, entries) ? { ...row, ref: null } : row))
+}
+
+function prNumber({ id }: { id: string }): number {
+  return Number(id.replace(/^#/, ''))
+}
+
 /** Corrects the card that the row is about, or answers a card of its own. */
 function applyRow(
   row: AiRow,
@@ -205,8 +231,8 @@ function cardOf(
   if (ref?.kind === 'member') {
     return newest(open.filter(({ entry }) => ref.id !== '' && entry.memberId.startsWith(ref.id)))
   }
-  const number = Number(ref?.id.replace(/^#/, ''))
-  if (!ref || !Number.isInteger(number)) return null
+  const number = ref ? prNumber(ref) : NaN
+  if (!Number.isInteger(number)) return null
   const on = (pr: number) => newest(open.filter(({ card }) => card.pr === pr))
   if (cards.some(({ card }) => card.pr === number)) return on(number)
   const closing = [...stages].filter(([, { closes }]) => closes.includes(number))
