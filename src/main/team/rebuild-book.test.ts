@@ -146,6 +146,8 @@ test('work that was cut off goes on in its own conversation, unless that has no 
   expect(openings).toEqual([])
   await turn('Go on', 'All three work')
   expect(openings).toHaveLength(1)
+  // The failure was no answer.
+  expect(openings[0]).toContain('Spawn three members\n### Your reply\n(No reply text)')
 
   fill(97)
   await turn('Read the logs', 'The prompt is too long', undefined, failed)

@@ -1,4 +1,4 @@
-import type { SessionEvent, TeamLetter } from '../session/events'
+import type { EventOf, SessionEvent, TeamLetter } from '../session/events'
 
 /** What somebody wrote to a session, and what it last answered to that. */
 export interface Exchange {
@@ -13,6 +13,8 @@ const RECENT = 3
 export function recentExchanges(events: SessionEvent[]): Exchange[] {
   const found: Exchange[] = []
   let open: Exchange | null = null
+  /** The reply as it was before the last words of the turn. */
+  let before: string | null | undefined
   for (const event of events) {
     if (beginsExchange(event)) {
       open =
@@ -20,12 +22,22 @@ export function recentExchanges(events: SessionEvent[]): Exchange[] {
           ? { who: 'human', ask: event.text, reply: null }
           : { who: 'team', ask: lettersText(event.letters), reply: null }
       found.push(open)
+      before = undefined
     } else if (event.kind === 'context_rebuilt') open = null
     else if (event.kind === 'assistant_text' && open && event.text.trim() !== '') {
+      before = open.reply
       open.reply = event.text
+    } else if (event.kind === 'result') {
+      if (open && before !== undefined && endsWithFailure(event)) open.reply = before
+      before = undefined
     }
   }
   return found.slice(-RECENT)
+}
+
+/** `claude` says as if it were its answer why a turn failed. */
+function endsWithFailure({ isError, subtype }: EventOf<'result'>): boolean {
+  return isError && subtype !== 'error_during_execution'
 }
 
 /** Whether these events, the end of a history, hold all of its recent exchanges. */
