@@ -40,6 +40,7 @@ async function travel(seed: number): Promise<string> {
     idles: () => runs() && road.turn(),
     'opens a turn itself': () => isLive() && road.turn(),
     'is interrupted': () => runs() && road.turn({ isError: true }),
+    'answers nothing': () => runs() && road.turn({ isError: pick([true, false]), numTurns: 0 }),
     'hits the limit': () =>
       runs() && road.turn({ isError: true }, "You've hit your session limit · resets 9pm"),
     'is spoken to': () => isLive() && road.say('And this'),

@@ -220,6 +220,36 @@ test.each([
   expect(road.run).toMatchObject({ result: 'merged' })
 })
 
+test('a turn in which nothing was answered leaves the run where it was before', async () => {
+  const nothing = { numTurns: 0 }
+  await road.approve()
+  await road.turn({ ...nothing, isError: true })
+  await road.pass(1)
+  const paused = { phase: 'paused', stopDetail: t.chat.turnAborted }
+  expect(road.run).toMatchObject(paused)
+  expect(road.notices).toHaveLength(1)
+  road.say('/cost')
+  await road.turn(nothing)
+  await road.pass(1)
+  expect(road.run).toMatchObject(paused)
+  expect(road.notices).toHaveLength(1)
+
+  // The first turn of a resumed process, and then the one that was asked for.
+  road.say('Go on')
+  await road.turn(nothing)
+  Object.assign(road.hub, { pr: 7, check: 'pending' })
+  await road.turn()
+  road.say('/cost')
+  await road.turn(nothing)
+  await road.pass(1)
+  expect(road.run?.phase).toBe('ci')
+  road.say('Wait')
+  await road.turn({ ...nothing, isError: true })
+  road.hub.check = 'success'
+  await road.pass(5)
+  expect(road.run).toMatchObject(paused)
+})
+
 test('two approvals at once are one, and one during a turn comes later', async () => {
   const both = [road.approve(), road.approve()]
   expect(await Promise.all(both)).toEqual([{ ok: true }, { ok: true }])
@@ -311,6 +341,18 @@ test('a restart pauses work, and goes on with what GitHub does', async () => {
   await road.pass(1)
   expect(road.run).toMatchObject({ result: 'merged' })
   expect(road.hub.merged).toHaveLength(1)
+})
+
+test('a fix waits for the process that the person is just starting', async () => {
+  await waiting({ check: 'pending' })
+  await road.restart()
+  road.session.starting = true
+  road.hub.check = 'failure'
+  await road.pass(2)
+  road.resume()
+  road.session.starting = false
+  await road.pass(1)
+  expect(road.run).toMatchObject({ phase: 'working', ciFixes: 1 })
 })
 
 test('a handoff and a lost process take the session from the run', async () => {

@@ -49,6 +49,8 @@ interface RunWatch extends Watch {
   failures: number
   /** What came in place of GitHub's answer to the merge; empty when that says nothing. */
   mergeFailure: string | null
+  /** `claude` has answered nothing to what it was told last. */
+  unanswered: boolean
   timer?: NodeJS.Timeout
 }
 
@@ -62,6 +64,8 @@ const LONGEST_BACKGROUND_MS = 30 * 60_000
 export class ConciergeRunBook {
   private readonly watches = new Map<string, RunWatch>()
   private readonly approvals = new Map<string, Promise<Approval>>()
+  /** Why runs were paused before the user's last words; null for those that had a look under way. */
+  private readonly before = new Map<string, string | null>()
   /** Issues of sessions whose approval had to wait after all. */
   private readonly issues = new Map<string, { parent: number; title: string }>()
   private readonly looks: PullRequestLooks
@@ -140,13 +144,22 @@ export class ConciergeRunBook {
   // What the session's others tell
 
   onTurnEnded(session: SessionRuntime, turn: TurnEnd): void {
-    const run = session.record.conciergeRun
-    if (run?.phase !== 'working' || turn.empty || turn.asked) return
+    const { conciergeRun: run, id } = session.record
+    if (run?.phase !== 'working' || turn.asked) return
+    const awaitsTurnUntil = turn.background ? Date.now() + LONGEST_BACKGROUND_MS : 0
+    if (turn.empty) {
+      // Who breaks off their own words may want to hold the run up.
+      if (turn.event.isError && this.before.get(id) === null) this.before.delete(id)
+      // After a resume, the turn that answers comes behind this one.
+      if (!this.watches.has(id)) this.watch(session, run, awaitsTurnUntil, true)
+      return
+    }
+    this.before.delete(id)
     const { reason } = session.snapshot.stop
     if (reason) this.pause(session, run, stopDetail(reason, Date.now()))
     // The user broke it off: the work isn't done, and nobody may say so.
     else if (turn.event.isError) this.pause(session, run, t.chat.turnAborted)
-    else this.watch(session, run, turn.background ? Date.now() + LONGEST_BACKGROUND_MS : 0)
+    else this.watch(session, run, awaitsTurnUntil)
   }
 
   /** The end of the turn that begins now is looked at. */
@@ -154,6 +167,9 @@ export class ConciergeRunBook {
     const session = this.deps.sessionOf(sessionId)
     const run = session?.record.conciergeRun
     if (!session || !run?.phase || run.phase === 'merging') return
+    const watch = this.watches.get(sessionId)
+    if (run.phase === 'paused') this.before.set(sessionId, run.stopDetail ?? t.chat.turnAborted)
+    else if (watch && !watch.unanswered) this.before.set(sessionId, null)
     this.unwatch(sessionId)
     if (run.phase === 'working') return
     if (run.phase === 'paused') {
@@ -178,6 +194,7 @@ export class ConciergeRunBook {
 
   forget(sessionId: string): void {
     this.unwatch(sessionId)
+    this.before.delete(sessionId)
     this.issues.delete(sessionId)
   }
 
@@ -202,16 +219,22 @@ export class ConciergeRunBook {
 
   // The looks
 
-  private watch(session: SessionRuntime, run: ConciergeRun, awaitsTurnUntil = 0): void {
+  private watch(
+    session: SessionRuntime,
+    run: ConciergeRun,
+    awaitsTurnUntil = 0,
+    unanswered = false,
+  ): void {
     const { id } = session.record
     this.unwatch(id)
     if (this.closed) return
     const watch: RunWatch = {
-      ...{ session, run, awaitsTurnUntil, last: null },
+      ...{ session, run, awaitsTurnUntil, unanswered, last: null },
       ...{ failures: 0, mergeFailure: null },
     }
     this.watches.set(id, watch)
-    void this.look(watch)
+    if (unanswered) this.lookAgain(watch)
+    else void this.look(watch)
   }
 
   private unwatch(sessionId: string): void {
@@ -229,9 +252,10 @@ export class ConciergeRunBook {
 
   private async look(watch: RunWatch): Promise<void> {
     const { session, run } = watch
-    // On its way out of the list it may yet stay.
-    const canAct = () => !session.disposed && !isBusy(session)
+    // On its way out of the list it may yet stay, and a process that starts will take a fix.
+    const canAct = () => !session.disposed && !session.starting && !isBusy(session)
     if (!canAct()) return this.lookAgain(watch)
+    if (watch.unanswered) return this.goBack(watch)
     if (run.phase === 'merging' && run.pr !== null) {
       const { repoPath } = session.record
       const reason = watch.mergeFailure ?? ''
@@ -248,6 +272,16 @@ export class ConciergeRunBook {
     watch.failures = 0
     if (canAct()) await this.act(watch, next)
     else this.lookAgain(watch)
+  }
+
+  /** Nothing came of the last words, such as a command that needs no model: all is as before them. */
+  private goBack({ session, run, awaitsTurnUntil }: RunWatch): void {
+    const { id } = session.record
+    const before = this.before.get(id)
+    this.before.delete(id)
+    if (before === null) this.watch(session, run, awaitsTurnUntil)
+    // Paused before, it is no news.
+    else this.pause(session, run, before ?? t.chat.turnAborted, { silent: before !== undefined })
   }
 
   private noAnswer(watch: RunWatch, reason: string): void {

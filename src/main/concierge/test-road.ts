@@ -175,6 +175,8 @@ export function testRoad() {
     async restart() {
       book.dispose()
       const { snapshot } = session
+      // Its writing would run into the end of the test.
+      await session.recorded()
       // What a crash leaves is what was saved last.
       const kept = normalizeRecord(JSON.parse(JSON.stringify(world.saved.at(-1))))
       session = world.registry.register({ ...kept, state: 'dormant' })
