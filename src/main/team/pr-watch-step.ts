@@ -1,4 +1,4 @@
-import { inOneLine } from '../../shared/github/pr-fixes'
+import { commentHead } from '../../shared/github/pr-fixes'
 import { t } from '../../shared/i18n'
 import { placeOf } from '../../shared/review/prompts'
 import { shortId } from '../../shared/session/heading'
@@ -64,10 +64,10 @@ function reviewNews(pr: number, seen: Set<string>, read: PrWatchRead): string[] 
   const isOf = (thread: PrWatchRead['threads'][number]) =>
     requests.some(({ id }) => id === thread.reviewId)
   const lineOf = ({ path, line, author, body }: PrWatchRead['threads'][number]) =>
-    prWatch.thread(placeOf(path, line), nameOf(author), inOneLine(body))
+    prWatch.thread(placeOf(path, line), nameOf(author), commentHead(body))
 
   const ofRequests = requests.flatMap(({ id, author, body }) => [
-    prWatch.review(nameOf(author), inOneLine(body)),
+    prWatch.review(nameOf(author), commentHead(body)),
     ...threads.filter(({ reviewId }) => reviewId === id).map(thread => `  ${lineOf(thread)}`),
   ])
   const loose = threads.filter(thread => !isOf(thread)).map(lineOf)

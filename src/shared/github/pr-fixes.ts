@@ -30,13 +30,13 @@ export function reviewInstruction(pr: number, threads: ReviewThread[]): string {
   const { review, reviewThread, aiAuthor } = t.prompt.prFix
   const lines = threads.map(({ id, path, line, author, body, ai }) => {
     const where = line === null ? path : `${path}:${line}`
-    return reviewThread(id, where, ai ? aiAuthor(author) : author, inOneLine(body))
+    return reviewThread(id, where, ai ? aiAuthor(author) : author, commentHead(body))
   })
   return review(pr, threads.length, lines.join('\n'))
 }
 
 /** The head of what somebody wrote on a pull request. */
-export function inOneLine(body: string): string {
+export function commentHead(body: string): string {
   const text = stripAiReviewMark(body).replace(/\s+/g, ' ').trim()
   return text.length > LONGEST_BODY ? `${text.slice(0, LONGEST_BODY)}…` : text
 }
