@@ -76,7 +76,7 @@ test('two sessions that change the same line see it, until one takes it back', a
   expect([of(a), of(b), publish.mock.calls.length]).toEqual([null, null, 1])
 })
 
-test('what can’t be told is no conflict, and tells nobody a second time', async () => {
+test('what git can’t tell takes back no conflict, and tells nobody a second time', async () => {
   const answers = { files: ['x'] as string[] | null, conflict: true as boolean | null }
   const { conflicts, turn, of } = watching({
     changedFiles: async () => answers.files,
@@ -88,7 +88,7 @@ test('what can’t be told is no conflict, and tells nobody a second time', asyn
   await turn(b!)
   answers.conflict = null
   await turn(b!)
-  expect(of(a!)?.peers).toMatchObject([{ conflict: false }])
+  expect(of(a!)?.peers).toMatchObject([{ conflict: true }])
   answers.files = null
   await turn(b!)
   expect(of(a!)).toBeNull()
@@ -98,6 +98,9 @@ test('what can’t be told is no conflict, and tells nobody a second time', asyn
   expect(conflicts).toEqual(['b a x'])
   answers.conflict = false
   await turn(a!)
+  answers.conflict = null
+  await turn(a!)
+  expect(of(a!)?.peers).toMatchObject([{ conflict: null }])
   answers.conflict = true
   await turn(a!)
   expect(conflicts).toEqual(['b a x', 'a b x'])

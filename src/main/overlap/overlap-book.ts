@@ -1,4 +1,4 @@
-import type { Overlap } from '../../shared/concierge/overlap'
+import type { Overlap, OverlapPeer } from '../../shared/concierge/overlap'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { WorktreeManager } from '../git/worktree-manager'
 import type { SessionRuntime } from '../session/runtime'
@@ -20,10 +20,7 @@ interface Changes {
   shared: Map<string, Shared>
 }
 
-interface Shared {
-  files: string[]
-  conflict: boolean
-}
+type Shared = Pick<OverlapPeer, 'files' | 'conflict'>
 
 /** Knows which sessions change the same files. A session counts from its first turn since the start. */
 export class OverlapBook {
@@ -79,8 +76,8 @@ export class OverlapBook {
       return
     }
     const files = new Set(changed)
-    const base = (advanced ?? []).filter(file => files.has(file))
     const before = this.known.get(record.id)
+    const base = (advanced ?? before?.base ?? []).filter(file => files.has(file))
     const changes: Changes = { files, base, shared: before?.shared ?? new Map() }
     this.known.set(record.id, changes)
     let isNew = String(before?.base ?? []) !== String(base)
@@ -104,7 +101,9 @@ export class OverlapBook {
     const conflict = await worktrees.conflicts(a.repoPath, a.worktreePath, b.worktreePath)
     // One of them has moved on, and its own look answers for the pair.
     if (looks[0] !== this.looks.get(a.id) || looks[1] !== this.looks.get(b.id)) return false
-    const changed = this.note(a.id, b.id, { files, conflict: conflict === true })
+    // One that git was sure of stands until it is sure of the opposite.
+    const known = this.known.get(a.id)?.shared.get(b.id)?.conflict || null
+    const changed = this.note(a.id, b.id, { files, conflict: conflict ?? known })
     const pair = pairOf(a.id, b.id)
     if (conflict === false) this.told.delete(pair)
     if (conflict && !this.told.has(pair)) {

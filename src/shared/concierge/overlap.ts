@@ -11,8 +11,8 @@ export interface OverlapPeer {
   sessionId: string
   heading: string
   files: string[]
-  /** Merging the commits of the two sessions conflicts. */
-  conflict: boolean
+  /** Merging the commits of the two sessions conflicts; null when git can't tell. */
+  conflict: boolean | null
 }
 
 /** Names the gravest overlap in a few words, and how many others there are. */

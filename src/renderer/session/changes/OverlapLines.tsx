@@ -10,6 +10,7 @@ export function OverlapLines({ overlap: { peers, base } }: { overlap: Overlap })
           {t.changes.overlapWith(heading)}
           <code>{files.join(', ')}</code>
           {conflict && t.changes.overlapConflict}
+          {conflict === null && t.changes.overlapUnknown}
         </p>
       ))}
       {base.length > 0 && (

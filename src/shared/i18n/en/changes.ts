@@ -33,5 +33,6 @@ export const changes: Dictionary['changes'] = {
   noLocal: 'No uncommitted changes',
   overlapWith: heading => `Files also changed by ${heading}: `,
   overlapConflict: ' (the commits conflict when merged)',
+  overlapUnknown: ' (could not check whether the commits conflict when merged)',
   overlapBase: 'Files the base branch has changed since you branched: ',
 }

@@ -31,5 +31,6 @@ export const changes = {
   noLocal: '未コミットの変更はありません',
   overlapWith: (heading: string) => `${heading} と重なるファイル: `,
   overlapConflict: '（コミットを混ぜると衝突します）',
+  overlapUnknown: '（コミットを混ぜて衝突するかは確かめられませんでした）',
   overlapBase: 'ベースブランチが進んで届いたファイル: ',
 }
