@@ -27,6 +27,7 @@ function talking() {
   const { session } = world.start({ worktreePath: '/tree', concierge: true })
   const sent: string[] = []
   const pages: (() => void)[] = []
+  const notices: string[] = []
   const its = {
     route: async (_: AbortSignal): Promise<ConciergePlan> => PLAN,
     inTeam: false,
@@ -51,6 +52,7 @@ function talking() {
       await new Promise<void>(done => pages.push(done))
     },
     promote,
+    notify: ({ body }) => notices.push(body),
   })
   const turns = new TurnBook(world.registry, world.transitions, {
     ...{ starters: () => [], holders: () => [], listeners: () => [book] },
@@ -73,7 +75,7 @@ function talking() {
     session.snapshot.tail.flatMap(event =>
       event.kind === 'notice' || event.kind === 'user_echo' ? event.text : [],
     )
-  return { book, session, turns, its, sent, pages, promote, reply, pageIsThere, lines }
+  return { book, session, turns, its, sent, pages, notices, promote, reply, pageIsThere, lines }
 }
 
 test('words become a dialogue, and what is agreed there is approved', async () => {
@@ -164,15 +166,48 @@ test('a page that is there while a turn runs is approved at its end', async () =
 })
 
 test('a refused approval is told, and pages of others are left to them', async () => {
-  const { book, its, promote, reply, pageIsThere, lines } = talking()
+  const { book, session, its, notices, promote, reply, pageIsThere, lines } = talking()
   await pageIsThere('theirs.html')
   expect(promote).not.toHaveBeenCalled()
   its.approval = { ok: false, reason: 'no base' }
   await book.send('s1', 'Dates are wrong')
   await settle()
   await reply(CONCIERGE_AGREED)
+  session.card.unseenTurns = 0
   await pageIsThere('a.html')
   expect(lines().at(-1)).toBe(t.concierge.promoteFailed('no base'))
+  expect(notices).toEqual([t.concierge.promoteFailed('no base')])
+  expect(session.card.unseenTurns).toBe(1)
+  book.restore()
+  expect(lines().at(-1)).toBe(t.concierge.promoteFailed('no base'))
+})
+
+test('a page that isn’t coming is told to who waits for what follows, not to who talks on', async () => {
+  const { book, session, notices, reply } = talking()
+  await book.send('s1', 'Dates are wrong')
+  await settle()
+  book.noteSpecFailed('s1', 'theirs')
+  await reply(CONCIERGE_AGREED)
+  book.noteSpecFailed('s1', 'no answer')
+  expect(notices).toEqual([t.concierge.promoteFailed('no answer')])
+  session.recordEvent({ kind: 'user_echo', text: 'Times too' })
+  book.noteSpecFailed('s1', 'no answer')
+  expect(notices).toHaveLength(1)
+})
+
+test('an agreement that the application did not live to approve is told at the next start, once', async () => {
+  const { book, notices, reply, lines } = talking()
+  await book.send('s1', 'Dates are wrong')
+  await settle()
+  await reply('Which ones?')
+  const before = lines()
+  book.restore()
+  expect(lines()).toEqual(before)
+  await reply(CONCIERGE_AGREED)
+  book.restore()
+  book.restore()
+  expect(lines()).toEqual([...before, t.concierge.promoteFailed(t.autopilot.restarted)])
+  expect(notices).toEqual([])
 })
 
 test('the switch stays off in a team, and can be put off there', async () => {

@@ -10,13 +10,14 @@ import {
 } from '../../shared/concierge/workflow'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
-import type { SessionEvent } from '../../shared/session/events'
+import { isEmptyTurn, type SessionEvent } from '../../shared/session/events'
 import { runsBuiltIn } from '../../shared/session/slash-commands'
 import type { SessionSnapshot } from '../../shared/session/snapshot'
 import type { TurnEnd } from '../../shared/session/turn-end'
+import type { DesktopNotice } from '../../shared/shell/notification'
 import { isAtRest } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
-import type { Approval, Sessions } from './run-book'
+import { type Approval, autopilotNotice, type Sessions } from './run-book'
 
 interface ConciergeDeps extends Sessions {
   sessions(): SessionRuntime[]
@@ -32,6 +33,7 @@ interface ConciergeDeps extends Sessions {
   /** Has the agreed spec written on a page. Settles when it is there or isn't coming. */
   makeSpec(sessionId: string): Promise<void>
   promote(sessionId: string, spec: { skills: Workflow; specFile: string }): Promise<Approval>
+  notify(notice: DesktopNotice): void
 }
 
 /** The spec is being settled with the user. */
@@ -58,6 +60,21 @@ function unsentWords(tail: SessionEvent[]): string | null {
   return isTold ? null : event.text
 }
 
+/** Whether the last turn agreed on the spec, and nothing was heard of it since. */
+function isLeftAgreed({ tail, lastTurnText, specPhase }: SessionSnapshot): boolean {
+  if (specPhase === 'none' || !lastTurnText.includes(CONCIERGE_AGREED)) return false
+  const last = tail.findLastIndex(
+    event =>
+      event.kind === 'user_echo' ||
+      event.kind === 'concierge_asked' ||
+      (event.kind === 'result' && !isEmptyTurn(event)),
+  )
+  const end = tail[last]
+  if (end?.kind !== 'result' || end.isError) return false
+  const [refused = ''] = t.concierge.promoteFailed('\n').split('\n')
+  return !tail.slice(last).some(each => each.kind === 'notice' && each.text.startsWith(refused))
+}
+
 /**
  * Carries the user's words to an approved spec: it has the skills chosen, notices when `claude` and
  * the user agree, has the page written, and approves it. From there on the run carries the session.
@@ -77,12 +94,16 @@ export class ConciergeBook {
 
   constructor(private readonly deps: ConciergeDeps) {}
 
-  /** Words that the last run recorded and didn't live to send must not pass for sent ones. */
+  /**
+   * Words that the last run recorded and didn't live to send must not pass for sent ones. Nor does
+   * anybody go on from an agreement that it didn't live to approve.
+   */
   restore(): void {
     for (const session of this.deps.sessions()) {
       const { record, snapshot } = session
-      if (!this.isOn(session) || record.conciergeRun !== null || isTalking(snapshot)) continue
-      const words = unsentWords(snapshot.tail)
+      if (!this.isOn(session) || record.conciergeRun !== null) continue
+      if (isLeftAgreed(snapshot)) this.notApproved(session, t.autopilot.restarted)
+      const words = isTalking(snapshot) ? null : unsentWords(snapshot.tail)
       if (words !== null) session.noteUnsent([words])
     }
   }
@@ -200,6 +221,13 @@ export class ConciergeBook {
     void this.approve(session)
   }
 
+  /** The user need not be told when they have gone on talking. */
+  noteSpecFailed(sessionId: string, reason: string): void {
+    const session = this.deps.sessionOf(sessionId)
+    if (!session || !this.writing.has(sessionId) || session.snapshot.specDrift) return
+    this.callBack(session, reason)
+  }
+
   /** Approves the page that waits for it. While a turn runs it is kept until that one's end. */
   private async approve(session: SessionRuntime): Promise<void> {
     const { id } = session.record
@@ -223,12 +251,24 @@ export class ConciergeBook {
       // That turn may have ended meanwhile.
       if (isAtRest(session)) await this.approve(session)
     } else if (session.record.conciergeRun === null) {
-      void session.recordEvent({
-        kind: 'notice',
-        text: t.concierge.promoteFailed(approval.reason),
-      })
-      this.deps.refresh(session)
+      this.callBack(session, approval.reason)
     }
+  }
+
+  /** Who has agreed on a spec waits for its pull request, and has perhaps left. */
+  private callBack(session: SessionRuntime, reason: string): void {
+    const text = this.notApproved(session, reason)
+    this.deps.notify(autopilotNotice(session, text, 'attention'))
+  }
+
+  private notApproved(session: SessionRuntime, reason: string): string {
+    const { refresh, save } = this.deps
+    const text = t.concierge.promoteFailed(reason)
+    void session.recordEvent({ kind: 'notice', text })
+    session.card.unseenTurns ||= 1
+    refresh(session)
+    void save(session.record)
+    return text
   }
 
   forget(sessionId: string): void {

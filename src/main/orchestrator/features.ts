@@ -79,8 +79,11 @@ function buildDigest(hub: Orchestrator): DigestPipeline {
       concierge.noteSpecMade(sessionId, page)
       teams.noteSpecMade(sessionId, specPathOf(page.file))
     },
-    onCatchupFailed(_, why) {
-      if (why === 'noBody' || why === 'aiDisabled') toasts.show(t.digest.specSkipped[why])
+    onCatchupFailed(sessionId, why) {
+      const { specSkipped, formattingFailed } = t.digest
+      const skipped = why === 'noBody' || why === 'aiDisabled' ? specSkipped[why] : null
+      if (skipped !== null) toasts.show(skipped)
+      hub.features.concierge.noteSpecFailed(sessionId, skipped ?? formattingFailed)
     },
   })
 }
@@ -145,6 +148,7 @@ function buildConcierge(hub: Orchestrator): ConciergeBook {
     route: (session, request, signal) => routeConcierge(hub, session, request, signal),
     makeSpec: id => hub.features.catchups.generateSpec(id),
     promote: (id, spec) => hub.features.runs.promote(id, spec),
+    notify: notice => hub.deps.notifier?.notify(notice),
   })
 }
 
