@@ -90,6 +90,24 @@ test('the person brings Slack forward in the middle: the read stops, and Slack g
   }
 })
 
+test('the front goes back to where the person works by then', async () => {
+  const world = testSlack()
+  const { read } = await open(world)
+  const fronts = new Set<string | null>()
+  const { frontmost } = world.host
+  world.host.frontmost = () => {
+    const front = frontmost()
+    fronts.add(front)
+    return front
+  }
+  world.later(4000, () => {
+    world.slack.front = 'com.example.browser'
+    fronts.clear()
+  })
+  expect((await read(thread)).ok).toBe(true)
+  expect([...fronts].sort()).toEqual(['com.example.browser', SLACK])
+})
+
 test('an old post is waited for while Slack fetches it, and one that never comes is said', async () => {
   const world = testSlack()
   const { read } = await open(world)

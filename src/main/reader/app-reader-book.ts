@@ -137,12 +137,11 @@ export class AppReaderBook {
     if (!host.available()) return refuse(texts.noTool)
     if (!host.trusted()) return refuse(texts.noPermission)
     if (!host.appState(bundleId).running) return refuse(texts.notRunning(app))
-    const before = host.frontmost()
-    if (before === bundleId) return refuse(texts.busy(app))
+    if (host.frontmost() === bundleId) return refuse(texts.busy(app))
     if (!spec.place(href, places.known(reader))) return refuse(texts.unknownLink)
 
     const labels = this.labelsOf(reader)
-    const run = new Run({ spec, host, wait, now, before, labels, answerBy, isGivenUp })
+    const run = new Run({ spec, host, wait, now, labels, answerBy, isGivenUp })
     let tree: AxNode
     try {
       tree = await run.tree()

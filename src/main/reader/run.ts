@@ -39,8 +39,6 @@ export interface RunDeps {
   host: ReaderHost
   wait(ms: number): Promise<void>
   now(): number
-  /** Who was in front when the read began, by bundle id. */
-  before: string | null
   labels: ReaderLabels
   /** A thread is read no longer than this. */
   answerBy: number
@@ -63,6 +61,8 @@ export class Run {
   private openedAt = Number.NEGATIVE_INFINITY
   /** The person had it in front before the last link. */
   private frontAtOpen = false
+  /** Who was in front then: during a long read, the person goes on to other applications. */
+  private before: string | null = null
   /** False while a move is under way: what the last tree shows is then not where it stays. */
   private settled = true
   /** On the way back, the person may have it in front. */
@@ -229,8 +229,7 @@ export class Run {
   }
 
   private giveBackFront(): void {
-    const { host, before } = this.deps
-    if (before !== null) host.activate(before)
+    if (this.before !== null) this.deps.host.activate(this.before)
   }
 
   private checkWanted(): void {
@@ -246,8 +245,10 @@ export class Run {
 
   private async openLink(at: AppPlace): Promise<void> {
     const { host, spec, wait, now } = this.deps
-    this.frontAtOpen = this.isInFront()
+    const front = host.frontmost()
+    this.frontAtOpen = front === spec.bundleId
     if (this.frontAtOpen && !this.restoring) throw new Stop('busy')
+    this.before = front
     // The person has ended it meanwhile; a link would start it again.
     if (!this.isRunning()) throw new Stop('gone')
     this.openedAt = now()
