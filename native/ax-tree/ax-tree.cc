@@ -19,7 +19,7 @@ using Text = std::u16string;
 
 // Walks run on one of the few threads that also read and write files.
 constexpr auto kWalkLimit = std::chrono::seconds(15);
-constexpr float kCallSeconds = 1;
+constexpr float kCallSeconds = 5;
 // This one is called on the thread that serves all sessions.
 constexpr float kFrontSeconds = 0.2f;
 
