@@ -95,9 +95,11 @@ export class MailSendBook {
       return found.gone ? this.settle(session, entry, vanished) : refuse(found.reason)
     }
     if (!sameCard(found.card, entry)) {
-      session.recordEvent({ kind: 'mail_send_asked', ...found.card })
+      const shown = session.recordEvent({ kind: 'mail_send_asked', ...found.card })
       refresh(session)
-      return refuse(t.mail.send.changed)
+      // Until the window has it, another press would send what nobody has read.
+      await shown
+      return refuse(texts.changed)
     }
     // On the disk before the mail goes: the application may end before the answer comes.
     // Also in other sessions that hold a card of this draft: to them it would only be gone.

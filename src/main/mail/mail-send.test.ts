@@ -102,7 +102,8 @@ test('a draft that was changed in Gmail is shown again before it goes', async ()
     reason: expect.stringContaining('The draft changed'),
   })
   expect(box.sent()).toEqual([])
-  expect(session.snapshot.mailSends).toMatchObject([{ to: 'ken@example.com, all@example.com' }])
+  // The window had it before the answer to the press.
+  expect(JSON.stringify(its.pushed)).toContain('all@example.com')
   expect(await press(draftId)).toEqual({ ok: true })
 })
 
