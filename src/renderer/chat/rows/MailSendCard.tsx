@@ -91,7 +91,8 @@ function Answer({ item, onDone }: { item: MailSend; onDone(): void }) {
           className="btn primary"
           data-mail-send-action="send"
           disabled={busy}
-          onClick={() => answer(true)}
+          // The second click of a double click would send a changed draft before it was read.
+          onClick={event => event.detail < 2 && answer(true)}
         >
           {busy && sending ? texts.sending : texts.send}
         </button>

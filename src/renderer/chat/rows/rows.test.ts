@@ -109,6 +109,15 @@ test('a mail is sent once a press, to nobody who could not be read before', asyn
     ['s', 'd1', true],
     ['s', 'd1', false],
   ])
+
+  // However quick the answer is: the second half of a double click has read nothing.
+  const changed = { ok: false, reason: 'The draft changed again' }
+  await page.evaluate(answer => window.fake.answer({ answerMailSend: answer }), changed)
+  await send.click()
+  await page.getByText(changed.reason).waitFor()
+  await send.dblclick({ delay: 50 })
+  await page.getByText(changed.reason).waitFor()
+  expect(await gallery.calls('answerMailSend')).toHaveLength(4)
 })
 
 const cutOff = (element: Element) =>
