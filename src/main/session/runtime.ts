@@ -273,7 +273,8 @@ export class SessionRuntime {
     card.firstRequest = snapshot.firstRequest
     card.specPhase = snapshot.specPhase
     card.specSheetFile = snapshot.specSheetFile
-    card.doneNote = this.doneNoteOf(snapshot.lastAssistantText)
+    // Not the answer to a new conversation's opening: it would hide what the manager said or asked.
+    card.doneNote = this.doneNoteOf(snapshot.lastReplyToHuman)
     card.backgroundTasks = this.backgroundCards
     card.parallelUnread = Math.max(0, snapshot.parallel.settled.length - this.record.seenParallel)
     card.activity = this.activity()

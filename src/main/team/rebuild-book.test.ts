@@ -107,6 +107,7 @@ test('a full conversation goes on in a new one, once, and nobody is called for i
   expect(openings).toHaveLength(1)
   expect({ unseen: session.card.unseenTurns, told: world.notices.length }).toEqual(before)
   expect(notices).toEqual([])
+  expect(session.card.doneNote).toBe('Started')
 
   fill(10)
   await note(COMPACTED)
