@@ -3,7 +3,7 @@ import { type StandIns, standIns } from '../../../../tools/stand-ins/for-tests'
 import { t } from '../../../shared/i18n'
 import { refuse } from '../../../shared/result'
 import { createOriginReader } from '../../git/origin-reader'
-import { spawnGh } from '../gh-runner'
+import { GhError, spawnGh } from '../gh-runner'
 import { GithubViewerBook, type GithubViewerDeps } from './github-viewer-book'
 
 let its: StandIns
@@ -104,6 +104,17 @@ test('a merge whose answer was lost has happened; a refused one says why', async
   github({ isDraft: true })
   const answer = await open().merge(at(2), 'squash')
   expect(answer).toMatchObject({ ok: false, reason: expect.stringContaining('not mergeable') })
+
+  // GitHub took longer than anybody waited.
+  const states = ['OPEN', 'MERGED']
+  const slow = open({
+    async run(args) {
+      if (args.includes('PUT')) throw new GhError('gh: HTTP 504', '')
+      const issueOrPullRequest = { __typename: 'PullRequest', state: states.shift() }
+      return JSON.stringify({ data: { repository: { issueOrPullRequest } } })
+    },
+  })
+  expect(await slow.merge(at(2), 'merge')).toEqual({ ok: true })
 })
 
 test('changed files are read page by page, as far as anybody reads', async () => {

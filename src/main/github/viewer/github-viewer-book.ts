@@ -16,6 +16,7 @@ import { type ActionResult, messageOf, refuse } from '../../../shared/result'
 import type { OriginReader } from '../../git/origin-reader'
 import type { GithubEnvResult } from '../gh-client'
 import { GhError, type GhRunner } from '../gh-runner'
+import { isLostWay } from '../lost-way'
 import { GITHUB_ITEM_QUERY } from './item-query'
 import { readItem } from './read-item'
 
@@ -93,18 +94,21 @@ export class GithubViewerBook {
       return { ok: true }
     } catch (error) {
       // Perhaps only the answer was lost. Without `gh` nothing was asked.
-      const merged = error instanceof GhError && (await this.isMerged(ref))
+      const merged = error instanceof GhError && (await this.isMerged(ref, isLostWay(error)))
       return merged ? { ok: true } : refuse(messageOf(error))
     }
   }
 
-  /** Asks again when that fails too: what took the answer away may last a moment. */
-  private async isMerged(ref: GithubRef): Promise<boolean> {
+  /**
+   * Asks again when that fails too: what took the answer away may last a moment. And GitHub may still
+   * be at a merge whose answer got lost on the way.
+   */
+  private async isMerged(ref: GithubRef, lost: boolean): Promise<boolean> {
     for (const wait of LOOKS_MS) {
       await pause(wait)
       const now = await this.view(ref)
-      if (now.ok) return now.view.kind === 'pr' && now.view.state === 'merged'
-      if (now.notFound) return false
+      if (now.ok && now.view.kind === 'pr' && now.view.state === 'merged') return true
+      if (now.ok ? !lost : now.notFound) return false
     }
     return false
   }
