@@ -37,7 +37,6 @@ export function GithubViewer({ target, wide }: GithubViewerProps) {
   const [chosen, setChosen] = useState<PrTab | null>(null)
   /** As it was when its button was pressed: the question stands whatever is read meanwhile. */
   const [merging, setMerging] = useState<PrView | null>(null)
-  const [memory] = useState(() => new Map<string, unknown>())
 
   const view = reading.state === 'ready' ? reading.view : null
   const pr = view?.kind === 'pr' ? view : null
@@ -89,7 +88,7 @@ export function GithubViewer({ target, wide }: GithubViewerProps) {
         )}
         {pr && TabBody && (
           <TabBody
-            {...{ view: pr, memory, handOver }}
+            {...{ view: pr, handOver }}
             issue={enteredIssue(pr, target)}
             comment={target.commentId}
           />

@@ -16,11 +16,6 @@ export interface PrTabProps {
    * opened from the issue that it closes.
    */
   view: PrView
-  /**
-   * For `useKept`: what is being written outlives another tab and a failed reading. It lives as long
-   * as the drawer shows the same item.
-   */
-  memory: Map<string, unknown>
   /** The issue whose number was pressed; null when it was the pull request's own. */
   issue: number | null
   /** The comment whose link was pressed, of that issue or of the pull request. */

@@ -12,15 +12,16 @@ import { Flow, Ghost, Phases } from './writing'
 interface PrAskPaneProps {
   pr: GithubRef
   headOid: string
-  /** Keeps a question that is half written. */
-  memory: Map<string, unknown>
 }
 
+/** Half-written questions outlive what shows them: another tab, a failed reading, another link. */
+const drafts = new Map<string, unknown>()
+
 /** Where the user asks whoever made the pull request. Give it the pull request's key as `key`. */
-export function PrAskPane({ pr, headOid, memory }: PrAskPaneProps) {
+export function PrAskPane({ pr, headOid }: PrAskPaneProps) {
   const texts = t.github.understand.ask
   const { view, turns, ask, restart } = useThread(pr)
-  const [draft, setDraft] = useKept(memory, `${prBriefKey(pr)}:ask`, '')
+  const [draft, setDraft] = useKept(drafts, prBriefKey(pr), '')
   const form = useRef<HTMLFormElement>(null)
   const answering = turns.at(-1)?.state === 'answering'
   const canSend = !answering && draft.trim() !== ''

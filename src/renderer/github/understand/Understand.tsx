@@ -6,7 +6,7 @@ import { PrBriefPane } from './PrBriefPane'
 import { PrShotsPane } from './PrShotsPane'
 
 /** For whoever decides about a pull request without opening the code. */
-export function Understand({ view, memory }: PrTabProps) {
+export function Understand({ view }: PrTabProps) {
   const { owner, repo, number, headOid } = view
   const pr = { owner, repo, number }
   const key = prBriefKey(pr)
@@ -14,7 +14,7 @@ export function Understand({ view, memory }: PrTabProps) {
     <div className="understand">
       <PrShotsPane view={view} />
       <PrBriefPane key={`${key} page`} pr={pr} headOid={headOid} />
-      <PrAskPane key={`${key} ask`} pr={pr} headOid={headOid} memory={memory} />
+      <PrAskPane key={`${key} ask`} pr={pr} headOid={headOid} />
     </div>
   )
 }

@@ -94,6 +94,18 @@ test('a question is there at once, and its answer takes its place', async () => 
   await page.locator('[data-github-tab="summary"]').click()
   await page.locator('[data-github-tab="understand"]').click()
   expect(await box.inputValue()).toBe('Half a question')
+  // The drawer closes, and opens with the next link.
+  await box.press('Escape')
+  await box.waitFor({ state: 'detached' })
+  await page.evaluate(() => {
+    const link = Object.assign(document.createElement('a'), {
+      href: 'https://github.com/acme/shop/pull/131',
+    })
+    document.body.append(link)
+    link.click()
+  })
+  await page.locator('[data-github-tab="understand"]').click()
+  expect(await box.inputValue()).toBe('Half a question')
 
   await gallery.hold('askPr')
   await box.fill(' Why? ')
