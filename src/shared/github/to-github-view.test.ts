@@ -2,8 +2,9 @@ import { expect, test } from 'vitest'
 import type { PrView, ViewerComment } from './github-view'
 import { closingPrOf, toGithubView } from './to-github-view'
 
-const HERE = { owner: 'Acme', repo: 'shop' }
-const repository = { nameWithOwner: 'acme/Shop' }
+/** As its link called it before it was renamed. */
+const HERE = { owner: 'Acme', repo: 'store' }
+const repository = { nameWithOwner: 'acme/shop' }
 const ALLOWED = {
   viewerPermission: 'WRITE',
   mergeCommitAllowed: true,
@@ -12,7 +13,7 @@ const ALLOWED = {
 }
 
 const prOf = (fields: object, repo: object = ALLOWED) =>
-  toGithubView({ ...repo }, { __typename: 'PullRequest', ...fields }, HERE) as PrView
+  toGithubView({ ...repo }, { __typename: 'PullRequest', repository, ...fields }, HERE) as PrView
 
 const list = (...nodes: unknown[]) => ({ totalCount: nodes.length, nodes })
 const by = (login: string, createdAt: string, anchor = '') => ({
@@ -26,7 +27,7 @@ test('an issue leads to the pull request that closes it', () => {
     mergedAt: state === 'MERGED' ? time : null,
   })
   const shown = (...prs: unknown[]) =>
-    closingPrOf({ closedByPullRequestsReferences: list(...prs) }, HERE)?.number
+    closingPrOf({ repository, closedByPullRequestsReferences: list(...prs) })?.number
   expect(shown(pr(1, 'MERGED', '9'), pr(2, 'OPEN', '1'))).toBe(2)
   expect(shown(pr(1, 'MERGED', '2'), pr(2, 'MERGED', '3'), pr(3, 'CLOSED', '9'))).toBe(2)
   expect(shown(pr(1, 'CLOSED', '3'), pr(2, 'CLOSED', '2'))).toBe(1)

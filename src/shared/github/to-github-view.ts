@@ -9,7 +9,7 @@ import {
   type PrView,
   type ViewerComment,
 } from './github-view'
-import { type GithubRepo, repoKeyOf } from './links'
+import type { GithubRepo } from './links'
 import { type ChecksTally, isConflicting, toMergeBar } from './merge-bar'
 import { todoOf } from './todo'
 
@@ -36,8 +36,8 @@ export function toGithubView(repository: Node, item: Node, ref: GithubRepo): Git
 }
 
 /** The pull request that is shown for an issue: the one that is open, else what came of it last. */
-export function closingPrOf(issue: Node, ref: GithubRepo): Node | null {
-  const prs = nodesOf(issue.closedByPullRequestsReferences).filter(pr => isOf(pr, ref))
+export function closingPrOf(issue: Node): Node | null {
+  const prs = nodesOf(issue.closedByPullRequestsReferences).filter(pr => isBeside(pr, issue))
   return (
     prs.find(pr => pr.state === 'OPEN') ??
     latest(
@@ -55,9 +55,10 @@ function latest(nodes: Node[], time: string): Node | null {
   )
 }
 
-function isOf(node: Node, ref: GithubRepo): boolean {
-  const name = asText(asRecord(node.repository).nameWithOwner)
-  return name.toLowerCase() === repoKeyOf(ref).toLowerCase()
+/** In the same repository. What the link called it doesn't tell: it may have been renamed since. */
+function isBeside(node: Node, item: Node): boolean {
+  const [name, own] = [node, item].map(one => asText(asRecord(one.repository).nameWithOwner))
+  return name !== '' && name === own
 }
 
 function itemOf(node: Node, { owner, repo }: GithubRepo) {
@@ -97,7 +98,7 @@ function prOf(repository: Node, pr: Node, ref: GithubRepo): PrView {
   const comments = byTime([...conversationOf(pr), ...reviewsOf(pr), ...threads])
   const findProof = proofFinder(item.body)
   const issues = nodesOf(pr.closingIssuesReferences)
-    .filter(issue => isOf(issue, ref))
+    .filter(issue => isBeside(issue, pr))
     .map(issue => linkedOf(issue, ref, item.number, findProof))
   const facts = {
     ...{ state, reviewDecision, checks },
@@ -147,7 +148,7 @@ function linkedOf(
 ): LinkedIssue {
   const view = issueOf(issue, ref)
   const others = nodesOf(issue.closedByPullRequestsReferences)
-    .filter(pr => isOf(pr, ref))
+    .filter(pr => isBeside(pr, issue))
     .map(pr => countOf(pr.number))
     .filter(number => number !== shownPr)
   return {

@@ -14,7 +14,7 @@ export const GITHUB_ITEM_QUERY = `query($owner:String!,$name:String!,$number:Int
     issueOrPullRequest(number:$number){
       __typename
       ... on Issue{
-        ...IssueFields
+        ...IssueFields ${REPOSITORY}
         closedByPullRequestsReferences(first:10,includeClosedPrs:true){nodes{...PullRequestFields}}
       }
       ... on PullRequest{...PullRequestFields}

@@ -19,7 +19,7 @@ export function readItem(out: string, ref: GithubRepo): GithubView | null {
   const repository = asRecord(asRecord(answer.data).repository)
   const entry = asRecord(repository.issueOrPullRequest)
   if (Object.keys(entry).length === 0) return null
-  const closing = entry.__typename === 'Issue' ? closingPrOf(entry, ref) : null
+  const closing = entry.__typename === 'Issue' ? closingPrOf(entry) : null
   const item = closing ?? entry
 
   for (const error of asList(answer.errors).map(asRecord)) {
