@@ -23,6 +23,7 @@ export function TodoList({ view, handOver }: PrTabProps) {
           <span>{texts.empty}</span>
         </h3>
         {view.state === 'open' && <TodoClear view={view} />}
+        <Unread view={view} />
       </div>
     )
   }
@@ -38,6 +39,7 @@ export function TodoList({ view, handOver }: PrTabProps) {
           <TodoRow key={at} item={item} view={view} />
         ))}
       </ul>
+      <Unread view={view} />
       {handOver && (
         <div className="github-row">
           <button
@@ -53,6 +55,11 @@ export function TodoList({ view, handOver }: PrTabProps) {
       )}
     </div>
   )
+}
+
+/** Somebody may ask for something in a comment that wasn't read. */
+function Unread({ view: { state, truncated } }: { view: PrView }) {
+  return state === 'open' && truncated && <p className="note">{t.github.truncated}</p>
 }
 
 function TodoRow({ item, view }: { item: TodoItem; view: PrView }) {

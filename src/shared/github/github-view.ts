@@ -58,6 +58,7 @@ export interface LinkedIssue extends IssueView {
 }
 
 export type TodoItem =
+  /** The name is empty when only GitHub knows which one failed. */
   | { kind: 'ci'; name: string }
   | { kind: 'thread'; comment: ViewerComment }
   | { kind: 'criterion'; issue: number; text: string }

@@ -26,6 +26,10 @@ export function isConflicting(pr: Pick<MergeFacts, 'mergeable' | 'mergeStateStat
   return pr.mergeable === 'CONFLICTING' || pr.mergeStateStatus === 'DIRTY'
 }
 
+export function isFailing({ state }: ChecksTally): boolean {
+  return state === 'FAILURE' || state === 'ERROR'
+}
+
 export function toMergeBar(pr: MergeFacts): MergeBar {
   const { checks } = pr
   const kind = reasonOf(pr)
@@ -51,7 +55,7 @@ function reasonOf(pr: MergeFacts): MergeBarKind {
   if (pr.isDraft || merge === 'DRAFT') return 'draft'
   if (pr.reviewDecision === 'CHANGES_REQUESTED') return 'changes_requested'
   if (isConflicting(pr)) return 'conflict'
-  if (checks.state === 'FAILURE' || checks.state === 'ERROR') return 'ci_failed'
+  if (isFailing(checks)) return 'ci_failed'
   if (checks.state === 'PENDING' || checks.state === 'EXPECTED') return 'ci_running'
   if (pr.mergeable === 'UNKNOWN' || merge === 'UNKNOWN') return 'computing'
   if (merge === 'BLOCKED') return 'blocked'

@@ -107,6 +107,8 @@ test('what is left before merging, and no more for one that is settled', () => {
   expect(view.issues[0]!.criteria.map(({ proof }) => proof !== null)).toEqual([true, false, false])
   expect(view.merge).toMatchObject({ kind: 'conflict', checks: { passed: 1, total: 3 } })
   expect(prOf({ ...fields, state: 'MERGED' }).todo).toEqual([])
+  // Among more checks than were read.
+  expect(prOf({ state: 'OPEN', ...checks('FAILURE') }).todo).toEqual([{ kind: 'ci', name: '' }])
 })
 
 test('a check list that is written to hurt is compared with the description in time', () => {

@@ -10,7 +10,7 @@ import {
   type ViewerComment,
 } from './github-view'
 import type { GithubRepo } from './links'
-import { type ChecksTally, isConflicting, toMergeBar } from './merge-bar'
+import { type ChecksTally, isConflicting, isFailing, toMergeBar } from './merge-bar'
 import { todoOf } from './todo'
 
 /** A piece of GitHub's answer: any field may be missing. */
@@ -109,7 +109,11 @@ function prOf(repository: Node, pr: Node, ref: GithubRepo): PrView {
     changesRequestedBy: reviewDecision === 'CHANGES_REQUESTED' ? requesterOf(pr) : null,
     methods: MERGE_METHODS.filter(method => repository[ALLOWED[method]] === true),
   }
-  const left = { failedChecks: checks.failed, comments, issues, conflicting: isConflicting(facts) }
+  const left = {
+    // The one that failed may stand beyond those that were read.
+    failedChecks: isFailing(checks) && checks.failed.length === 0 ? [''] : checks.failed,
+    ...{ comments, issues, conflicting: isConflicting(facts) },
+  }
   return {
     kind: 'pr',
     ...item,

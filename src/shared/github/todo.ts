@@ -32,7 +32,7 @@ export function todoOf({ failedChecks, comments, issues, conflicting }: Left): T
 export function todoWhat(item: TodoItem, baseRef: string): string {
   switch (item.kind) {
     case 'ci':
-      return t.github.todo.ci(inOneLine(item.name))
+      return item.name ? t.github.todo.ci(inOneLine(item.name)) : t.github.bar.ci_failed
     case 'conflict':
       return t.github.bar.conflict(baseRef)
     case 'criterion':
