@@ -195,6 +195,25 @@ test('a page that isn’t coming is told to who waits for what follows, not to w
   expect(notices).toHaveLength(1)
 })
 
+test('what another session goes on with is approved in none of the two', async () => {
+  const { book, notices, promote, reply, pageIsThere, lines } = talking()
+  await book.send('s1', 'Dates are wrong')
+  await settle()
+  book.noteHandoff('s1')
+  await reply(CONCIERGE_AGREED)
+  book.noteHandoff('s1')
+  await pageIsThere('a.html')
+  expect(promote).not.toHaveBeenCalled()
+  expect(lines().slice(2)).toEqual([t.concierge.promoteFailed(t.autopilot.handedOff)])
+  expect(notices).toEqual([])
+
+  await book.send('s1', 'Times are wrong too')
+  await settle()
+  await reply(CONCIERGE_AGREED)
+  await pageIsThere('b.html')
+  expect(promote).toHaveBeenCalledTimes(1)
+})
+
 test('an agreement that the application did not live to approve is told at the next start, once', async () => {
   const { book, notices, reply, lines } = talking()
   await book.send('s1', 'Dates are wrong')

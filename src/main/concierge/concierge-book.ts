@@ -89,6 +89,8 @@ export class ConciergeBook {
   private readonly agreed = new Set<string>()
   /** The page that each session's agreement is written on. */
   private readonly writing = new Map<string, Promise<void>>()
+  /** Of those, whose work another session goes on with. */
+  private readonly handedOff = new Set<string>()
   /** Pages that wait for the end of a turn to be approved. */
   private readonly toApprove = new Map<string, string>()
 
@@ -202,12 +204,15 @@ export class ConciergeBook {
    */
   private write(session: SessionRuntime): void {
     const { id } = session.record
+    this.handedOff.delete(id)
     const earlier = this.writing.get(id)
     const page = (earlier ?? Promise.resolve())
       .then(() => (this.isThere(session) ? this.deps.makeSpec(id) : undefined))
       .catch(error => console.error(`Could not have the spec of session ${id} written`, error))
       .finally(() => {
-        if (this.writing.get(id) === page) this.writing.delete(id)
+        if (this.writing.get(id) !== page) return
+        this.writing.delete(id)
+        this.handedOff.delete(id)
       })
     this.writing.set(id, page)
   }
@@ -216,15 +221,24 @@ export class ConciergeBook {
   noteSpecMade(sessionId: string, { file }: CatchupEntry): void {
     const session = this.deps.sessionOf(sessionId)
     // Others have pages written too, and approve them themselves.
-    if (!session || !this.writing.has(sessionId)) return
+    if (!session || !this.isAwaited(sessionId)) return
     this.toApprove.set(sessionId, file)
     void this.approve(session)
+  }
+
+  /** Both sessions would implement what was agreed. */
+  noteHandoff(sessionId: string): void {
+    const session = this.deps.sessionOf(sessionId)
+    const isAwaited = this.isAwaited(sessionId)
+    if (isAwaited) this.handedOff.add(sessionId)
+    const waits = this.toApprove.delete(sessionId)
+    if (session && (isAwaited || waits)) this.notApproved(session, t.autopilot.handedOff)
   }
 
   /** The user need not be told when they have gone on talking. */
   noteSpecFailed(sessionId: string, reason: string): void {
     const session = this.deps.sessionOf(sessionId)
-    if (!session || !this.writing.has(sessionId) || session.snapshot.specDrift) return
+    if (!session || !this.isAwaited(sessionId) || session.snapshot.specDrift) return
     this.callBack(session, reason)
   }
 
@@ -275,7 +289,12 @@ export class ConciergeBook {
     this.routing.get(sessionId)?.abort()
     this.skills.delete(sessionId)
     this.agreed.delete(sessionId)
+    this.handedOff.delete(sessionId)
     this.toApprove.delete(sessionId)
+  }
+
+  private isAwaited(sessionId: string): boolean {
+    return this.writing.has(sessionId) && !this.handedOff.has(sessionId)
   }
 
   private isOn(session: SessionRuntime): boolean {

@@ -112,6 +112,7 @@ export class ConciergeRunBook {
     }
     if (session.disposed || this.closed) return refuse(sessionMissing)
     this.issues.set(sessionId, issue)
+    if (session.card.handingOff) return refuse(t.autopilot.handedOff)
     // The user wrote meanwhile, perhaps about the spec. No turn runs yet while skills are chosen.
     const hasSpoken = session.snapshot.specPhase !== specPhase
     if (hasSpoken || !isAtRest(session)) return { ...refuse(promote.running), later: true }

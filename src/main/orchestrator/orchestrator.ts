@@ -167,7 +167,10 @@ export class Orchestrator {
       afterSetup: (sessionId, then) => repoSetup.after(sessionId, then),
       transferTeam: (parentId, childId) => sending.transferManager(parentId, childId),
       revertTeam: (parentId, childId) => sending.revertManager(parentId, childId),
-      started: parentId => features.runs.noteHandoff(parentId),
+      started: parentId => {
+        features.concierge.noteHandoff(parentId)
+        features.runs.noteHandoff(parentId)
+      },
       ended: parentId => features.teams.noteHandoverEnded(parentId),
     })
     this.trash = this.buildTrash()
