@@ -265,8 +265,10 @@ test('a word written while the issue is made waits for no second issue', async (
   expect(await approval).toMatchObject({ ok: false, later: true })
   expect(road.sent).toEqual([])
   await road.turn()
+  road.repo.spec = 'Dark mode'
   expect(await road.approve()).toEqual({ ok: true })
-  expect(road.hub.issues).toBe(1)
+  expect(road.hub).toMatchObject({ issues: 1, renamed: ['#41 Dark mode'] })
+  expect(road.run?.title).toBe('Dark mode')
 })
 
 test('nothing is implemented while skills are chosen for a word about the spec', async () => {

@@ -32,7 +32,7 @@ export interface Sessions {
 interface RunDeps extends Looks, Sessions {
   sessions(): SessionRuntime[]
   gh: Looks['gh'] &
-    Pick<GhClient, 'createIssue' | 'defaultBranch' | 'prRef' | 'mergePr'> &
+    Pick<GhClient, 'createIssue' | 'renameIssue' | 'defaultBranch' | 'prRef' | 'mergePr'> &
     Pick<GhClient, 'behindBase' | 'deleteRemoteBranch'>
   /** Sends an instruction in the application's own name; false when no process can take it. */
   send(sessionId: string, text: string): boolean
@@ -106,7 +106,7 @@ export class ConciergeRunBook {
     if (!base) return refuse(noBase)
     let issue: { parent: number; title: string }
     try {
-      issue = this.issues.get(sessionId) ?? (await this.createIssue(session, specFile))
+      issue = await this.issueOf(session, specFile)
     } catch (error) {
       return refuse(parentFailed(messageOf(error)))
     }
@@ -132,12 +132,19 @@ export class ConciergeRunBook {
     return { ok: true }
   }
 
-  private async createIssue(session: SessionRuntime, specFile: string | null) {
+  private async issueOf(session: SessionRuntime, specFile: string | null) {
     const { gh, specTitle } = this.deps
     const { record, card } = session
     const heading = sessionHeading(card.title, card.firstRequest)
     const ofPage = specFile && (await specTitle(record.id, specFile).catch(() => null))
     const title = ofPage || heading || basename(record.repoPath)
+    const earlier = this.issues.get(record.id)
+    if (earlier?.title === title) return earlier
+    if (earlier) {
+      // The words that held the approval up changed the spec.
+      await gh.renameIssue(record.repoPath, earlier.parent, title)
+      return { parent: earlier.parent, title }
+    }
     const { number } = await gh.createIssue(record.repoPath, title, t.autopilot.parentBody)
     return { parent: number, title }
   }

@@ -19,6 +19,7 @@ const MINUTE = 60_000
 export function fakeGithub() {
   const hub = {
     issues: 0,
+    renamed: [] as string[],
     pr: null as number | null,
     state: 'OPEN',
     draft: false,
@@ -53,6 +54,8 @@ export function fakeGithub() {
   }
   const gh = {
     createIssue: () => answer(() => ({ number: 40 + ++hub.issues, url: '' })),
+    renameIssue: (_: string, issue: number, title: string) =>
+      answer(() => void hub.renamed.push(`#${issue} ${title}`)),
     defaultBranch: () => answer(() => 'main'),
     prStatus: () =>
       answer(() => ({
@@ -110,7 +113,7 @@ export function testRoad() {
   const world = engine()
   const { hub, gh, prsOf } = fakeGithub()
   const notices: DesktopNotice[] = []
-  const repo = { mergeBy: 'host' as MergeBy, hasWork: true }
+  const repo = { mergeBy: 'host' as MergeBy, hasWork: true, spec: 'Dates in the export' }
   const sent: string[] = []
   /** What no run may do. */
   const faults: string[] = []
@@ -133,7 +136,7 @@ export function testRoad() {
         turns.write(session, text, echo(text))
         return true
       },
-      specTitle: async () => 'Dates in the export',
+      specTitle: async () => repo.spec,
       notify: notice => notices.push(notice),
     })
   }

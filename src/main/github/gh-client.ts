@@ -74,6 +74,7 @@ export interface GhClient {
     title: string,
     body: string,
   ): Promise<{ number: number; url: string }>
+  renameIssue(repoPath: string, issue: number, title: string): Promise<void>
   prText(repoPath: string, pr: number): Promise<{ title: string; body: string }>
   defaultBranch(repoPath: string): Promise<string | null>
   /** Open ones, also of strangers whose branch has the same name: `SessionPrs` tells them apart. */
@@ -224,6 +225,10 @@ export function createGhClient(
       const number = /\/([0-9]+)$/.exec(url)?.[1]
       if (!number) throw new Error(t.accounts.github.parentNumberUnreadable(url))
       return { number: Number(number), url }
+    },
+
+    async renameIssue(repoPath, issue, title) {
+      await gh(repoPath, ['issue', 'edit', `${issue}`, '--title', title])
     },
 
     async prText(repoPath, pr) {
