@@ -178,6 +178,38 @@ test('what the manager adds joins the run in every phase', async () => {
   expect((await run.tell('Yes', { answer: true })).ok).toBe(false)
 })
 
+test('a spec that is to be settled first is, also by a member that has other work', async () => {
+  const { carryingNote, grill } = t.prompt.team.run
+  await waiting({ check: 'pending' })
+  const plain = t.prompt.plainSlot
+  expect((await run.tell('And a shop', { grill: true })).text).toContain(carryingNote(7))
+  expect(run.to('m1').at(-1)?.text).toBe(grill(plain, plain, t.prompt.bigPicture))
+  await run.turn('What does it sell?')
+  expect(run.to('boss', 'question').map(({ text }) => text)).toEqual(['What does it sell?'])
+  await run.turn(`Tea. ${CONCIERGE_AGREED}`)
+  expect(run.book.approve(run.member).ok).toBe(true)
+  Object.assign(run.hub, { check: 'success', head: 2 })
+  await run.turn('Built')
+  await run.pass(1)
+  expect(report()).toHaveLength(1)
+
+  // In the middle of a turn, whose last words are about something else.
+  await run.tell('Paint it')
+  await run.pass(0)
+  await run.tell('In which colour?', { grill: true })
+  await run.turn('Painted')
+  expect(run.to('boss', 'question')).toHaveLength(1)
+  await run.turn('Blue or red?')
+  expect(run.to('boss', 'question')).toHaveLength(2)
+})
+
+test('a spec that is dropped takes no earlier pull request out of sight', async () => {
+  await waiting({ check: 'pending' })
+  await run.tell('And a shop', { grill: true })
+  expect(run.book.dropSpec(run.member)).toBe(true)
+  expect(run.watched).toEqual([[7, 'main', 'MERGEABLE']])
+})
+
 test('checks that never end are told once, and given up after an hour', async () => {
   await waiting({ check: 'pending' })
   await run.pass(29)

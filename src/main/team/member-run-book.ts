@@ -139,11 +139,8 @@ export class MemberRunBook implements RunsInHub {
     if (!this.isCurrent(run)) return
     run.routing = false
     void member.recordEvent({ kind: 'notice', text: line })
-    const texts = t.prompt.team.run
-    const { spec, diagnose } = record.plan.skills
-    const how = grill
-      ? texts.grill(slotText(spec), slotText(diagnose), t.prompt.bigPicture)
-      : texts.work(memberSteps(record.plan))
+    const { work } = t.prompt.team.run
+    const how = grill ? settleFirst(record.plan) : work(memberSteps(record.plan))
     const from = mates.managerOf(member) ?? manager
     // Nobody would read a refusal: whoever asked has been told that it comes.
     const sent = letters.deliver(
@@ -165,11 +162,12 @@ export class MemberRunBook implements RunsInHub {
     const { letters, ledger, resumeAtOf } = this.deps
     const { run: texts, refused, delivered, queued } = t.prompt.team
     const { member, record, resting } = run
-    const { text, named } = assignment
+    const { text, grill, named } = assignment
     const title = headingOf(member)
     const inSpec = isSettlingSpec(run)
     const resumeAt = resting === 'stopped' ? resumeAtOf(record.memberId) : null
-    const how = withNamed(record.phase === 'approval' ? texts.revise : '', named)
+    const revised = record.phase === 'approval' ? texts.revise : ''
+    const how = withNamed(grill ? settleFirst(record.plan) : revised, named)
     const sent = letters.deliver(
       member,
       [
@@ -187,8 +185,9 @@ export class MemberRunBook implements RunsInHub {
     record.assignment = [record.assignment, text].filter(Boolean).join('\n\n')
     if (named) ledger.patch(record.memberId, { assignedPr: named.number })
     run.agreed = null
-    if (record.phase === 'approval') record.phase = 'grilling'
-    else if (record.phase !== 'grilling') this.carrying.interrupt(run)
+    if (!inSpec) this.carrying.interrupt(run)
+    // Nothing more is built before that is settled.
+    if (inSpec || grill) record.phase = 'grilling'
     this.keep(run)
     if (resumeAt !== null) return yes(texts.pausedHold(title, fmtClock(resumeAt)))
     const reply = sent.held ? queued(title) : delivered(title)
@@ -216,7 +215,11 @@ export class MemberRunBook implements RunsInHub {
   dropSpec(member: SessionRuntime): boolean {
     const run = this.runs.get(member.record.id)
     if (!run || run.routing || !isSettlingSpec(run)) return false
-    this.deps.ledger.patch(member.record.id, { end: 'specDropped' })
+    const { ledger, watches } = this.deps
+    const { pr, prBase } = run.record
+    // The spec was asked for while the run looked after earlier work.
+    if (pr !== null && prBase !== null) watches.watch(member, pr, prBase, run.mergeable)
+    ledger.patch(member.record.id, { end: 'specDropped' })
     this.drop(run)
     return true
   }
@@ -419,6 +422,11 @@ export class MemberRunBook implements RunsInHub {
     card.reviewing = run.review !== null
     this.deps.refresh(run.member)
   }
+}
+
+function settleFirst({ skills }: ConciergePlan): string {
+  const { grill } = t.prompt.team.run
+  return grill(slotText(skills.spec), slotText(skills.diagnose), t.prompt.bigPicture)
 }
 
 function withNamed(how: string, named: NamedPr | null): string {
