@@ -14,8 +14,11 @@ export type GmailReply = { ok: true; data: unknown } | { ok: false; status: numb
 export interface GmailAccess {
   ok: true
   account: MailAccountView
-  /** `path` begins under the user's mailbox. With `json` it is a POST. */
-  call(path: string, json?: object): Promise<GmailReply>
+  /**
+   * `path` begins under the user's mailbox. With `json` it is a POST. After each wait for Gmail's limit
+   * `mayRepeat` is asked whether it is still to be done.
+   */
+  call(path: string, json?: object, mayRepeat?: () => Promise<boolean>): Promise<GmailReply>
   /** What is read of a call that failed. `threadId`: the thread that it was about. */
   failure(status: number, threadId?: string): string
 }
@@ -48,14 +51,14 @@ export class Gmail {
     return {
       ok: true,
       account,
-      call: async (path, json) => {
-        const reply = await this.request(token, path, json)
+      call: async (path, json, mayRepeat) => {
+        const reply = await this.request(token, path, json, mayRepeat)
         if (reply.ok || reply.status !== 401) return reply
         renewal ??= this.token(id, { fresh: true })
         const renewed = await renewal
         if (!renewed.ok) return reply
         token = renewed.token
-        return this.request(token, path, json)
+        return this.request(token, path, json, mayRepeat)
       },
       failure: (status, threadId) =>
         (status === 401 && this.outOfUse(account)) || failureOf(status, threadId),
@@ -76,7 +79,12 @@ export class Gmail {
       .catch((error: unknown) => refuse(messageOf(error)))
   }
 
-  private async request(token: string, path: string, json?: object): Promise<GmailReply> {
+  private async request(
+    token: string,
+    path: string,
+    json?: object,
+    mayRepeat = async () => true,
+  ): Promise<GmailReply> {
     const { endpoints, wait = pause } = this.deps
     const headers: Record<string, string> = { authorization: `Bearer ${token}` }
     if (json) headers['content-type'] = 'application/json'
@@ -94,6 +102,7 @@ export class Gmail {
       const delay = BACKOFF_MS[attempt]
       if (delay === undefined) return { ok: false, status: 429 }
       await wait(delay)
+      if (!(await mayRepeat())) return { ok: false, status: 429 }
     }
   }
 }

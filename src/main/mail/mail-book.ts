@@ -34,9 +34,6 @@ export interface MailCaller {
   sessionId: string
 }
 
-/** A card's draft, and the address that it said the mail would come from. */
-export type CardDraft = Pick<MailDraftCard, 'draftId' | 'account'>
-
 /** `gone`: there is no such draft any more. */
 interface NotThere {
   ok: false
@@ -110,17 +107,25 @@ export class MailBook {
   }
 
   /** What Gmail holds for a card now. */
-  async draftCard(repoPath: string, draft: CardDraft): Promise<DraftFetch> {
+  async draftCard(repoPath: string, draft: MailDraftCard): Promise<DraftFetch> {
     const access = await this.openCard(repoPath, draft)
     return access.ok ? fetchDraft(access, draft.draftId) : access
   }
 
-  /** Only after the person has pressed "Send". */
-  async sendDraft(repoPath: string, draft: CardDraft): Promise<DraftSend> {
-    const access = await this.openCard(repoPath, draft)
+  /**
+   * Only after the person has pressed "Send", and right after a look at the draft: Gmail can't be told
+   * which content of it to send.
+   */
+  async sendDraft(repoPath: string, card: MailDraftCard): Promise<DraftSend> {
+    const { draftId } = card
+    const access = await this.openCard(repoPath, card)
     if (!access.ok) return access
+    const isAsRead = async () => {
+      const now = await fetchDraft(access, draftId)
+      return now.ok && sameCard(now.card, card)
+    }
     this.sendings++
-    const reply = await access.call('/drafts/send', { id: draft.draftId })
+    const reply = await access.call('/drafts/send', { id: draftId }, isAsRead)
     this.sendings++
     return reply.ok ? { ok: true } : notThere(reply.status, access.failure(reply.status))
   }
@@ -137,7 +142,7 @@ export class MailBook {
   /** The account that the card names: the repository may use another one by now. */
   private async openCard(
     repoPath: string,
-    { draftId, account }: CardDraft,
+    { draftId, account }: MailDraftCard,
   ): Promise<GmailAccess | NotThere> {
     if (!DRAFT_ID.test(draftId)) return { ...refuse(t.mail.command.noDraft), gone: true }
     const found = await this.deps.accounts.accountAt(account, repoPath)
@@ -288,6 +293,13 @@ async function fetchDraft(access: GmailAccess, draftId: string): Promise<DraftFe
   } catch {
     return notThere(-1, access.failure(-1))
   }
+}
+
+/** Whether the person has read what would go out. */
+export function sameCard(a: MailDraftCard, b: MailDraftCard): boolean {
+  const seen = ({ to, cc, bcc, subject, body, attachments }: MailDraftCard) =>
+    JSON.stringify([to, cc, bcc, subject, body, attachments])
+  return seen(a) === seen(b)
 }
 
 function notThere(status: number, reason: string): NotThere {

@@ -5,7 +5,7 @@ import type { MailSendEntry } from '../../shared/session/snapshot'
 import { type DesktopNotice, toMailSendNotice } from '../../shared/shell/notification'
 import type { StartKind } from '../session/lifecycle-book'
 import type { SessionRuntime } from '../session/runtime'
-import type { MailBook } from './mail-book'
+import { type MailBook, sameCard } from './mail-book'
 
 export interface MailSendBookDeps {
   get(sessionId: string): SessionRuntime | undefined
@@ -171,11 +171,4 @@ export class MailSendBook {
 
 function entryOf({ snapshot }: SessionRuntime, draftId: string): MailSendEntry | undefined {
   return snapshot.mailSends.find(entry => entry.draftId === draftId)
-}
-
-/** Whether the person has read what would go out. */
-export function sameCard(a: MailDraftCard, b: MailDraftCard): boolean {
-  const seen = ({ to, cc, bcc, subject, body, attachments }: MailDraftCard) =>
-    JSON.stringify([to, cc, bcc, subject, body, attachments])
-  return seen(a) === seen(b)
 }

@@ -24,6 +24,8 @@ let sends: MailSendBook
 let mail: (sub: string, args?: string, body?: string) => Promise<{ ok: boolean; text: string }>
 const resume = vi.fn(async (_id: string) => {})
 const notify = vi.fn()
+/** While Gmail is at its limit. */
+const wait = vi.fn(async (_ms: number) => {})
 
 beforeEach(async () => {
   setLocale('en')
@@ -46,6 +48,7 @@ beforeEach(async () => {
     endpoints: world.endpoints,
     askSend: (id, card) => sends.ask(id, card),
     note: () => {},
+    wait,
   })
   sends = new MailSendBook({
     get: id => its.registry.get(id),
@@ -105,6 +108,20 @@ test('a draft that was changed in Gmail is shown again before it goes', async ()
   // The window had it before the answer to the press.
   expect(JSON.stringify(its.pushed)).toContain('all@example.com')
   expect(await press(draftId)).toEqual({ ok: true })
+})
+
+test('a draft that is changed while its sending waits for Gmail is not sent unread', async () => {
+  const draftId = await asked()
+  world.google.answer({ on: '/drafts/send', status: 429 })
+  wait.mockImplementationOnce(async () => {
+    box.editDraft(draftId, 'To: all@example.com\r\nSubject: Tea\r\n\r\nHello')
+  })
+  expect(await press(draftId)).toMatchObject({ reason: expect.stringContaining('Wait a little') })
+  expect(box.sent()).toEqual([])
+  expect(await press(draftId)).toMatchObject({ reason: expect.stringContaining('draft changed') })
+  world.google.answer({ on: '/drafts/send', status: 429 })
+  expect(await press(draftId)).toEqual({ ok: true })
+  expect(box.sent()).toMatchObject([{ to: 'all@example.com' }])
 })
 
 test('the press goes to the account on the card, whatever the repository uses now', async () => {
