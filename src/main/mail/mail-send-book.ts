@@ -117,17 +117,19 @@ export class MailSendBook {
     return refuse(sent.reason)
   }
 
-  private settle(
+  private async settle(
     session: SessionRuntime,
     { draftId }: MailSendEntry,
     result: MailSendResult,
-  ): ActionResult {
+  ): Promise<ActionResult> {
     const settledAt = new Date().toISOString()
-    session.recordEvent({ kind: 'mail_send_settled', draftId, result, settledAt })
+    const shown = session.recordEvent({ kind: 'mail_send_settled', draftId, result, settledAt })
     this.deps.refresh(session)
     const rests = session.record.state === 'dormant' || session.record.state === 'exited'
     if (rests) void this.wake(session)
     else this.flush(session)
+    // Until the window has it, the card would ask once more.
+    await shown
     return { ok: true }
   }
 

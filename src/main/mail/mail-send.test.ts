@@ -90,6 +90,8 @@ test('a mail goes out with the press, once, and claude hears of it', async () =>
     { ok: true },
     { ok: false, reason: 'Already handling a press on this card' },
   ])
+  // Otherwise the card would ask once more.
+  expect(JSON.stringify(its.pushed)).toContain('mail_send_settled')
   expect(box.sent()).toMatchObject([{ to: 'ken@example.com', subject: 'Tea', text: 'Hello' }])
   expect(await told()).toEqual([
     expect.stringContaining(`Draft ${draftId} (to: ken@example.com, subject: Tea): sent`),
