@@ -42,6 +42,14 @@ test('an account is added with a client file that can be used, and no other', as
   ])
 })
 
+test('a login that began at the top of the page can be ended there', async () => {
+  await show()
+  await gallery.hold('loginMail')
+  await mail('relogin').first().click()
+  const cancel = await mail('cancel').boundingBox()
+  expect(cancel?.y).toBeLessThan(page.viewportSize()?.height ?? 0)
+})
+
 test('an administrator who refuses can be asked; another refusal is told, a cancelled one is not', async () => {
   await show()
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
