@@ -70,6 +70,11 @@ test.each<[string, () => void, object]>([
     { outcome: 'failed', reason: expect.stringContaining('check every box') },
   ],
   [
+    'a client whose project has no Gmail',
+    () => google.answer({ on: '/profile', status: 403 }),
+    { outcome: 'failed', reason: expect.stringContaining('Enable the Gmail API') },
+  ],
+  [
     // It says why, but that passes: the user would be sent to the administrator.
     'a Google that is out of order',
     () => google.answer({ on: '/token', status: 503, body: { error: 'internal_failure' } }),

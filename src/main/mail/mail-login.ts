@@ -133,6 +133,7 @@ export class MailLogin {
     if (error === 'timeout') return failed(texts.timeout)
     if (error === 'open_failed') return failed(texts.openFailed)
     if (error === 'partial_consent') return failed(texts.partial)
+    if (error === 'profile_403') return failed(texts.mailboxClosed)
     if (LOCAL_ERRORS.test(error)) return failed(texts.failed(error))
     const { kind } = classifyAuthError(error)
     if (kind === 'cancelled') return cancelled()

@@ -275,6 +275,8 @@ export const mail: Dictionary['mail'] = {
     relogin: 'Could not sign in. Please try again',
     timeout: 'Consent did not come back within 5 minutes',
     partial: 'Google was allowed only part of it. Sign in again and check every box',
+    mailboxClosed:
+      "Google did not open the mailbox. Enable the Gmail API in your client's Google Cloud project and sign in again a few minutes later",
     failed: reason => `Could not sign in: ${reason}`,
     noSafeStorage: 'This Mac cannot encrypt secrets for storage, so the sign-in is not saved',
     busy: 'Another sign-in is in progress',
@@ -311,7 +313,7 @@ export const mail: Dictionary['mail'] = {
     actionFailed: 'Could not do that',
     dismiss: 'Dismiss',
     guide: [
-      'In Google Cloud, create a project just for Vantrel, enable the Gmail API and create an OAuth client of type "Desktop app".',
+      'In Google Cloud, create a project just for Vantrel, enable the Gmail API and create an OAuth client of type "Desktop app". Download its JSON right away: Google shows the secret only then.',
       'For the type of the consent screen (Audience), choose "External" for a personal gmail.com address, or "Internal" in a project inside your company\'s organization for Google Workspace.',
       'With "External", publish the app to "In production" on the "Audience" page; while it stays in "Testing", you have to sign in again every 7 days.',
       'The app is not verified, so signing in shows "Google hasn\'t verified this app". The key is your own, so continue with "Advanced" → "Go to Vantrel (unsafe)".',
