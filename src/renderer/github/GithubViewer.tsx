@@ -109,8 +109,9 @@ export function GithubViewer({ target, wide }: GithubViewerProps) {
       {merging && (
         <MergeModal
           view={merging}
-          now={pr?.merge ?? merging.merge}
+          now={pr ?? merging}
           onClose={() => setMerging(null)}
+          onRefused={readAgain}
           onMerged={() => {
             setMerging(null)
             void readAgain()

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
-import type { MergeBar, MergeMethod, PrView } from '../../shared/github/github-view'
+import type { MergeMethod, PrView } from '../../shared/github/github-view'
+import { isStale } from '../../shared/github/pr-brief'
 import { t } from '../../shared/i18n'
 import { refuse } from '../../shared/result'
 import { Modal } from '../modal/Modal'
@@ -10,13 +11,14 @@ import { barText } from './merge-texts'
 interface MergeModalProps {
   view: PrView
   /** As it was read last. */
-  now: MergeBar
+  now: PrView
   onClose(): void
+  onRefused(): void
   onMerged(): void
 }
 
 /** Asks before the one thing that is done on GitHub from here. */
-export function MergeModal({ view, now, onClose, onMerged }: MergeModalProps) {
+export function MergeModal({ view, now, onClose, onRefused, onMerged }: MergeModalProps) {
   const { owner, repo, number, baseRef, methods } = view
   const texts = t.github
   const notify = useToast()
@@ -27,11 +29,14 @@ export function MergeModal({ view, now, onClose, onMerged }: MergeModalProps) {
     if (error !== null) notify('error', error)
   }, [error, notify])
 
-  // While GitHub still compares the branches it can be asked: it refuses by itself.
-  const hindered = !now.canMerge && now.kind !== 'computing'
+  const hindrance = hindranceOf(view, now)
   const merge = async () => {
-    const result = await window.quorl.mergeGithubPr({ owner, repo, number }, method)
-    return result.ok ? result : refuse(texts.mergeFailed(result.reason))
+    const pr = { owner, repo, number }
+    const result = await window.quorl.mergeGithubPr(pr, method, view.headOid)
+    if (result.ok) return result
+    // It isn't any more as it was.
+    onRefused()
+    return refuse(texts.mergeFailed(result.reason))
   }
   return (
     <Modal
@@ -43,9 +48,9 @@ export function MergeModal({ view, now, onClose, onMerged }: MergeModalProps) {
       initialFocus={cancel}
     >
       <p>{texts.mergeNote}</p>
-      {hindered && !busy && (
+      {hindrance !== null && !busy && (
         <p className="failure" role="alert">
-          {barText(now, baseRef)}
+          {hindrance}
         </p>
       )}
       <fieldset className="segments" aria-label={texts.mergeMethod} disabled={busy}>
@@ -65,7 +70,7 @@ export function MergeModal({ view, now, onClose, onMerged }: MergeModalProps) {
         <button
           type="button"
           className="btn primary"
-          disabled={busy || hindered}
+          disabled={busy || hindrance !== null}
           data-github="merge-confirm"
           onClick={() => run(merge)}
         >
@@ -77,4 +82,11 @@ export function MergeModal({ view, now, onClose, onMerged }: MergeModalProps) {
       </div>
     </Modal>
   )
+}
+
+/** What was read since the dialog opened and speaks against it. */
+function hindranceOf(view: PrView, { headOid, merge }: PrView): string | null {
+  // While GitHub still compares the branches it can be asked: it refuses by itself.
+  if (!merge.canMerge && merge.kind !== 'computing') return barText(merge, view.baseRef)
+  return isStale(view, headOid) ? t.github.pushed : null
 }

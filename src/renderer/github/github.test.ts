@@ -137,19 +137,26 @@ test('a merge is asked for, told when it fails, and read again when it is done',
   await settle(read({ state: 'merged', merge }))
   await page.locator('[data-github-bar="merged"]').waitFor()
   expect(await part('merge').count()).toBe(0)
-  const asked = [{ owner: 'acme', repo: 'shop', number: 131 }, 'rebase']
+  const asked = [{ owner: 'acme', repo: 'shop', number: 131 }, 'rebase', makePr().headOid]
   expect(await calls('mergeGithubPr')).toEqual([asked, asked])
 })
 
 test('what was pushed since the pull request was read isn’t merged unseen', async () => {
   page = await gallery.show('github/merge')
   const dialog = page.locator('[data-modal="github-merge"]')
-  await dialog.locator('button', { hasText: 'Cancel' }).click()
+  const cancel = dialog.locator('button', { hasText: 'Cancel' })
+  await cancel.click()
   await hold('githubView')
   await part('merge').click()
   expect(await part('merge-confirm').isEnabled()).toBe(true)
-  const merge = { ...makePr().merge, kind: 'ci_failed', canMerge: false } as const
+  const { merge } = makePr()
   await settle(read({ headOid: 'pushed', merge }))
+  await dialog.getByText('There were pushes').waitFor()
+  expect(await part('merge-confirm').isEnabled()).toBe(false)
+  await cancel.click()
+  await part('merge').click()
+  expect(await part('merge-confirm').isEnabled()).toBe(true)
+  await settle(read({ merge: { ...merge, kind: 'ci_failed', canMerge: false } }))
   await dialog.getByText('CI is failing').waitFor()
   expect(await part('merge-confirm').isEnabled()).toBe(false)
 })

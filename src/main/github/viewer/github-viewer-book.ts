@@ -85,12 +85,17 @@ export class GithubViewerBook {
     }
   }
 
-  /** Whether its branch goes too is a setting of the repository on GitHub. */
-  async merge(ref: GithubRef, method: MergeMethod): Promise<ActionResult> {
+  /**
+   * Merges the commit that the user has seen and no later one, if it is known. Whether the branch goes
+   * too is a setting of the repository on GitHub.
+   */
+  async merge(ref: GithubRef, method: MergeMethod, headOid: string): Promise<ActionResult> {
     if (!isGithubRef(ref) || !MERGE_METHODS.includes(method)) return refuse(t.github.notFound)
     try {
-      const args = ['api', '-X', 'PUT', `${pathOf(ref)}/merge`, '-f', `merge_method=${method}`]
-      await this.gh(ref, args)
+      await this.gh(ref, [
+        ...['api', '-X', 'PUT', `${pathOf(ref)}/merge`, '-f', `merge_method=${method}`],
+        ...(headOid ? ['-f', `sha=${headOid}`] : []),
+      ])
       return { ok: true }
     } catch (error) {
       // Perhaps only the answer was lost. Without `gh` nothing was asked.

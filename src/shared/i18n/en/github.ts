@@ -175,6 +175,7 @@ export const github: Dictionary['github'] = {
   merge: 'Merge',
   mergeTitle: (number, base) => `Merge #${number} into ${base}`,
   mergeNote: 'Merging cannot be undone. The session and worktree stay as they are',
+  pushed: 'There were pushes after this was read. Check them before merging',
   mergeMethod: 'Method',
   mergeConfirm: 'Merge',
   cancel: 'Cancel',

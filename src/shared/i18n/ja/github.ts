@@ -177,6 +177,7 @@ export const github = {
   merge: 'マージ',
   mergeTitle: (number: number, base: string) => `#${number} を ${base} へマージします`,
   mergeNote: 'マージすると取り消せません。セッションと worktree はそのまま残ります',
+  pushed: '読んだ後に push がありました。確かめてからマージしてください',
   mergeMethod: '方式',
   mergeConfirm: 'マージする',
   cancel: 'やめる',
