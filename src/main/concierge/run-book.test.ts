@@ -271,6 +271,24 @@ test('a word written while the issue is made waits for no second issue', async (
   expect(road.run?.title).toBe('Dark mode')
 })
 
+test('an approval that was cut off while the issue is made leaves no second one', async () => {
+  await road.world.registry.save(road.session.record)
+  road.hub.ms = () => 1000
+  const approval = road.approve()
+  // GitHub has it, and the answer is on its way.
+  await road.pass(5.5 / 60)
+  expect(road.hub.issues).toBe(1)
+  await road.restart()
+  await road.pass(1)
+  expect((await approval).ok).toBe(false)
+  expect(road.run).toBeNull()
+  road.hub.ms = () => 0
+  road.resume()
+  expect(await road.approve()).toEqual({ ok: true })
+  expect(road.hub.issues).toBe(1)
+  expect(road.run?.parent).toBe(41)
+})
+
 test('nothing is implemented while skills are chosen for a word about the spec', async () => {
   const { session } = road
   session.snapshot.specPhase = 'sheet'

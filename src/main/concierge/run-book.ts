@@ -32,8 +32,8 @@ export interface Sessions {
 interface RunDeps extends Looks, Sessions {
   sessions(): SessionRuntime[]
   gh: Looks['gh'] &
-    Pick<GhClient, 'createIssue' | 'renameIssue' | 'defaultBranch' | 'prRef' | 'mergePr'> &
-    Pick<GhClient, 'behindBase' | 'deleteRemoteBranch'>
+    Pick<GhClient, 'openIssueWith' | 'createIssue' | 'renameIssue' | 'defaultBranch'> &
+    Pick<GhClient, 'prRef' | 'mergePr' | 'behindBase' | 'deleteRemoteBranch'>
   /** Sends an instruction in the application's own name; false when no process can take it. */
   send(sessionId: string, text: string): boolean
   /** What the spec page calls its subject. */
@@ -66,8 +66,6 @@ export class ConciergeRunBook {
   private readonly approvals = new Map<string, Promise<Approval>>()
   /** Why runs were paused before the user's last words; null for those that had a look under way. */
   private readonly before = new Map<string, string | null>()
-  /** Issues of sessions whose approval had to wait after all. */
-  private readonly issues = new Map<string, { parent: number; title: string }>()
   private readonly looks: PullRequestLooks
   private closed = false
 
@@ -111,7 +109,6 @@ export class ConciergeRunBook {
       return refuse(parentFailed(messageOf(error)))
     }
     if (session.disposed || this.closed) return refuse(sessionMissing)
-    this.issues.set(sessionId, issue)
     if (session.card.handingOff) return refuse(t.autopilot.handedOff)
     // The user wrote meanwhile, perhaps about the spec. No turn runs yet while skills are chosen.
     const hasSpoken = session.snapshot.specPhase !== specPhase
@@ -122,7 +119,6 @@ export class ConciergeRunBook {
     await save(record)
     if (session.disposed || this.closed) return refuse(sessionMissing)
     if (run.phase === null) return refuse(run.stopDetail ?? approveNotSent)
-    this.issues.delete(sessionId)
     if (!send(sessionId, implementInstruction(run, specFile && specPathOf(specFile)))) {
       this.stop(session, run, approveNotSent)
       return refuse(approveNotSent)
@@ -138,14 +134,16 @@ export class ConciergeRunBook {
     const heading = sessionHeading(card.title, card.firstRequest)
     const ofPage = specFile && (await specTitle(record.id, specFile).catch(() => null))
     const title = ofPage || heading || basename(record.repoPath)
-    const earlier = this.issues.get(record.id)
-    if (earlier?.title === title) return earlier
+    // An approval that had to wait after all has left one, and one that was cut off perhaps too.
+    const mark = `<!-- vantrel:session ${record.id} -->`
+    const earlier = await gh.openIssueWith(record.repoPath, mark)
     if (earlier) {
-      // The words that held the approval up changed the spec.
-      await gh.renameIssue(record.repoPath, earlier.parent, title)
-      return { parent: earlier.parent, title }
+      // What held the approval up may have changed the spec.
+      if (earlier.title !== title) await gh.renameIssue(record.repoPath, earlier.number, title)
+      return { parent: earlier.number, title }
     }
-    const { number } = await gh.createIssue(record.repoPath, title, t.autopilot.parentBody)
+    const body = `${t.autopilot.parentBody}\n\n${mark}`
+    const { number } = await gh.createIssue(record.repoPath, title, body)
     return { parent: number, title }
   }
 
@@ -203,7 +201,6 @@ export class ConciergeRunBook {
   forget(sessionId: string): void {
     this.unwatch(sessionId)
     this.before.delete(sessionId)
-    this.issues.delete(sessionId)
   }
 
   /** Takes up the runs of the last start. Nobody is called for what they see on opening anyway. */

@@ -19,6 +19,8 @@ const MINUTE = 60_000
 export function fakeGithub() {
   const hub = {
     issues: 0,
+    /** The newest, until its text is replaced. */
+    issue: null as { number: number; title: string; body: string } | null,
     renamed: [] as string[],
     pr: null as number | null,
     state: 'OPEN',
@@ -53,7 +55,13 @@ export function fakeGithub() {
     return answered
   }
   const gh = {
-    createIssue: () => answer(() => ({ number: 40 + ++hub.issues, url: '' })),
+    openIssueWith: (_: string, mark: string) =>
+      answer(() => (hub.issue?.body.includes(mark) ? hub.issue : null)),
+    createIssue: (_: string, title: string, body: string) =>
+      answer(() => {
+        hub.issue = { number: 40 + ++hub.issues, title, body }
+        return { number: hub.issue.number, url: '' }
+      }),
     renameIssue: (_: string, issue: number, title: string) =>
       answer(() => void hub.renamed.push(`#${issue} ${title}`)),
     defaultBranch: () => answer(() => 'main'),

@@ -74,6 +74,8 @@ export interface GhClient {
     title: string,
     body: string,
   ): Promise<{ number: number; url: string }>
+  /** An open issue of the person's own whose text holds the mark. */
+  openIssueWith(repoPath: string, mark: string): Promise<{ number: number; title: string } | null>
   renameIssue(repoPath: string, issue: number, title: string): Promise<void>
   prText(repoPath: string, pr: number): Promise<{ title: string; body: string }>
   defaultBranch(repoPath: string): Promise<string | null>
@@ -225,6 +227,15 @@ export function createGhClient(
       const number = /\/([0-9]+)$/.exec(url)?.[1]
       if (!number) throw new Error(t.accounts.github.parentNumberUnreadable(url))
       return { number: Number(number), url }
+    },
+
+    async openIssueWith(repoPath, mark) {
+      const list = ['issue', 'list', '--author', '@me', '--limit', '100']
+      const rows = await json(repoPath, [...list, '--json', 'number,title,body'])
+      const issue = asList(rows)
+        .map(asRecord)
+        .find(({ body }) => asText(body).includes(mark))
+      return issue ? { number: Number(issue.number), title: asText(issue.title) } : null
     },
 
     async renameIssue(repoPath, issue, title) {

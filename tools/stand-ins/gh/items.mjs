@@ -46,6 +46,18 @@ export const COMMANDS = {
       })
       return webUrl(repo, 'issues', number)
     }),
+  'issue list': flags => {
+    const state = hub()
+    const me = viewer(state)
+    const rows = repository(state, currentRepo())
+      .issues.filter(issue => (issue.state ?? 'OPEN') === 'OPEN')
+      .filter(issue => flags.author !== '@me' || issue.author === me)
+      .sort((a, b) => b.number - a.number)
+      .slice(0, Number(flags.limit ?? 30))
+    return flags.json
+      ? rows.map(issue => fields(flags.json, { body: '', ...issue }))
+      : rows.map(({ number, title }) => `${number}\t${title}`).join('\n')
+  },
   'issue edit': (flags, [which]) =>
     changeHub(state => {
       const repo = repository(state, currentRepo())
