@@ -10,7 +10,7 @@ journey(
   'killed at any moment of the road, it makes one pull request and merges it once',
   async kit => {
     const place = kit.clone()
-    const { prs } = onGithub(kit, place, ['FAILURE', 'SUCCESS'])
+    const { prs, issues } = onGithub(kit, place, ['FAILURE', 'SUCCESS'])
     let id = ''
     const open = async () => {
       const app = await kit.start()
@@ -77,6 +77,7 @@ journey(
       await pause(200)
     }
     expect(prs().length).toBeLessThanOrEqual(1)
+    expect(issues().length).toBeLessThanOrEqual(1)
     expect((await last.card(id))?.autopilot).toBeNull()
     expect(await last.app.quit()).toBe(0)
   },

@@ -1,5 +1,6 @@
 import type { ConciergeRun } from '../../shared/concierge/run'
 import type { RunResult } from '../../shared/concierge/workflow'
+import { branchOf } from '../../shared/git/branches'
 import {
   conflictInstruction,
   MAX_CI_FIXES,
@@ -20,7 +21,7 @@ import type { SessionRuntime } from '../session/runtime'
 const LONGEST_REVIEW_WAIT_MS = 10 * 60_000
 
 export interface Looks {
-  gh: Pick<GhClient, 'prStatus' | 'prReviews' | 'reviewBots'>
+  gh: Pick<GhClient, 'prStatus' | 'prReviews' | 'reviewBots' | 'prCommits'>
   /** The session's own open pull requests; rejects when nobody can tell. */
   prsOf(record: SessionRecord): Promise<OpenPrRow[]>
   hasWork(record: SessionRecord, worktreePath: string, base: string): Promise<boolean>
@@ -144,11 +145,24 @@ export class PullRequestLooks {
       }
       case 'left':
         return stopped(t.autopilot.reviewLeft(openThreads.length))
-      case 'clean':
+      case 'clean': {
         // What strangers wrote is for the person to read, whoever merges here.
-        return strangersThreads === 0 && mergeBy(repoPath) === 'host'
+        const mayMerge = strangersThreads === 0 && mergeBy(repoPath) === 'host'
+        return mayMerge && (await this.isOwnWork(session, pr))
           ? { kind: 'merge', pr, headOid }
           : { kind: 'end', result: 'handed_over' }
+      }
     }
+  }
+
+  /**
+   * `claude` may have moved to a branch that others work on, such as "develop". Merging it would
+   * carry out more than was agreed, and the branch would be deleted.
+   */
+  private async isOwnWork({ record }: SessionRuntime, pr: number): Promise<boolean> {
+    const { headRefName, madeAt } = await this.deps.gh.prCommits(record.repoPath, pr)
+    if (headRefName === branchOf(record.name)) return true
+    const began = Date.parse(record.createdAt)
+    return madeAt.length > 0 && madeAt.every(time => Date.parse(time) >= began)
   }
 }

@@ -299,6 +299,16 @@ test('nothing is implemented while skills are chosen for a word about the spec',
   expect(road.run).toBeNull()
 })
 
+test.each([
+  ['that claude named', 'dates', '2026-12-02T00:00:00Z', 'merged'],
+  ['with work from before the session', 'develop', '2026-11-02T00:00:00Z', 'handed_over'],
+])('a branch %s ends %s', async (_, branch, since, result) => {
+  await waiting({ branch, since })
+  await road.pass(1)
+  expect(road.run).toMatchObject({ result })
+  expect(road.hub.deleted).toEqual(result === 'merged' ? [branch] : [])
+})
+
 test('without a pull request, work in the background has half an hour to report', async () => {
   await road.approve()
   const { session } = road

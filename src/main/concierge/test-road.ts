@@ -26,6 +26,9 @@ export function fakeGithub() {
     state: 'OPEN',
     draft: false,
     base: 'main',
+    branch: 'vantrel/one',
+    /** When the pull request's first commit was made. */
+    since: '2026-12-02T00:00:00Z',
     mergeable: 'MERGEABLE',
     /** The number of the newest commit. */
     head: 1,
@@ -77,10 +80,12 @@ export function fakeGithub() {
         openThreads: hub.threads,
         strangersThreads: hub.strangers,
       })),
+    prCommits: () =>
+      answer(() => ({ headRefName: hub.branch, madeAt: [hub.since, '2026-12-02T09:00:00Z'] })),
     reviewBots: () => answer(() => hub.bots),
     prRef: (_: string, number: number) =>
       answer((): PrRef | null => ({
-        ...{ number, state: hub.state, headRefName: 'vantrel/one', baseRefName: hub.base },
+        ...{ number, state: hub.state, headRefName: hub.branch, baseRefName: hub.base },
         ...{ repo: 'acme/api', fork: false },
       })),
     mergePr: (_: string, __: number, sha: string) =>

@@ -88,6 +88,8 @@ export interface GhClient {
   prStatus(repoPath: string, pr: number): Promise<PrStatus>
   /** Null for a pull request that doesn't exist. */
   prRef(repoPath: string, pr: number): Promise<PrRef | null>
+  /** The branch that it comes from, and when its commits were made. */
+  prCommits(repoPath: string, pr: number): Promise<{ headRefName: string; madeAt: string[] }>
   prReviews(repoPath: string, pr: number): Promise<PrReviews>
   prWatch(repoPath: string, pr: number): Promise<PrWatchRead>
   behindBase(repoPath: string, pr: number, base: string): Promise<number>
@@ -329,6 +331,13 @@ export function createGhClient(
         repo: link ? repoKeyOf(link) : '',
         fork: view.isCrossRepository === true,
       }
+    },
+
+    async prCommits(repoPath, pr) {
+      const args = ['pr', 'view', `${pr}`, '--json', 'headRefName,commits']
+      const { headRefName, commits } = asRecord(await json(repoPath, args))
+      const madeAt = asList(commits).map(commit => asText(asRecord(commit).committedDate))
+      return { headRefName: asText(headRefName), madeAt }
     },
 
     prReviews: async (repoPath, pr) =>

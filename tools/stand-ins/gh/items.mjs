@@ -1,10 +1,12 @@
 import {
+  baseCommit,
   baseOf,
   changeHub,
   checksOf,
   currentRepo,
   defaultBranch,
   git,
+  headOf,
   hub,
   nextNumber,
   pullRequest,
@@ -160,6 +162,7 @@ function describe(repo, pr) {
     headRefName: node.headRefName,
     headRefOid: node.headRefOid,
     baseRefName: baseOf(repo, pr),
+    commits: () => commitsOf(repo, pr),
     isCrossRepository: pr.isCrossRepository ?? false,
     mergeable: node.mergeable,
     mergeStateStatus: node.mergeStateStatus,
@@ -182,6 +185,15 @@ function describe(repo, pr) {
       .filter(issue => pr.closes?.includes(issue.number))
       .map(({ number, title }) => ({ number, title, url: webUrl(repo, 'issues', number) })),
   }
+}
+
+function commitsOf(repo, pr) {
+  const range = `${baseCommit(repo, pr)}..${headOf(repo, pr)}`
+  const log = repo.git && git(['log', '--reverse', '--format=%H %cI', range], repo.git)
+  return (log || '')
+    .split('\n')
+    .filter(Boolean)
+    .map(line => ({ oid: line.split(' ')[0], committedDate: line.split(' ')[1] }))
 }
 
 /** @param {string | undefined} names @param {Record<string, any>} all */
