@@ -23,10 +23,13 @@ export function InsideSide() {
     onPeek: peek,
   })
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another session is shown
+  // Once it is read, a session that called the user stands far below, among those that rest.
+  const shown = rows.find(({ card }) => card.sessionId === shownId)
+  const section = shown && placeOf(shown.card).section
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another row is current, or it moved
   useEffect(() => {
     list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
-  }, [shownId])
+  }, [shownId, section])
 
   return (
     <fieldset className="side-list" ref={list} aria-label={t.nextSessions.insideLabel}>

@@ -91,6 +91,23 @@ describe('the list of sessions', () => {
     await page.locator('.side [data-session-id="b"][aria-current]').waitFor()
   })
 
+  test('the open session stays in sight when reading it takes it off the user’s turn', async () => {
+    const read = Array.from({ length: 40 }, (_, at) => ({ sessionId: `read-${at}` }))
+    const reply: Partial<CardData> = { sessionId: 'a', firstRequest: 'Go on', unseenTurns: 1 }
+    await show(reply, ...read)
+    await row('a').click()
+    await page.locator('.side [data-session-id="a"][data-opened]').waitFor()
+    await list(...read, { ...reply, unseenTurns: 0 })
+    await page.locator('.side [data-session-id="a"]:last-child').waitFor()
+    const inSight = () =>
+      page.locator('.side [data-session-id="a"]').evaluate(item => {
+        const { top, bottom } = item.getBoundingClientRect()
+        const list = item.parentElement?.getBoundingClientRect()
+        return list !== undefined && list.top <= top && bottom <= list.bottom
+      })
+    expect(await inSight()).toBe(true)
+  })
+
   test('a session without a conversation waits for its first word', async () => {
     await show({ sessionId: 'a', state: 'pending' }, { sessionId: 'b', firstRequest: 'Go on' })
     await row('a').click()
