@@ -46,7 +46,7 @@ export function useOneShot(onDone: () => void, fallbackReason = '') {
     /** Stays true after a success, so that nothing lights up again in a dialog that closes. */
     busy,
     error,
-    /** Says why there is nothing to run yet. */
+    /** Says why there is nothing to run yet; null once what was said no longer holds. */
     reject: setError,
     run(action: () => Promise<OneShotResult>) {
       if (inFlight.current) return

@@ -53,6 +53,7 @@ export function RepoPicker(props: RepoPickerProps) {
     if (chosen.path !== repo?.path) {
       setBaseBranch(null)
       accountSaving.current = null
+      reject(null)
     }
     setRepo(chosen)
   }

@@ -209,6 +209,10 @@ test('only a refusing account offers its settings', async () => {
   await press('Meta+Enter')
   await page.getByText('the disk is full').waitFor()
   expect(await page.locator('[data-picker-settings]').count()).toBe(0)
+  // What was said of one repository isn't said of the next.
+  await page.getByRole('button', { name: 'Repository' }).click()
+  await rows('repo').nth(1).click()
+  expect(await page.locator('[data-picker-error]').count()).toBe(0)
 })
 
 test('a notification closes the dialog for good; how its launch went is still said', async () => {
