@@ -127,7 +127,12 @@ export class MailBook {
     this.sendings++
     const reply = await access.call('/drafts/send', { id: draftId }, isAsRead)
     this.sendings++
-    return reply.ok ? { ok: true } : notThere(reply.status, access.failure(reply.status))
+    if (reply.ok) return { ok: true }
+    const { status } = reply
+    const reason = access.failure(status)
+    // Any other answer is a refusal: Gmail has looked at it, and kept it.
+    const isUnclear = status <= 0 || status >= 500
+    return notThere(status, isUnclear ? t.mail.send.unclear(reason) : reason)
   }
 
   noteTurnStarted(sessionId: string): void {

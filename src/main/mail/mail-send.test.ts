@@ -151,7 +151,7 @@ test.each([
   if (brokeOff) {
     // Google sends it, and only its answer is lost.
     world.google.answer({ on: '/drafts/send', done: true, status: 502 })
-    expect(await press(draftId)).toMatchObject({ ok: false })
+    expect(await press(draftId)).toMatchObject({ reason: expect.stringContaining('may have gone') })
     expect(box.sent()).toHaveLength(1)
   } else box.deleteDraft(draftId)
   expect(await press(draftId, send)).toEqual({ ok: true })

@@ -204,6 +204,8 @@ export const mail: Dictionary['mail'] = {
       'Could not wake the session to tell claude the result of sending mail. It will be told the next time you open it',
     changed:
       'The draft changed, so it was not sent; the card now shows the new content. Please check it again',
+    unclear: reason =>
+      `The mail may have gone out (${reason}). If it has, pressing again sends no second one`,
     result: {
       sent: 'Sent',
       declined: 'The person chose not to send (the draft stays in Gmail)',
