@@ -1,3 +1,4 @@
+import { onOneLine } from '../quoted-lines'
 import { type MailPart, rawHeaderOf } from './gmail-message'
 
 const PLAIN_UTF8 = ['', 'utf-8', 'utf8', 'us-ascii']
@@ -75,7 +76,5 @@ const TURNS = /[\u202a-\u202e\u2066-\u2069]/g
 
 /** On one line and in its own order, whatever was encoded in it. Empty when there is none. */
 export function headerOf(part: MailPart, name: string): string {
-  return decodeHeader(rawHeaderOf(part, name))
-    .replace(TURNS, '')
-    .replace(/[\r\n]+/g, ' ')
+  return onOneLine(decodeHeader(rawHeaderOf(part, name)).replace(TURNS, ''))
 }

@@ -1,3 +1,5 @@
+import { onOneLine } from '../quoted-lines'
+
 export interface OutgoingMail {
   to: string
   cc: string
@@ -17,6 +19,7 @@ export function buildRaw({ to, cc, subject, body, inReplyTo, references }: Outgo
     `To: ${encodeAddresses(to)}`,
     cc && `Cc: ${encodeAddresses(cc)}`,
     `Subject: ${encodeWords(subject)}`,
+    // A stranger wrote them: a line break would begin a header of theirs in our mail.
     inReplyTo && `In-Reply-To: ${onOneLine(inReplyTo)}`,
     references && `References: ${onOneLine(references)}`,
     'MIME-Version: 1.0',
@@ -26,11 +29,6 @@ export function buildRaw({ to, cc, subject, body, inReplyTo, references }: Outgo
   const lines = base64(body.replace(/\r?\n/g, '\r\n')).match(/.{1,76}/g)
   const message = `${head.join('\r\n')}\r\n\r\n${(lines ?? []).join('\r\n')}`
   return base64(message).replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '')
-}
-
-/** A stranger wrote it: a line break would begin a header of theirs in our mail. */
-function onOneLine(value: string): string {
-  return value.replace(/[\r\n]+/g, ' ')
 }
 
 /** Plain ASCII stays; anything else becomes encoded words, in which no character is split. */
