@@ -36,8 +36,10 @@ test('two sessions that change the same line see it, until one takes it back', a
     const { path: worktreePath } = await worktrees.create(place.repo, id)
     return world.registry.register(record(id, { repoPath: place.repo, worktreePath, ...more }))
   }
-  const [a, b, c] = [await open('a'), await open('b'), await open('c')]
-  const other = await open('d', { baseBranch: 'main' })
+  git(place.repo, 'push', '--quiet', 'origin', 'main:next')
+  // The default branch, chosen by its name.
+  const [a, b, c] = [await open('a'), await open('b'), await open('c', { baseBranch: 'main' })]
+  const other = await open('d', { baseBranch: 'next' })
   const tree = (session: SessionRuntime) => session.record.worktreePath!
 
   commit(tree(a), { 'a.txt': 'mine\n', 'b.txt': 'b\nmore\n' })
@@ -82,6 +84,7 @@ test('what git can’t tell takes back no conflict, and tells nobody a second ti
     changedFiles: async () => answers.files,
     conflicts: async () => answers.conflict,
     baseAdvanced: async () => null,
+    defaultBranch: async () => 'main',
   })
   const [a, b] = ['a', 'b'].map(id => world.registry.register(record(id, { worktreePath: '/t' })))
   await turn(a!)

@@ -6,7 +6,7 @@ import type { SessionRuntime } from '../session/runtime'
 interface OverlapDeps {
   sessions(): SessionRuntime[]
   /** Its answers are null when it can't tell. */
-  worktrees: Pick<WorktreeManager, 'changedFiles' | 'conflicts' | 'baseAdvanced'>
+  worktrees: Pick<WorktreeManager, 'changedFiles' | 'conflicts' | 'baseAdvanced' | 'defaultBranch'>
   /** Once for each conflict; again only after the two had stopped conflicting. */
   onConflict(finder: SessionRuntime, other: SessionRuntime, files: string[]): void
   publish(): void
@@ -14,6 +14,8 @@ interface OverlapDeps {
 
 /** What a session changed, as its last turn left it. */
 interface Changes {
+  /** The branch that they are meant for, also when the session only said "the default one". */
+  target: string | null
   files: ReadonlySet<string>
   base: string[]
   /** By the other session's id. Each pair stands with both. */
@@ -68,7 +70,10 @@ export class OverlapBook {
     const isNewest = () => this.looks.get(record.id) === look
 
     const place = [repoPath, worktreePath, baseBranch] as const
-    const changed = await worktrees.changedFiles(...place)
+    const [changed, target] = await Promise.all([
+      worktrees.changedFiles(...place),
+      baseBranch ?? worktrees.defaultBranch(repoPath),
+    ])
     const advanced = changed?.length ? await worktrees.baseAdvanced(...place) : null
     if (!isNewest()) return
     if (changed === null) {
@@ -78,7 +83,10 @@ export class OverlapBook {
     const files = new Set(changed)
     const before = this.known.get(record.id)
     const base = (advanced ?? before?.base ?? []).filter(file => files.has(file))
-    const changes: Changes = { files, base, shared: before?.shared ?? new Map() }
+    const changes: Changes = {
+      ...{ target: target ?? before?.target ?? null, files, base },
+      shared: before?.shared ?? new Map(),
+    }
     this.known.set(record.id, changes)
     let isNew = String(before?.base ?? []) !== String(base)
     for (const peer of this.deps.sessions()) {
@@ -91,7 +99,7 @@ export class OverlapBook {
   /** Answers whether anything is different now. */
   private async compare(session: SessionRuntime, peer: SessionRuntime): Promise<boolean> {
     const [a, b] = [session.record, peer.record]
-    if (a.id === b.id || a.repoPath !== b.repoPath || a.baseBranch !== b.baseBranch) return false
+    if (a.id === b.id || a.repoPath !== b.repoPath) return false
     const files = this.sharedFiles(a.id, b.id)
     if (files.length === 0 || !a.worktreePath || !b.worktreePath) {
       return this.note(a.id, b.id, null)
@@ -114,8 +122,9 @@ export class OverlapBook {
   }
 
   private sharedFiles(a: string, b: string): string[] {
-    const others = this.known.get(b)?.files
-    return others ? [...(this.known.get(a)?.files ?? [])].filter(file => others.has(file)) : []
+    const [ours, theirs] = [this.known.get(a), this.known.get(b)]
+    if (!ours || !theirs || ours.target !== theirs.target) return []
+    return [...ours.files].filter(file => theirs.files.has(file))
   }
 
   private note(a: string, b: string, shared: Shared | null): boolean {
