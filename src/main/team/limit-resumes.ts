@@ -19,6 +19,8 @@ export interface ResumeDeps {
 
 interface Booking {
   session: SessionRuntime
+  /** Whose limit it is. */
+  accountId: string
   /** When the limit resets. */
   at: number
   /** What ran beside the session when it stopped. */
@@ -34,10 +36,14 @@ export class LimitResumes {
 
   constructor(private readonly deps: ResumeDeps) {}
 
-  /** Null when nothing is booked. */
+  /**
+   * Null when nothing is booked, or when nothing has to wait for it: with another account the session
+   * can go on before.
+   */
   of(sessionId: string): number | null {
     const booking = this.bookings.get(sessionId)
-    return booking?.timer && this.deps.inTeam(booking.session) ? booking.at : null
+    if (!booking?.timer || booking.accountId !== accountOf(booking.session)) return null
+    return this.deps.inTeam(booking.session) ? booking.at : null
   }
 
   /** The caller publishes. `until`: the reset as `claude` gave it. */
@@ -50,7 +56,7 @@ export class LimitResumes {
     // A turn without content came between: what ran at the stop is gone from the process by now.
     const earlier = before?.at === at ? before.tasks : []
     const tasks = [...earlier, ...runningParallel(session.snapshot)]
-    const booking: Booking = { session, at, tasks, timer: null }
+    const booking: Booking = { session, accountId: accountOf(session), at, tasks, timer: null }
     this.bookings.set(id, booking)
     this.wait(booking)
   }
@@ -72,10 +78,10 @@ export class LimitResumes {
     for (const id of this.bookings.keys()) this.forget(id)
   }
 
-  private resetOf({ record }: SessionRuntime, until: number | null): number | null {
+  private resetOf(session: SessionRuntime, until: number | null): number | null {
     const now = Date.now()
     if (until !== null && resetMillis(until) > now) return resetMillis(until)
-    const usage = this.deps.usageByAccount()[record.accountId ?? DEFAULT_ACCOUNT_ID]
+    const usage = this.deps.usageByAccount()[accountOf(session)]
     const resets = (usage?.windows ?? [])
       .filter(({ utilization }) => utilization >= 100)
       .map(({ resetsAt }) => Date.parse(resetsAt ?? ''))
@@ -115,4 +121,8 @@ export class LimitResumes {
     }
     publish()
   }
+}
+
+function accountOf({ record }: SessionRuntime): string {
+  return record.accountId ?? DEFAULT_ACCOUNT_ID
 }

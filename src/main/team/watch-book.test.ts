@@ -153,6 +153,17 @@ test('a resume that fell due in the night goes out when the Mac wakes, with what
   expect(book.resumeAtOf('theme')).toBeNull()
 })
 
+test('a session waits for the limit of no account that it has left', async () => {
+  const { book, member, turn, pass, read } = world
+  const at = new Date('2026-12-30T16:00:00').getTime()
+  await turn(member, LIMIT, FAILED, refusedUntil(at))
+  member.record.accountId = 'work'
+  expect(book.resumeAtOf('theme')).toBeNull()
+  // Its manager was promised that it goes on then, and nobody else may have sent it back to work.
+  await pass(241)
+  expect(read()).toContainEqual(expect.stringContaining('theme < resume of theme'))
+})
+
 test('after a restart the limits still hold, and nobody is told again', async () => {
   const { member, turn, pass, read, open, book } = world
   const at = new Date('2026-12-30T16:00:00').getTime()
