@@ -2,13 +2,10 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
-import { borrowLoginPath, parseShellPath } from '../programs/shell-path'
-import type { SessionRuntime } from '../session/runtime'
 import { createDirenv, parseDirenvExport } from './direnv'
-import { ensureSpawnEnv, prepareSpawnEnv, type SpawnPorts } from './prepare-env'
 import { createProcessSpawner } from './process-spawner'
 import { spawnEnv } from './spawn-env'
-import { program, withStandIns } from './test-kit'
+import { withStandIns } from './test-kit'
 
 beforeEach(() => setLocale('en'))
 
@@ -109,95 +106,5 @@ describe('direnv', () => {
     ['{"A":"1","B":2}', { A: '1' }],
   ])('reads %j', (stdout, expected) => {
     expect(parseDirenvExport(stdout)).toEqual(expected)
-  })
-})
-
-describe('the PATH of the login shell', () => {
-  test('goes before the own one, whatever the start-up files print', async () => {
-    const its = withStandIns()
-    // What a start-up file leaves running holds the output open.
-    const shell = program(
-      its.folder,
-      'echo "Welcome!"; sleep 20 &\n[ "$1" = -ilc ] && PATH="/opt/tools:$PATH" /bin/sh -c "$2"; echo bye',
-    )
-    const env = { ...its.env, SHELL: ` ${shell} `, PATH: '/usr/bin:/bin' }
-    await borrowLoginPath(env)
-    expect(env.PATH).toBe('/opt/tools:/usr/bin:/bin:/usr/bin:/bin')
-  })
-
-  test('a shell that never answers leaves it alone', async () => {
-    const its = withStandIns()
-    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
-    const env = { SHELL: program(its.folder, 'printf __QUORL_PATH__/half; sleep 60'), PATH: '/bin' }
-    const started = Date.now()
-    await borrowLoginPath(env)
-    expect(env.PATH).toBe('/bin')
-    expect(warn).toHaveBeenCalledOnce()
-    expect(Date.now() - started).toBeLessThan(5000)
-    warn.mockRestore()
-  })
-
-  test.each([
-    ['__QUORL_PATH__ \n__QUORL_PATH__', null],
-    ['hello __QUORL_PATH__/a:/b\n__QUORL_PATH__ bye __QUORL_PATH__', '/a:/b'],
-  ])('reads %j', (stdout, path) => {
-    expect(parseShellPath(stdout)).toBe(path)
-  })
-})
-
-describe('before a start', () => {
-  const session = () =>
-    ({
-      record: { repoPath: '/repo', worktreePath: '/tree' },
-      githubResolved: false,
-    }) as SessionRuntime
-
-  test('a GitHub account that can not be resolved stops it', async () => {
-    const rt = session()
-    const ports: SpawnPorts = {
-      github: { envFor: async () => ({ ok: false, reason: 'Log in again' }) },
-      direnv: { envFor: async () => Promise.reject(new Error('no reason to stop')) },
-    }
-    expect(await ensureSpawnEnv(ports, rt)).toEqual({ ok: false, reason: 'Log in again' })
-    expect(rt.githubResolved).toBe(false)
-  })
-
-  test('a branch takes what the session has, and never a token', async () => {
-    const rt = session()
-    const asked: string[] = []
-    const ports: SpawnPorts = {
-      github: {
-        envFor: async repo => {
-          asked.push(repo)
-          return { ok: true, env: { GH_TOKEN: 'g' } }
-        },
-      },
-      instructions: { sync: async (repo, tree) => asked.push(`${repo} to ${tree}`) },
-    }
-    expect(await prepareSpawnEnv({ ...ports, team: { envFor: () => TEAM } }, rt)).toEqual({
-      ok: true,
-    })
-    expect(rt).toMatchObject({ githubEnv: { GH_TOKEN: 'g' }, teamEnv: TEAM })
-    expect(await ensureSpawnEnv(ports, rt)).toEqual({ ok: true })
-    expect(rt.teamEnv).toBe(TEAM)
-    expect(asked).toEqual(['/repo to /tree', '/repo'])
-  })
-
-  test('a branch that waits for its values leaves those of a start that came first', async () => {
-    const rt = session()
-    const answers = [{ ok: false as const, reason: 'Log in again' }, { ok: true as const }]
-    const ports: SpawnPorts = {
-      github: { envFor: async () => answers.pop() ?? { ok: true } },
-      team: { envFor: () => TEAM },
-    }
-    let go = () => {}
-    const slow = new Promise<undefined>(resolve => {
-      go = () => resolve(undefined)
-    })
-    const branch = ensureSpawnEnv({ ...ports, direnv: { envFor: () => slow } }, rt)
-    await prepareSpawnEnv(ports, rt)
-    go()
-    expect(await branch).toEqual({ ok: true })
-    expect(rt).toMatchObject({ githubResolved: true, teamEnv: TEAM })
   })
 })

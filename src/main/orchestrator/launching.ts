@@ -4,11 +4,11 @@ import { defaultSessionName } from '../../shared/repos'
 import { messageOf } from '../../shared/result'
 import type { LaunchInput, LaunchResult } from '../../shared/session/launch'
 import type { SessionRecord } from '../../shared/session/record'
-import { prepareSpawnEnv, startDirenv } from '../driver/prepare-env'
 import type { CreatedWorktree } from '../git/worktree-manager'
 import type { SessionRuntime } from '../session/runtime'
 import { toasts } from '../shell/toast-bus'
 import type { Orchestrator } from './orchestrator'
+import { prepareSpawnEnv, startDirenv } from './prepare-env'
 
 /** Brings new sessions into being, and gives a session without a conversation its first process. */
 export class Launching {

@@ -5,19 +5,20 @@ import { latestSpec } from '../../shared/catchup'
 import { pickPrSession } from '../../shared/github/pr-session'
 import type { PrHead } from '../../shared/github/pr-shots'
 import { t } from '../../shared/i18n'
-import type { SessionEvent } from '../../shared/session/events'
 import type { SessionRecord } from '../../shared/session/record'
 import { accountEnv } from '../accounts/account-env'
 import { projectFolders } from '../accounts/transcript-path'
 import { specText } from '../digest/page-html'
 import { SUB_TOOLS, transcriptFor } from '../driver/fork-tools'
-import { ensureSpawnEnv } from '../driver/prepare-env'
-import type { ClaudeDriver, Variables } from '../driver/types'
+import type {
+  PrForkSource,
+  PrSessionMaterial,
+  PrSessions,
+  SameRepo,
+} from '../github/viewer/pr-sessions'
 import type { SessionRuntime } from '../session/runtime'
 import type { Orchestrator } from './orchestrator'
-
-/** Whether a clone is one of the pull request's repository. */
-type SameRepo = (repoPath: string) => Promise<boolean>
+import { ensureSpawnEnv } from './prepare-env'
 
 interface PrCreator {
   record: SessionRecord
@@ -25,33 +26,10 @@ interface PrCreator {
   session: SessionRuntime | null
 }
 
-/** What the session that made a pull request knows of it. */
-export interface PrSessionMaterial {
-  session: { events: SessionEvent[]; spec: string | null }
-  env: Variables | undefined
-}
-
-/** The conversation that a question about a pull request is asked in, as a copy. */
-export interface PrForkSource {
-  kind: 'session' | 'trash'
-  claudeSessionId: string
-  cwd: string
-  tools: string
-  model: string | null
-  createDriver(): ClaudeDriver
-  inFlight: string | null
-  /** Removes what was copied for it. */
-  discard?(): Promise<void>
-}
-
 /** It becomes the name of a file. */
 const CONVERSATION_ID = /^[\w-]+$/
 
-/**
- * Finds the session behind a pull request. No answer rejects: without the session, the pull request
- * speaks for itself.
- */
-export class PrLookups {
+export class PrLookups implements PrSessions {
   constructor(private readonly hub: Orchestrator) {}
 
   prSession(sameRepo: SameRepo, head: PrHead): Promise<PrSessionMaterial | null> {
@@ -70,7 +48,6 @@ export class PrLookups {
     })
   }
 
-  /** By what is in the worktree now: a session that moved on to another branch must not match. */
   async prWorktree(sameRepo: SameRepo, head: PrHead): Promise<string | null> {
     if (head.ref === '') return null
     return orNull(async () => {
@@ -128,7 +105,6 @@ export class PrLookups {
     })
   }
 
-  /** Removes the copies that a killed application left behind. `scratchDir` holds a folder for each. */
   async clearCopies(scratchDir: string): Promise<void> {
     if (!existsSync(scratchDir)) return
     const left = readdirSync(scratchDir).map(name => join(scratchDir, name))

@@ -7,16 +7,11 @@ import { type ActionResult, messageOf, type Refusal, refuse } from '../../shared
 import type { SessionEvent } from '../../shared/session/events'
 import { carryTranscript } from '../accounts/carry-transcript'
 import { transcriptPathOf } from '../accounts/transcript-path'
-import {
-  applySpawnEnv,
-  issueTeamEnv,
-  prepareSpawnEnv,
-  resolveSpawnEnv,
-} from '../driver/prepare-env'
 import { isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
 import { toasts } from '../shell/toast-bus'
 import type { Orchestrator } from './orchestrator'
+import { applySpawnEnv, issueTeamEnv, prepareSpawnEnv, resolveSpawnEnv } from './prepare-env'
 import type { Conversation } from './processes'
 
 /** Starts sessions again: in their conversation, under another account, or in a new conversation. */

@@ -1,5 +1,4 @@
 import { SUB_TOOLS } from '../driver/fork-tools'
-import { ensureSpawnEnv } from '../driver/prepare-env'
 import { TeamCommands } from '../team/commands'
 import { sessionList, sessionView } from '../team/listings'
 import type { Letters, TeamLedger } from '../team/ports'
@@ -8,6 +7,7 @@ import { TeamVerbs, type TeamVerbsDeps } from '../team/team-verbs'
 import { TeamTokens } from '../team/tokens'
 import { forwardedVerbs } from './forwarded-verbs'
 import type { Orchestrator } from './orchestrator'
+import { ensureSpawnEnv } from './prepare-env'
 
 type Neighbours = Omit<TeamVerbsDeps, 'memberLimit' | 'interrupt' | 'remove'> & {
   ledger: Pick<TeamLedger, 'rows' | 'current'>

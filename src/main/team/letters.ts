@@ -1,5 +1,4 @@
 import type { TeamLetter } from '../../shared/session/events'
-import type { Sending } from '../orchestrator/sending'
 import type { SessionRuntime } from '../session/runtime'
 import type { DeliverOptions, Delivery, Letters, TeamMates, TeamNews } from './ports'
 import { refusalOf } from './refusal'
@@ -9,7 +8,12 @@ interface LettersDeps {
   /** Publishes what changed on its card. */
   refresh(session: SessionRuntime): void
   isRunning(session: SessionRuntime): boolean
-  sendLetters: Sending['sendLetters']
+  /** False: they can't be written now, and nothing is recorded of them. */
+  sendLetters(
+    sessionId: string,
+    letters: TeamLetter[],
+    options: { preface?: string; fromInbox: boolean },
+  ): boolean
   resume(sessionId: string): Promise<unknown>
   /** Calls back when the setup of the session's worktree is over; at once when none runs. */
   afterSetup(sessionId: string, then: () => void): void

@@ -13,7 +13,6 @@ import {
   type RebuildHead,
 } from '../../shared/team/rebuild'
 import type { ClaudeDriver } from '../driver/types'
-import type { Resuming } from '../orchestrator/resuming'
 import type { SessionRuntime } from '../session/runtime'
 import type { Hold } from '../session/transitions'
 import type { TurnHolder, TurnListener } from '../session/turn-book'
@@ -29,7 +28,12 @@ interface RebuildDeps {
   /** Null for who leads no team. */
   headOf(session: SessionRuntime): RebuildHead | null
   memosOf(sessionId: string): MemoView[]
-  rebuild: Resuming['rebuildConversation']
+  /** Goes on in a new conversation that opens with `text`. Null: nothing failed, but it moved on. */
+  rebuild(
+    session: SessionRuntime,
+    text: string,
+    before: number | null,
+  ): Promise<{ ok: true } | { ok: false; reason: string | null }>
   refresh(session: SessionRuntime): void
   notify(notice: DesktopNotice): void
 }

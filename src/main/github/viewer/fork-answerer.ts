@@ -4,9 +4,9 @@ import { messageOf } from '../../../shared/result'
 import { isEmptyTurn, type SessionEvent } from '../../../shared/session/events'
 import { SubSession } from '../../driver/sub-session'
 import type { ClaudeDriver } from '../../driver/types'
-import type { PrForkSource } from '../../orchestrator/pr-lookups'
 import type { SideProcess } from '../../side-runs/side-process'
 import type { AnswerEvents, Answerer } from './answerer'
+import type { PrForkSource } from './pr-sessions'
 
 /**
  * The conversation that made the pull request, asked in copies: each question in a copy of the last

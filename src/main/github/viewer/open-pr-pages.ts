@@ -7,19 +7,19 @@ import { accountEnv } from '../../accounts/account-env'
 import { spawnEnv } from '../../driver/spawn-env'
 import type { OriginReader } from '../../git/origin-reader'
 import type { WorktreeManager } from '../../git/worktree-manager'
-import type { PrLookups } from '../../orchestrator/pr-lookups'
 import { createBriefSpawner } from '../../side-runs/brief-spawner'
 import type { PrShotStore } from '../shots/pr-shot-store'
 import { PrAskBook } from './pr-ask-book'
 import { PrBriefBook } from './pr-brief-book'
 import { PrBriefStore } from './pr-brief-store'
+import type { PrSessions } from './pr-sessions'
 import { originKeyOfRef, type PrSources } from './pr-sources'
 
 interface PrPagesDeps extends Pick<PrSources, 'readPr'> {
   stateDir: string
   originKeyOf: OriginReader
   accounts: Pick<AccountBook, 'forKey'>
-  sessions: PrLookups
+  sessions: PrSessions
   worktrees: Pick<WorktreeManager, 'standsAt'>
   shots: PrShotStore
   push: Push

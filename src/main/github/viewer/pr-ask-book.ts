@@ -12,7 +12,6 @@ import {
 } from '../../../shared/github/pr-brief'
 import type { PrHead } from '../../../shared/github/pr-shots'
 import { t } from '../../../shared/i18n'
-import type { PrForkSource } from '../../orchestrator/pr-lookups'
 import type { BriefSpawner } from '../../side-runs/brief-spawner'
 import type { SideProcess } from '../../side-runs/side-process'
 import type { Answerer } from './answerer'
@@ -20,6 +19,7 @@ import { ForkAnswerer } from './fork-answerer'
 import { FreshAnswerer } from './fresh-answerer'
 import { prAskPrompt } from './pr-ask-prompt'
 import { prBriefMaterials } from './pr-materials'
+import type { PrForkSource } from './pr-sessions'
 import { headOf, originKeyOfRef, type PrSources } from './pr-sources'
 
 export interface PrAskBookDeps extends PrSources {

@@ -1,7 +1,7 @@
 import type { GithubRef, PrMaterialResult } from '../../../shared/github/github-view'
 import type { PrHead } from '../../../shared/github/pr-shots'
 import type { Variables } from '../../driver/types'
-import type { PrSessionMaterial } from '../../orchestrator/pr-lookups'
+import type { PrSessionMaterial } from './pr-sessions'
 
 /** Where those who write about a pull request have their knowledge from. None of it rejects. */
 export interface PrSources {

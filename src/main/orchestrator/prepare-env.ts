@@ -1,8 +1,8 @@
 import type { ActionResult } from '../../shared/result'
+import type { Direnv } from '../driver/direnv'
+import type { TeamEnv, Variables } from '../driver/types'
 import type { GithubEnvResult } from '../github/gh-client'
 import type { SessionRuntime } from '../session/runtime'
-import type { Direnv } from './direnv'
-import type { TeamEnv, Variables } from './types'
 
 /** Who is asked for a session's values just before its process starts. */
 export interface SpawnPorts {
