@@ -5,11 +5,13 @@ import { barText, barTone, checksText } from './merge-texts'
 interface BarProps {
   merge: MergeBar
   baseRef: string
+  /** It is being merged. */
+  busy: boolean
   onMerge(): void
 }
 
 /** Whether it can be merged, and the way to do it, in one place whatever is read above. */
-export function Bar({ merge, baseRef, onMerge }: BarProps) {
+export function Bar({ merge, baseRef, busy, onMerge }: BarProps) {
   const { kind, canMerge, failed } = merge
   const named = failed.length > 0 ? `　${t.github.bar.failedNames(failed.join(', '))}` : ''
   return (
@@ -26,11 +28,11 @@ export function Bar({ merge, baseRef, onMerge }: BarProps) {
         <button
           type="button"
           className={canMerge ? 'btn primary' : 'btn'}
-          disabled={!canMerge}
+          disabled={!canMerge || busy}
           data-github="merge"
           onClick={onMerge}
         >
-          {t.github.merge}
+          {busy ? t.github.merging : t.github.merge}
         </button>
       )}
     </footer>

@@ -37,6 +37,8 @@ export function GithubViewer({ target, wide }: GithubViewerProps) {
   const [chosen, setChosen] = useState<PrTab | null>(null)
   /** As it was when its button was pressed: the question stands whatever is read meanwhile. */
   const [merging, setMerging] = useState<PrView | null>(null)
+  /** Merged, but what is shown was read before. */
+  const [settling, setSettling] = useState(false)
 
   const view = reading.state === 'ready' ? reading.view : null
   const pr = view?.kind === 'pr' ? view : null
@@ -99,6 +101,7 @@ export function GithubViewer({ target, wide }: GithubViewerProps) {
         <Bar
           merge={pr.merge}
           baseRef={pr.baseRef}
+          busy={settling}
           onMerge={() => {
             setMerging(pr)
             // There may have been a push since it was read.
@@ -114,7 +117,8 @@ export function GithubViewer({ target, wide }: GithubViewerProps) {
           onRefused={readAgain}
           onMerged={() => {
             setMerging(null)
-            void readAgain()
+            setSettling(true)
+            void readAgain().then(() => setSettling(false))
           }}
         />
       )}

@@ -133,6 +133,8 @@ test('a merge is asked for, told when it fails, and read again when it is done',
   await hold('githubView')
   await settle({ ok: true })
   await dialog.waitFor({ state: 'detached' })
+  // What stands there was read before the merge.
+  expect(await part('merge').isEnabled()).toBe(false)
   const merge = { ...makePr().merge, kind: 'merged', canMerge: false } as const
   await settle(read({ state: 'merged', merge }))
   await page.locator('[data-github-bar="merged"]').waitFor()
