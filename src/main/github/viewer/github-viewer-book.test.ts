@@ -127,6 +127,8 @@ test('changed files are read page by page, as far as anybody reads', async () =>
   const some = await open().files(at(2))
   expect(some).toMatchObject({ ok: true, truncated: false, files: { length: 250 } })
   expect(some.ok && some.files[249]).toMatchObject({ path: '249', status: 'other', patch: null })
+  // Nobody who writes about it waits for all of them.
+  expect(await open().prMaterial(at(2))).toMatchObject({ pr: { files: { length: 100 } } })
 
   const endless = open({ run: async () => JSON.stringify(rows(100)) })
   expect(await endless.files(at(2))).toMatchObject({ truncated: true, files: { length: 1000 } })

@@ -69,11 +69,11 @@ export class GithubViewerBook {
   }
 
   /** With the changes of each file: GitHub has no call for those of one. */
-  async files(ref: GithubRef): Promise<GithubFilesResult> {
+  async files(ref: GithubRef, pages = FILE_PAGES): Promise<GithubFilesResult> {
     if (!isGithubRef(ref)) return refuse(t.github.notFound)
     const files: ChangedFile[] = []
     try {
-      for (let page = 1; page <= FILE_PAGES; page++) {
+      for (let page = 1; page <= pages; page++) {
         const path = `${pathOf(ref)}/files?per_page=${FILES_A_PAGE}&page=${page}`
         const rows = asList(parseJson(await this.gh(ref, ['api', path])))
         files.push(...rows.map(toChangedFile))
@@ -124,7 +124,8 @@ export class GithubViewerBook {
     if (!read.ok) return refuse(read.reason)
     const { view } = read
     if (view.kind !== 'pr') return refuse(t.github.notFound)
-    const listed = await this.files(view)
+    // Whoever writes is told of a few files only, and each page takes GitHub a second.
+    const listed = await this.files(view, 1)
     const { headRef, headOid, isCrossRepository, ...pr } = view
     return {
       ...{ ok: true, headRef, headOid, isCrossRepository },
