@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { inspect } from 'node:util'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { t } from '../../shared/i18n'
 import { GhError, spawnGh, spawnGhLive } from './gh-runner'
 
 const PATH = process.env.PATH
@@ -56,8 +57,9 @@ test('a lenient run takes what was printed, whatever the exit', async () => {
   await expect(spawnGh([], { lenient: true })).rejects.toThrow()
 })
 
-test('a live run without gh ends with a reason', async () => {
+test('without gh, each run says so', async () => {
   process.env.PATH = folder
+  await expect(spawnGh(['api'])).rejects.toThrow(t.accounts.github.startFailed('spawn gh ENOENT'))
   const exit = await spawnGhLive(['auth', 'login']).exited
   expect(exit.code).toBeNull()
   expect(exit.output).toContain('ENOENT')

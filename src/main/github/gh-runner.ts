@@ -52,7 +52,7 @@ export function spawnGh(args: string[], options: GhOptions = {}): Promise<string
     endWithApplication(child)
     child.on('error', error => {
       clearTimeout(timer)
-      reject(new Error(error.message))
+      reject(new Error(t.accounts.github.startFailed(error.message)))
     })
     let failure: string | null = null
     const end = (reason: string) => {
