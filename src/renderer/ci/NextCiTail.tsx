@@ -2,9 +2,9 @@ import { ciProgress } from '../../shared/github/ci'
 import type { CiWatch } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
+import { Mark } from '../icons/Mark'
 import { elapsedText } from '../motion/elapsed-text'
 import { useElapsed } from '../motion/use-elapsed'
-import { Mark } from '../rooms/Mark'
 import { CiTail } from './CiTail'
 
 /** The same in the new layout, where it also tells how far the checks are. */

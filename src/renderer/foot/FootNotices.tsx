@@ -3,11 +3,11 @@ import { fmtClock } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { latestLimitResume } from '../../shared/session/card-rules'
+import { Mark } from '../icons/Mark'
 import { useClamshellCopy } from '../notices/use-clamshell-copy'
 import { useNotices } from '../notices/use-notices'
 import { useStopped } from '../notices/use-stopped'
 import { useUpdateRun } from '../notices/use-update-run'
-import { Mark } from '../rooms/Mark'
 
 /** What there is to say about the application as a whole, on every screen. */
 export function FootNotices() {

@@ -1,5 +1,5 @@
+import { hasComposer } from '../../shared/session/screen-rules'
 import { useMainDraft } from '../session/main-draft'
-import { hasComposer } from '../session/screen-rules'
 import { useShownCard } from '../session/use-focused'
 import { useDispatch } from '../store/use-store'
 

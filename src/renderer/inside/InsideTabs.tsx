@@ -1,7 +1,7 @@
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { INSIDE_TABS, type TabKey, tabLabel, tabMarkOf } from '../../shared/session/tabs'
-import { Mark } from '../rooms/Mark'
+import { Mark } from '../icons/Mark'
 import { useSessionView } from '../session/use-focused'
 
 interface InsideTabsProps {

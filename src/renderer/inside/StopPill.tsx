@@ -4,7 +4,7 @@ import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import type { CardData } from '../../shared/session/card'
 import { isLimitHeld, isResumable } from '../../shared/session/card-rules'
-import { Mark } from '../rooms/Mark'
+import { Mark } from '../icons/Mark'
 import { useToast } from '../toast/Toasts'
 
 /** Why a session stands still. "limit": it goes on by itself. */

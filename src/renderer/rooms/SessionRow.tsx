@@ -4,12 +4,12 @@ import { t } from '../../shared/i18n'
 import { placeOf, rowLine, rowTitle } from '../../shared/rooms/session-room'
 import type { CardData } from '../../shared/session/card'
 import { Icon } from '../icons/Icon'
+import { Mark } from '../icons/Mark'
 import { elapsedSince } from '../motion/elapsed-text'
 import { useNavigation } from '../navigation/use-navigation'
 import { RemoveDialog } from '../session-remove/RemoveDialog'
 import { removeKindOf } from '../session-remove/remove-words'
 import { useSessionRemove } from '../session-remove/use-session-remove'
-import { Mark } from './Mark'
 
 interface SessionRowProps {
   card: CardData

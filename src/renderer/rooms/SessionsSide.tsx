@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import { t } from '../../shared/i18n'
 import { type RoomRepo, roomFilter, toRoomRepos } from '../../shared/rooms/session-room'
+import { Mark } from '../icons/Mark'
 import { useDispatch, useStore } from '../store/use-store'
-import { Mark } from './Mark'
 import { RepoGlyph } from './RepoGlyph'
 import { SideItem } from './SideItem'
 

@@ -1,7 +1,7 @@
 import './side-item.css'
 import type { ComponentProps, ReactNode } from 'react'
 import type { RowMark } from '../../shared/rooms/session-room'
-import { Mark } from './Mark'
+import { Mark } from '../icons/Mark'
 
 interface SideItemProps extends Omit<ComponentProps<'button'>, 'type'> {
   /** What kind of row it is: "session", "repo", "team" or "member". */

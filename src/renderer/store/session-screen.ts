@@ -1,6 +1,6 @@
 import type { CardData } from '../../shared/session/card'
+import { hasComposer } from '../../shared/session/screen-rules'
 import type { TabKey } from '../../shared/session/tabs'
-import { hasComposer } from '../session/screen-rules'
 import type { AppState } from './app-state'
 import { shownCard } from './shown-card'
 

@@ -8,8 +8,8 @@ import {
   type WorkTarget,
 } from '../../shared/team/work-board'
 import { AppDrawer } from '../drawers/AppDrawer'
+import { Mark } from '../icons/Mark'
 import { useNavigation } from '../navigation/use-navigation'
-import { Mark } from '../rooms/Mark'
 import { useShownCard } from '../session/use-focused'
 import { useDispatch } from '../store/use-store'
 import { WorkCardButton } from './WorkCardButton'

@@ -1,6 +1,6 @@
 import { t } from '../../shared/i18n'
 import type { WorkCard, WorkTarget } from '../../shared/team/work-board'
-import { Mark } from '../rooms/Mark'
+import { Mark } from '../icons/Mark'
 import { ago } from './ago'
 
 interface Props {

@@ -4,8 +4,8 @@ import { useContext, useState } from 'react'
 import { t } from '../../../shared/i18n'
 import { type ActionResult, refuse } from '../../../shared/result'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
+import { Mark } from '../../icons/Mark'
 import { useOneShot } from '../../modal/use-one-shot'
-import { Mark } from '../../rooms/Mark'
 import { RowServices } from '../row-services'
 
 type MailSend = ChatItemOf<'mailSend'>

@@ -6,8 +6,8 @@ import { isLater } from '../../../shared/session/team-call'
 import { takeSpawnFlags } from '../../../shared/team/head-flags'
 import { Markdown } from '../../markdown/Markdown'
 import { openKey, useRowState } from '../../row-memory/row-memory'
-import { useOpenPeer, usePeerLabel } from '../../session/peers'
 import { FoldSign } from './Fold'
+import { useOpenPeer, usePeerLabel } from './peers'
 
 type TeamItem = ChatItemOf<'team'>
 

@@ -3,10 +3,10 @@ import { t } from '../../../shared/i18n'
 import { messageOf } from '../../../shared/result'
 import type { ControlResult } from '../../../shared/session/models'
 import type { ParallelWork } from '../../../shared/session/parallel-tasks'
+import { Mark } from '../../icons/Mark'
 import { elapsedText } from '../../motion/elapsed-text'
 import { Beat, EmberDot, Spinner } from '../../motion/marks'
 import { useElapsed } from '../../motion/use-elapsed'
-import { Mark } from '../../rooms/Mark'
 
 export interface TaskRowProps {
   task: ParallelWork['running'][number]

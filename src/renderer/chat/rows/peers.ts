@@ -1,10 +1,10 @@
 import { useCallback } from 'react'
-import type { CardData } from '../../shared/session/card'
-import { sessionHeading } from '../../shared/session/heading'
-import { resolvePeer } from '../../shared/team/peers'
-import { useNavigation } from '../navigation/use-navigation'
-import type { AppState } from '../store/app-state'
-import { useGetState, useStore } from '../store/use-store'
+import type { CardData } from '../../../shared/session/card'
+import { sessionHeading } from '../../../shared/session/heading'
+import { resolvePeer } from '../../../shared/team/peers'
+import { useNavigation } from '../../navigation/use-navigation'
+import type { AppState } from '../../store/app-state'
+import { useGetState, useStore } from '../../store/use-store'
 
 // Sessions name each other by the beginning of their id.
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { makeCard } from '../../../test/window/cards'
-import type { CardData } from '../../shared/session/card'
-import type { Activity } from '../../shared/session/snapshot'
-import { type TabKey, tabMarkOf } from '../../shared/session/tabs'
+import type { CardData } from './card'
 import { hasComposer, isComposerBusy, shownActivity } from './screen-rules'
+import type { Activity } from './snapshot'
+import { type TabKey, tabMarkOf } from './tabs'
 
 test.each<[Partial<CardData>, boolean, boolean]>([
   [{}, true, false],

@@ -1,6 +1,6 @@
-import { backgroundActivity } from '../../shared/session/activity'
-import type { CardData } from '../../shared/session/card'
-import type { Activity } from '../../shared/session/snapshot'
+import { backgroundActivity } from './activity'
+import type { CardData } from './card'
+import type { Activity } from './snapshot'
 
 /** Otherwise something else stands in the composer's place. */
 export function hasComposer(card: CardData): boolean {
