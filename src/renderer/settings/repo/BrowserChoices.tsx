@@ -56,7 +56,10 @@ export function BrowserChoices({ status, onPick, disabled }: BrowserChoicesProps
             detail={profiles ? texts.hasProfiles : texts.noProfiles}
             checked={id === account?.browser}
             disabled={disabled}
-            onPress={() => onPick({ browser: id, profile: null })}
+            onPress={() => {
+              // The chosen one, pressed again, keeps its profile.
+              if (id !== account?.browser) onPick({ browser: id, profile: null })
+            }}
           />
         ))}
       </ChoiceList>

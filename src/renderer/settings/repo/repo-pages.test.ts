@@ -128,6 +128,8 @@ test('the browsers are looked at anew on each visit; profiles belong to one of t
   await go('browser')
   await expect.poll(async () => (await gallery.calls('repoBrowser')).length).toBe(before + 1)
   await gallery.hold('setRepoBrowser')
+  await handle('browser-id', 'com.google.Chrome').click()
+  expect(await checked()).toEqual(['Google Chrome', expect.stringContaining('Profile 7')])
   await handle('browser-id', 'com.apple.Safari').click()
   expect(await handle('repo-browser', 'profile').count()).toBe(0)
   await handle('browser-id', 'com.google.Chrome').click()
