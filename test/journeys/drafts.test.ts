@@ -65,6 +65,6 @@ journey('a reply is written in the person’s name, and by their own note', asyn
   ])
 
   await page.locator('.card').click()
-  await page.getByText('Sure. Yes, at nine').waitFor()
+  await page.getByText('Sure. Yes, at nine').first().waitFor()
   await kit.shot(page, 'drafts')
 })

@@ -71,7 +71,7 @@ journey('a pull request is understood, finished and merged beside its conversati
   say(true)
   const composer = page.locator('.session-page textarea')
   await composer.press('ControlOrMeta+Enter')
-  await page.getByText('It is louder.').waitFor()
+  await page.getByText('It is louder.').first().waitFor()
 
   await link.press('Enter')
   const bar = (kind: string) => page.locator(`[data-github-bar="${kind}"]`)

@@ -144,7 +144,7 @@ journey('a session answers a mail, which goes out when the person presses "Send"
   await kit.shot(page, 'changed')
   expect(google.person(HANA).sent()).toEqual([])
   await card.locator('[data-mail-send-action="send"]').click()
-  await page.getByText('Your mail was sent.').waitFor()
+  await page.getByText('Your mail was sent.').first().waitFor()
   expect(google.person(HANA).sent()).toMatchObject([{ to: 'ken@example.com', text: 'Hello' }])
   await kit.shot(page, 'sent')
 

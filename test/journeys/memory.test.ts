@@ -39,7 +39,7 @@ journey(
     await box.press('Meta+Enter')
     const { sessionId: id } = await until(async () => (await quorl.listSessions())[0])
 
-    await page.getByText('Received the rebuild: M1').waitFor()
+    await page.getByText('Received the rebuild: M1').first().waitFor()
     const [opening] = (await eventsOf(id)).filter(event => event.kind === 'context_rebuilt')
     expect(opening?.text).toContain('[M1] Human instruction')
     expect(opening?.text).toContain('[M2]')

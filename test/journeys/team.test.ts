@@ -65,7 +65,7 @@ journey('a team carries one instruction to its pull requests', async kit => {
       .filter(({ role }) => role === 'report')
       .map(({ fromTitle }) => fromTitle)
   expect(await reports()).toEqual(['menu', 'theme'])
-  await page.getByText('theme: The test is mended.').waitFor()
+  await page.getByText('theme: The test is mended.').first().waitFor()
   // What the application adds for `claude` stays out of the conversation.
   expect(await page.getByText('You are the manager of this team').count()).toBe(0)
 })

@@ -71,7 +71,7 @@ journey('a pull request is understood without its code, and without its session'
   await ask('Also next month?')
   await expect.poll(() => answered.count()).toBe(2)
   await ask('What happens on holidays?')
-  await page.getByText('Let me think.').waitFor()
+  await page.getByText('Let me think.').first().waitFor()
   const copies = () =>
     readdirSync(join(its.home, '.claude/projects')).filter(place => /pr-ask/.test(place))
   const answerers = () =>
