@@ -145,7 +145,8 @@ export const scenes: Scenes = {
     answers: {
       githubView: {
         ...{ ok: false, notFound: false },
-        reason: 'dial tcp: lookup api.github.com: no such host',
+        reason:
+          'error connecting to api.github.com\ncheck your internet connection or https://githubstatus.com',
       },
     },
   }),
