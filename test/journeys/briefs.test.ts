@@ -1,7 +1,8 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { isAlive, journey, until } from './kit'
+import { isAlive } from '../wait'
+import { journey, until } from './kit'
 import { sessionsOn } from './sessions-on'
 
 const card = (question: string, header: string, ...labels: string[]) => ({

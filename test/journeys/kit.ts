@@ -254,15 +254,6 @@ export async function until<T>(check: () => Promise<T> | T): Promise<NonNullable
   }
 }
 
-export function isAlive(pid: number): boolean {
-  try {
-    process.kill(pid, 0)
-    return true
-  } catch {
-    return false
-  }
-}
-
 function sharedBrowser(): Promise<Browser> {
   const executablePath = findBrowser()
   if (!executablePath) throw new Error('The journeys need a browser such as chromium on PATH')

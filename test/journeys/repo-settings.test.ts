@@ -3,7 +3,8 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { commit, git, write } from '../../src/main/git/test-repo'
-import { isAlive, journey, type Kit, until } from './kit'
+import { isAlive } from '../wait'
+import { journey, type Kit, until } from './kit'
 import { sessionsOn } from './sessions-on'
 
 const tab = (page: Page, name: string) => page.locator(`[data-repo-settings-tab="${name}"]`)

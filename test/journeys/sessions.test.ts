@@ -3,7 +3,8 @@ import { join } from 'node:path'
 import { expect } from 'vitest'
 import { git, write } from '../../src/main/git/test-repo'
 import { parseQuestions } from '../../src/shared/session/questions'
-import { isAlive, journey, until } from './kit'
+import { isAlive } from '../wait'
+import { journey, until } from './kit'
 import { sessionsOn } from './sessions-on'
 
 journey('a session works, asks, is stopped, moves, goes to the trash and comes back', async kit => {

@@ -2,6 +2,7 @@ import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { eventually } from '../../../test/wait'
 import type { AccountLoginStart } from '../../shared/accounts/accounts'
 import { setLocale, t } from '../../shared/i18n'
 import { program, withStandIns } from '../driver/test-kit'
@@ -56,7 +57,7 @@ describe('one attempt', () => {
       `trap '' TERM\n(while true; do touch "${mark}"; sleep 0.05; done) &\nwait`,
     )
     const attempt = createLoginStarter({ claudeBin })(null)
-    await vi.waitFor(() => expect(existsSync(mark)).toBe(true))
+    await eventually(() => expect(existsSync(mark)).toBe(true))
     attempt.cancel({ immediate: true })
     await attempt.done()
     rmSync(mark)
@@ -120,7 +121,7 @@ describe('one login at a time', () => {
     const { its, begin, attempts, checks, published } = flow()
     void begin('a')
     attempts[0]!.end()
-    await vi.waitFor(() => expect(checks).toEqual([['a', true]]))
+    await eventually(() => expect(checks).toEqual([['a', true]]))
     expect(published).toEqual(['a', null])
     its.dispose()
     expect(attempts[0]!.cancelled).toEqual([])

@@ -2,6 +2,7 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { eventually } from '../../../test/wait'
 import { setLocale, t } from '../../shared/i18n'
 import { toasts } from '../shell/toast-bus'
 import type { OneShotRun } from '../side-runs/claude-runner'
@@ -47,7 +48,7 @@ function pipeline({ aiDigest = true } = {}) {
     onCatchupFailed: (id, why) => told.push([id, why]),
   })
   /** Waits for the run, and answers it. */
-  const next = (at: number) => vi.waitFor(() => runs[at] ?? Promise.reject(new Error('none')))
+  const next = (at: number) => eventually(() => runs[at] ?? Promise.reject(new Error('none')))
   const said = () => toast.mock.calls.map(([text]) => text)
   const order = async () => ({
     ...{ request: 'Fix it', material: 'x', model: 'opus', worktreePath },
@@ -70,7 +71,7 @@ test('a summary shows its progress and its steps, and only the newest one counts
     { label: 'Write', done: false },
   ]
   const made = ['a', { statusLine: '', checklist, summarizing: false, formatting: false }]
-  await vi.waitFor(() => expect(told).toEqual([making, making, made]))
+  await eventually(() => expect(told).toEqual([making, making, made]))
   expect(runs.map(({ env, signal }) => [env, signal?.aborted])).toEqual([
     [{ NAME: 'x' }, true],
     [undefined, false],
@@ -90,10 +91,10 @@ test('an answer that can’t be read is tried again, then told with its reason',
     digest.runCardSummary('a', MATERIAL, { env: undefined })
     ;(await next(0)).answer(answer)
     ;(await next(1)).answer(answer)
-    await vi.waitFor(() => expect(said()).toEqual([t.digest.summaryFailed(reason)]))
+    await eventually(() => expect(said()).toEqual([t.digest.summaryFailed(reason)]))
     // The steps from before stay.
     const failed = { statusLine: t.digest.formattingFailed, summarizing: false, formatting: false }
-    await vi.waitFor(() => expect(told.at(-1)).toEqual(['a', failed]))
+    await eventually(() => expect(told.at(-1)).toEqual(['a', failed]))
   }
 })
 
@@ -103,7 +104,7 @@ test('a spent limit is told once, until a summary succeeds again', async () => {
   for (const id of ['a', 'b', 'c', 'd', 'e']) digest.runCardSummary(id, MATERIAL, { env: {} })
   for (let at = 0; at < 5; at++) (await next(at)).fail(limit)
   const text = t.digest.summaryFailed(limit.message)
-  await vi.waitFor(() => expect(told).toHaveLength(10))
+  await eventually(() => expect(told).toHaveLength(10))
   expect(said()).toEqual([text])
   // Nor was any of them tried again.
   expect(runs).toHaveLength(5)
@@ -111,10 +112,10 @@ test('a spent limit is told once, until a summary succeeds again', async () => {
   for (const [at, account] of ['second', undefined].entries()) {
     digest.runCardSummary('a', MATERIAL, { env: { CLAUDE_CONFIG_DIR: account } })
     ;(await next(5 + 2 * at)).answer(steps())
-    await vi.waitFor(() => expect(told).toHaveLength(12 + 4 * at))
+    await eventually(() => expect(told).toHaveLength(12 + 4 * at))
     digest.runCardSummary('b', MATERIAL, { env: {} })
     ;(await next(6 + 2 * at)).fail(limit)
-    await vi.waitFor(() => expect(told).toHaveLength(14 + 4 * at))
+    await eventually(() => expect(told).toHaveLength(14 + 4 * at))
     expect(said()).toHaveLength(1 + at)
   }
 })
@@ -126,7 +127,7 @@ test('a page is saved and told, and its mark outlasts a summary that ends meanwh
   await next(1)
   const [summary, page] = runs[0]!.stdin.includes('**spec**') ? [runs[1]!, runs[0]!] : runs
   summary!.answer(steps())
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(told.at(-1)).toMatchObject(['a', { formatting: true, checklist: [] }]),
   )
   page!.answer(`Here it is.\n\`\`\`html\n${PAGE}\n\`\`\`\nTell me what you think.`)

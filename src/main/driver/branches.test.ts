@@ -1,6 +1,7 @@
 import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { until } from '../../../test/wait'
 import { setLocale, t } from '../../shared/i18n'
 import type { SessionRecord } from '../../shared/session/record'
 import { transcriptPathOf } from '../accounts/transcript-path'
@@ -13,7 +14,6 @@ import { drive, withStandIns } from './test-kit'
 
 beforeEach(() => setLocale('en'))
 
-const until = (check: () => unknown) => vi.waitFor(() => expect(check()).toBeTruthy(), 10_000)
 const createDriver = () => new SessionDriver(createProcessSpawner())
 
 /** A session's conversation of one turn, to branch off from. */

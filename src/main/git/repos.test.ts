@@ -2,7 +2,8 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node
 import { readdir } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { eventually } from '../../../test/wait'
 import { setLocale, t } from '../../shared/i18n'
 import { listRepos } from './repos'
 
@@ -68,5 +69,5 @@ test('folders whose reading never returns come last, and leave a thread for all 
 
   // Somebody answered the dialogs.
   for (const go of letGo) go()
-  await vi.waitFor(async () => expect((await listRepos(home)).entries).toHaveLength(4))
+  await eventually(async () => expect((await listRepos(home)).entries).toHaveLength(4))
 })

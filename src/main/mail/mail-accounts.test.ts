@@ -2,6 +2,7 @@ import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { eventually } from '../../../test/wait'
 import type { Google } from '../../../tools/stand-ins/google/google.mjs'
 import { setLocale } from '../../shared/i18n'
 import type { MailLevel } from '../../shared/mail/mail-accounts'
@@ -169,7 +170,7 @@ test('the refusal of an old key does not touch the account that was mended meanw
   let mended = () => {}
   google.answer({ on: '/token', until: new Promise<void>(done => (mended = done)) })
   const slow = book.accessToken(id, { fresh: true })
-  await vi.waitFor(() => expect(google.asked.at(-1)?.path).toBe('/token'))
+  await eventually(() => expect(google.asked.at(-1)?.path).toBe('/token'))
   await book.login({ accountId: id, level: 'write' })
   mended()
   expect(await slow).toMatchObject({ ok: true })

@@ -3,7 +3,8 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { eventually } from '../../../test/wait'
 
 test('a program that hangs ends with the application', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-programs-'))
@@ -21,5 +22,5 @@ test('a program that hangs ends with the application', async () => {
     setInterval(() => existsSync('pid') && process.exit(), 10)`
   execFileSync(process.execPath, ['--input-type=module', '--eval', application], { cwd: folder })
   const pid = Number(readFileSync(join(folder, 'pid'), 'utf8'))
-  await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), { timeout: 10_000 })
+  await eventually(() => expect(() => process.kill(pid, 0)).toThrow())
 })

@@ -1,8 +1,8 @@
 import { rmSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
+import { isAlive, until } from '../../../test/wait'
 import { setLocale, t } from '../../shared/i18n'
 import { withStandIns } from '../driver/test-kit'
-import { isAlive, until } from '../orchestrator/test-world'
 import { type BriefSpawner, createBriefSpawner } from './brief-spawner'
 import { runStructured, runText, structuredArgs, textArgs } from './streamed-run'
 

@@ -2,7 +2,8 @@ import { execFile, spawn } from 'node:child_process'
 import { chmodSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { eventually } from '../../../test/wait'
 import { setLocale, t } from '../../shared/i18n'
 import type { CommandReply } from '../../shared/team/command-reply'
 import { type CommandRequest, startTeamServer } from './server'
@@ -98,9 +99,9 @@ test('what is too long is refused, and the caller reads why', async () => {
 test('the application hears when a session waits for its answer no longer', async () => {
   const { calls, command, env } = await openCommand(new Promise(() => {}))
   const { pid } = spawn(command, ['read', 'x'], { env, detached: true, stdio: 'ignore' })
-  await vi.waitFor(() => expect(calls[0]?.gone?.aborted).toBe(false), 5000)
+  await eventually(() => expect(calls[0]?.gone?.aborted).toBe(false))
   process.kill(-pid!)
-  await vi.waitFor(() => expect(calls[0]?.gone?.aborted).toBe(true), 5000)
+  await eventually(() => expect(calls[0]?.gone?.aborted).toBe(true))
 })
 
 test('the socket’s path fits into what macOS takes', () => {

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { eventually } from '../../../test/wait'
 import { setLocale } from '../../shared/i18n'
 import { result } from '../../shared/session/samples'
 import type { LedgerRow } from '../../shared/team/ledger'
@@ -60,7 +61,7 @@ test('a settled turn is read, kept over a restart, and a failure leaves what was
   book.onTurnEnded(manager, TURN)
   await nextTick()
   expect(book.viewOf(manager)).toMatchObject({ reading: true, at: null })
-  await vi.waitFor(() => expect(titles()).toEqual(['theme', 'The letter']))
+  await eventually(() => expect(titles()).toEqual(['theme', 'The letter']))
   expect(read.mock.calls[0]?.[1]).toContain('Human: Write to the bank')
 
   read.mockRejectedValueOnce(new Error('No answer'))
@@ -72,7 +73,7 @@ test('a settled turn is read, kept over a restart, and a failure leaves what was
   await ledgersWritten()
   const later = open()
   later.book.viewOf(later.manager)
-  await vi.waitFor(() => expect(later.titles()).toEqual(['theme', 'The letter']))
+  await eventually(() => expect(later.titles()).toEqual(['theme', 'The letter']))
 })
 
 test('a turn that ends while one is read is read too, and both in one', async () => {
@@ -88,10 +89,10 @@ test('a turn that ends while one is read is read too, and both in one', async ()
     book.onTurnEnded(manager, TURN)
     await nextTick()
   }
-  await vi.waitFor(() => expect(read).toHaveBeenCalledOnce())
+  await eventually(() => expect(read).toHaveBeenCalledOnce())
   answer([])
-  await vi.waitFor(() => expect(read).toHaveBeenCalledTimes(2))
-  await vi.waitFor(() => expect(book.viewOf(manager)?.reading).toBe(false))
+  await eventually(() => expect(read).toHaveBeenCalledTimes(2))
+  await eventually(() => expect(book.viewOf(manager)?.reading).toBe(false))
   expect(read).toHaveBeenCalledTimes(2)
 })
 

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { eventually } from '../../../test/wait'
 import { setLocale } from '../../shared/i18n'
 import { normalizeRecord } from '../../shared/session/record'
 import { trashRowId } from '../../shared/trash'
@@ -61,7 +62,7 @@ describe('restoring', () => {
     const pending = [{ id: 'n', text: 'Do **it**', createdAt: '' }]
     const record = normalizeRecord({ id: 'p', repoPath: '/nowhere', state: 'pending', pending })
     await app.book.add({ record, heading: '', branch: null, purgeBranch: null })
-    await vi.waitFor(() => expect(rows()).toMatchObject([{ preview: { firstRequest: 'Do it' } }]))
+    await eventually(() => expect(rows()).toMatchObject([{ preview: { firstRequest: 'Do it' } }]))
     expect(await app.book.restore('p')).toEqual({ ok: true })
     expect(ledger()).toMatchObject([{ state: 'pending', pending }])
 

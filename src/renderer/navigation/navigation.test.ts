@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { eventually } from '../../../test/wait'
 import { makeCard } from '../../../test/window/cards'
 import { FakeQuorl } from '../../../test/window/fake-quorl'
 import type { CardData } from '../../shared/session/card'
@@ -90,12 +91,12 @@ describe('conversations near at hand', () => {
     fake.answer({ historyPacked: refuse, historyEvents: refuse })
     list({ sessionId: 'a' })
     navigation.open('a')
-    await vi.waitFor(() => expect(state().sessions.a).toMatchObject({ unreadable: 'EIO' }))
+    await eventually(() => expect(state().sessions.a).toMatchObject({ unreadable: 'EIO' }))
     navigation.back()
     fake.answer({ historyPacked: new TextEncoder().encode('[{"kind":"init"}]') })
     navigation.open('a')
     const read = { unreadable: null, events: { length: 1 } }
-    await vi.waitFor(() => expect(state().sessions.a).toMatchObject(read))
+    await eventually(() => expect(state().sessions.a).toMatchObject(read))
   })
 
   test('nothing is kept of a session whose card is gone', () => {

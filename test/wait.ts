@@ -1,0 +1,23 @@
+import { vi } from 'vitest'
+
+/** Only for what never comes: on a crowded machine, a second is soon over. */
+const PATIENCE = { timeout: 50_000, interval: 20 }
+
+/** Waits until the expectations in it hold, and answers what it answers. */
+export const eventually = <T>(check: () => T | Promise<T>): Promise<T> =>
+  vi.waitFor(check, PATIENCE)
+
+/** Waits until it answers yes. */
+export const until = (check: () => unknown): Promise<void> =>
+  eventually(async () => {
+    if (!(await check())) throw new Error(`Still waiting for ${check}`)
+  })
+
+export function isAlive(pid: number): boolean {
+  try {
+    process.kill(pid, 0)
+    return true
+  } catch {
+    return false
+  }
+}
