@@ -146,9 +146,9 @@ export class PullRequestLooks {
       case 'left':
         return stopped(t.autopilot.reviewLeft(openThreads.length))
       case 'clean': {
+        const mayMerge = session.record.concierge && mergeBy(repoPath) === 'host'
         // What strangers wrote is for the person to read, whoever merges here.
-        const mayMerge = strangersThreads === 0 && mergeBy(repoPath) === 'host'
-        return mayMerge && (await this.isOwnWork(session, pr))
+        return mayMerge && strangersThreads === 0 && (await this.isOwnWork(session, pr))
           ? { kind: 'merge', pr, headOid }
           : { kind: 'end', result: 'handed_over' }
       }

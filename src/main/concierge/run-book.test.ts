@@ -109,7 +109,7 @@ test('a check that GitHub lists after the others have passed is waited for', asy
   expect(road.hub.merged).toEqual(['c1'])
 })
 
-test('the person merges where the repository says so, or where strangers wrote', async () => {
+test('the person merges where the repository says so, strangers wrote, or Autopilot is off', async () => {
   road.repo.mergeBy = 'human'
   await waiting()
   await road.pass(1)
@@ -122,6 +122,12 @@ test('the person merges where the repository says so, or where strangers wrote',
   await road.pass(1)
   expect(road.run).toMatchObject({ result: 'handed_over' })
   expect(road.sent.join()).not.toContain('unresolved review')
+
+  road.session.record.conciergeRun = null
+  await waiting({ strangers: 0 })
+  road.session.record.concierge = false
+  await road.pass(1)
+  expect(road.run).toMatchObject({ result: 'handed_over' })
   expect(road.hub.merged).toEqual([])
 })
 

@@ -130,7 +130,7 @@ export function testRoad() {
   const sent: string[] = []
   /** What no run may do. */
   const faults: string[] = []
-  let session = world.start({ worktreePath: '/tree', name: 'one' }).session
+  let session = world.start({ worktreePath: '/tree', name: 'one', concierge: true }).session
   let book = open()
 
   function open(): ConciergeRunBook {
