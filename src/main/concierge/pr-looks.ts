@@ -122,7 +122,7 @@ export class PullRequestLooks {
     const { gh, mergeBy } = this.deps
     const { repoPath } = session.record
     const [reviews, bots] = await Promise.all([gh.prReviews(repoPath, pr), gh.reviewBots(repoPath)])
-    const { openThreads, strangersThreads, botReviews } = reviews
+    const { openThreads, strangersThreads, changesRequested, botReviews } = reviews
     // Somebody pushed in between.
     if (reviews.headOid !== headOid) return AGAIN
     const came = (bot: string) =>
@@ -147,8 +147,9 @@ export class PullRequestLooks {
         return stopped(t.autopilot.reviewLeft(openThreads.length))
       case 'clean': {
         const mayMerge = session.record.concierge && mergeBy(repoPath) === 'host'
-        // What strangers wrote is for the person to read, whoever merges here.
-        return mayMerge && strangersThreads === 0 && (await this.isOwnWork(session, pr))
+        // What strangers wrote, or who is against it, is for the person to see, whoever merges here.
+        const isClear = strangersThreads === 0 && !changesRequested
+        return mayMerge && isClear && (await this.isOwnWork(session, pr))
           ? { kind: 'merge', pr, headOid }
           : { kind: 'end', result: 'handed_over' }
       }

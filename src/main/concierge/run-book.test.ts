@@ -109,7 +109,7 @@ test('a check that GitHub lists after the others have passed is waited for', asy
   expect(road.hub.merged).toEqual(['c1'])
 })
 
-test('the person merges where the repository says so, strangers wrote, or Autopilot is off', async () => {
+test('the person merges where the repository says so, others object, or Autopilot is off', async () => {
   road.repo.mergeBy = 'human'
   await waiting()
   await road.pass(1)
@@ -124,7 +124,12 @@ test('the person merges where the repository says so, strangers wrote, or Autopi
   expect(road.sent.join()).not.toContain('unresolved review')
 
   road.session.record.conciergeRun = null
-  await waiting({ strangers: 0 })
+  await waiting({ strangers: 0, refused: true })
+  await road.pass(1)
+  expect(road.run).toMatchObject({ result: 'handed_over' })
+
+  road.session.record.conciergeRun = null
+  await waiting({ refused: false })
   road.session.record.concierge = false
   await road.pass(1)
   expect(road.run).toMatchObject({ result: 'handed_over' })

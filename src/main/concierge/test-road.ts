@@ -35,6 +35,8 @@ export function fakeGithub() {
     check: 'success' as CiCheck['state'] | null,
     threads: [] as ReviewThread[],
     strangers: 0,
+    /** A reviewer asks for changes, without a thread. */
+    refused: false,
     bots: [] as string[],
     reviewed: [] as string[],
     down: false,
@@ -79,6 +81,7 @@ export function fakeGithub() {
         botReviews: hub.reviewed.map(login => ({ login, commitOid: headOid() })),
         openThreads: hub.threads,
         strangersThreads: hub.strangers,
+        changesRequested: hub.refused,
       })),
     prCommits: () =>
       answer(() => ({ headRefName: hub.branch, madeAt: [hub.since, '2026-12-02T09:00:00Z'] })),

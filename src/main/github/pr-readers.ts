@@ -11,6 +11,8 @@ export interface PrReviews {
   openThreads: ReviewThread[]
   /** How many more are open. Anybody may have written them: only people should read those. */
   strangersThreads: number
+  /** Somebody is against it as it is, which needs no thread. What bots want is in theirs. */
+  changesRequested: boolean
   /** Logins whose latest opinion approves; absent when the answer didn't tell. */
   approvals?: { humans: string[]; bots: string[] }
 }
@@ -171,6 +173,7 @@ function openThreads(pr: Fields) {
 
 export function readPrReviews(out: string): PrReviews {
   const pr = pullRequestOf(out)
+  const latest = asRecord(pr.latestOpinionatedReviews)
   const reviews: PrReviews = {
     headOid: asText(pr.headRefOid),
     botReviews: nodesOf(pr.reviews)
@@ -186,8 +189,10 @@ export function readPrReviews(out: string): PrReviews {
       ai,
     })),
     strangersThreads: unresolved(pr).filter(thread => !isTrusted(firstComment(thread))).length,
+    changesRequested: nodesOf(latest).some(
+      review => review.state === 'CHANGES_REQUESTED' && !authorOf(review).bot,
+    ),
   }
-  const latest = asRecord(pr.latestOpinionatedReviews)
   if (Array.isArray(latest.nodes)) {
     const approving = nodesOf(latest)
       .filter(review => review.state === 'APPROVED')

@@ -181,7 +181,13 @@ test('who approved is asked of the branch’s newest open pull request', async (
   const row = { isDraft: false, baseRefName: 'main', headOid: '', isCrossRepository: false }
   vi.spyOn(gh, 'listPrs').mockResolvedValue([{ ...row, number: 4, state: 'OPEN' }])
   const reviews = vi.spyOn(gh, 'prReviews').mockResolvedValue({
-    ...{ headOid: '', botReviews: [], openThreads: [], strangersThreads: 0 },
+    ...{
+      headOid: '',
+      botReviews: [],
+      openThreads: [],
+      strangersThreads: 0,
+      changesRequested: false,
+    },
     approvals: { humans: ['ann'], bots: [] },
   })
   const line = t.prompt.team.approvals(['ann'], [])
