@@ -94,6 +94,19 @@ test('a session finds a mail, reads it and answers in its thread', async () => {
   expect(box.sent()).toEqual([])
 })
 
+test('a text too large to come with its mail is read, and shown before it is sent', async () => {
+  const long = 'So many words. '.repeat(80_000).trim()
+  const { threadId } = receive({ Subject: 'Log' }, long)
+  const { mail } = await open('write')
+  expect((await mail('read', threadId)).text).toContain('\nSo many words.')
+  await mail('draft', '', `To: ken@example.com\n\n${long}`)
+  const draftId = box.drafts()[0]?.id
+  expect(await mail('send', draftId)).toMatchObject({ ok: true })
+  expect(cards[0]?.body === long).toBe(true)
+  google.answer({ on: '/attachments', status: 500 })
+  expect(await mail('send', draftId)).toEqual({ ok: false, text: 'Could not read Gmail: HTTP 500' })
+})
+
 test.each([
   ['read', '../labels', 'Thread ../labels was not found'],
   ['read', '', 'No thread id'],

@@ -17,6 +17,7 @@ import { refuse } from '../../shared/result'
 import type { MailDraftCard, SessionEvent } from '../../shared/session/events'
 import type { CommandReply } from '../../shared/team/command-reply'
 import { Gmail, type GmailAccess, type GmailDeps } from './gmail'
+import { fetchLargeTexts } from './large-texts'
 import type { MailAccountBook } from './mail-account-book'
 import { type OrganizeCall, organize } from './organize'
 import { ORGANIZE_LIMIT, OrganizeBudget } from './organize-budget'
@@ -199,6 +200,10 @@ export class MailBook {
     if (!THREAD_ID.test(id)) return no(texts.notFound(id))
     const reply = await access.call(`/threads/${id}?format=full`)
     if (!reply.ok) return no(access.failure(reply.status, id))
+    for (const message of asList(asRecord(reply.data).messages)) {
+      const missed = await fetchLargeTexts(access, message)
+      if (missed) return no(access.failure(missed.status, id))
+    }
     const first = !this.readers.has(caller.sessionId)
     this.readers.add(caller.sessionId)
     const account = access.account.email
@@ -292,8 +297,12 @@ async function fetchDraft(access: GmailAccess, draftId: string): Promise<DraftFe
       isGone ? t.mail.command.draftGone(draftId) : access.failure(reply.status),
     )
   }
+  const { message } = asRecord(reply.data)
+  const missed = await fetchLargeTexts(access, message)
+  // The draft was there just now: it changed, or can't be read whole.
+  if (missed) return notThere(-1, access.failure(missed.status))
   try {
-    const content = draftContent(readMessage(asRecord(reply.data).message))
+    const content = draftContent(readMessage(message))
     return { ok: true, card: { draftId, account: access.account.email, ...content } }
   } catch {
     return notThere(-1, access.failure(-1))

@@ -1,3 +1,5 @@
+import { allParts } from './mime.mjs'
+
 const READ = ['gmail.readonly', 'gmail.modify']
 const COMPOSE = ['gmail.compose', 'gmail.modify']
 const ANY = [...READ, ...COMPOSE]
@@ -55,6 +57,17 @@ const CALLS = [
     (box, { id, query }) => {
       const message = box.messages.find(one => one.id === id)
       return message ? formatted(message, query) : null
+    },
+  ],
+  [
+    'GET',
+    /^\/messages\/\w+\/attachments\/([\w-]+)$/,
+    READ,
+    (box, { id }) => {
+      const [of, ...partId] = id.split('-')
+      const payload = box.messages.find(one => one.id === of)?.payload
+      const part = payload && allParts(payload).find(one => one.partId === partId.join('.'))
+      return part ? part.body : null
     },
   ],
   [
@@ -116,9 +129,24 @@ function failure(code, message) {
   return { status: code, body: { error: { code, message } } }
 }
 
+/** Larger texts are handed out apart from their mail. */
+const APART_BYTES = 1_000_000
+
+/** @param {import('./mime.mjs').Part} part @param {string} id of its message */
+function withoutLargeTexts({ parts, body, ...part }, id) {
+  const attachmentId = [id, ...part.partId.split('.')].join('-')
+  return {
+    ...part,
+    body: body.size > APART_BYTES ? { size: body.size, attachmentId } : body,
+    ...(parts && { parts: parts.map(one => withoutLargeTexts(one, id)) }),
+  }
+}
+
 /** @param {import('./mailbox.mjs').Message} message @param {URLSearchParams} query */
 function formatted(message, query) {
-  if (query.get('format') !== 'metadata') return message
+  if (query.get('format') !== 'metadata') {
+    return { ...message, payload: withoutLargeTexts(message.payload, message.id) }
+  }
   const wanted = query.getAll('metadataHeaders').map(name => name.toLowerCase())
   const { mimeType, headers } = message.payload
   const asked = headers.filter(({ name }) => wanted.includes(name.toLowerCase()))
