@@ -28,7 +28,9 @@ export function installPackages() {
   const wanted = `${process.platform} ${process.arch} ${hash(readFileSync(join(ROOT, 'package-lock.json')))}`
   if (read(stamp) !== wanted) {
     // `ci` empties the folder first, which nobody wants to happen under a running application.
-    run('npm', [existsSync(modules) ? 'install' : 'ci', '--no-fund', '--no-audit'], headers())
+    const command = existsSync(modules) ? 'install' : 'ci'
+    // Errors only: under Node.js 20, fifty lines warn of packages that work there all the same.
+    run('npm', [command, '--no-fund', '--no-audit', '--loglevel=error'], headers())
     allowTerminals()
     writeFileSync(stamp, wanted)
   }
