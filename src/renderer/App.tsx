@@ -2,7 +2,7 @@ import { Drawers } from './drawers/Drawers'
 import { FocusPage } from './focus/FocusPage'
 import { Cheatsheet } from './keys/Cheatsheet'
 import { layerOf } from './navigation/layer'
-import { useReturnFocus } from './navigation/use-return-focus'
+import { useReturnFocus, useStartedFocus } from './navigation/use-return-focus'
 import { OverviewPage } from './overview/OverviewPage'
 import { NextApp } from './rooms/NextApp'
 import { shownCard } from './store/shown-card'
@@ -23,6 +23,7 @@ function Screen() {
   const nextUi = useStore(state => state.nextUi)
   const inFocus = useStore(state => shownCard(state) !== null)
   useReturnFocus(inFocus)
+  useStartedFocus()
   if (nextUi) return <NextApp />
   return inFocus ? <FocusPage /> : <OverviewPage />
 }

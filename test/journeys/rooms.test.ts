@@ -77,8 +77,10 @@ journey('a day in the new layout, by keyboard alone', async kit => {
   expect((await card(middle))?.state).toBe('dormant')
   await kit.shot(page, 'passed')
 
+  const handsOn = (id: string) =>
+    expect.poll(() => row(id).evaluate(at => at === document.activeElement)).toBe(true)
   await keyboard.press('Meta+[')
-  await expect.poll(() => row(last).evaluate(at => at === document.activeElement)).toBe(true)
+  await handsOn(last)
 
   await keyboard.press('Meta+n')
   await page.locator('[data-modal="repo-picker"]').waitFor()
@@ -94,7 +96,10 @@ journey('a day in the new layout, by keyboard alone', async kit => {
   await reaches(sugar.sessionId, 'waiting_input')
   await page.locator('[data-modal]').waitFor({ state: 'detached' })
 
-  // The hands are still on the row that the user comes from.
+  // The one that was just started waits for its first word; the user comes from the next.
+  await handsOn(sugar.sessionId)
+  await keyboard.press('ArrowDown')
+  await handsOn(last)
   await keyboard.press('Tab')
   await keyboard.press('Enter')
   await page.locator('[data-modal="remove"]').waitFor()

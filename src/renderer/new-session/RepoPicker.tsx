@@ -15,6 +15,7 @@ import { PendingSwitch } from '../pending/PendingSwitch'
 import { BranchField } from '../pick/BranchField'
 import { RepoField } from '../pick/RepoField'
 import { useOpenRepoPage } from '../settings/open-repo-page'
+import { useDispatch } from '../store/use-store'
 import { launchOptions, teamLaunchOptions } from './launch-options'
 
 export interface RepoPickerProps {
@@ -46,6 +47,7 @@ export function RepoPicker(props: RepoPickerProps) {
   const firstField = useRef<HTMLInputElement>(null)
   const titleId = useId()
   const openRepoPage = useOpenRepoPage()
+  const dispatch = useDispatch()
   const texts = t.overview.picker
   const { busy, error, reject, run } = useOneShot(onClose, texts.startFailed)
 
@@ -75,6 +77,7 @@ export function RepoPicker(props: RepoPickerProps) {
         ? await team.onStart(target.path, teamLaunchOptions(form))
         : await window.quorl.launch(target.path, launchOptions(form))
       setBlocked(!result.ok && result.blockedAccountId !== undefined)
+      if (result.ok && !team) dispatch({ type: 'started', id: result.sessionId })
       return result
     })
   }

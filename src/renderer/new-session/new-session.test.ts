@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
+import { makeCard } from '../../../test/window/cards'
 import { openGallery } from '../../../test/window/run/for-tests'
 import { inputMethod } from '../../../test/window/run/input-method'
 
@@ -41,6 +42,20 @@ test('two keys start a session in the repository on the screen', async () => {
   await dialog().waitFor({ state: 'detached' })
   expect(await launched()).toEqual([['/home/sample/code/acme/mobile-app', {}]])
   expect(await focused()).toContain('acme/mobile-app')
+})
+
+test('a session that was started has the hands wherever it is listed', async () => {
+  await hold('launch')
+  await openDialog()
+  await press('Meta+Enter')
+  await settle({ ok: true, sessionId: 'new' })
+  await dialog().waitFor({ state: 'detached' })
+  const cards = [
+    { sessionId: 'asks', question: 'Which?', awaitingPermission: true },
+    { sessionId: 'new' },
+  ]
+  await page.evaluate(all => window.fake.push('onCards', all), cards.map(makeCard))
+  await page.locator('[data-session-id="new"]:focus').waitFor()
 })
 
 test('the repository on the screen is meant, not one whose name contains its name', async () => {

@@ -12,9 +12,11 @@ export interface FocusState {
    * on the screen, that is only looked at in passing.
    */
   openedId: string | null
+  /** Just started from the list, which has yet to show where it stands. */
+  startedId: string | null
 }
 
-export const noFocus: FocusState = { focusedId: null, openedId: null }
+export const noFocus: FocusState = { focusedId: null, openedId: null, startedId: null }
 
 /** Which session is on the screen. */
 export const focusChanges = {
@@ -32,5 +34,9 @@ export const focusChanges = {
     const leaves = drawer?.name === 'trash' || drawer?.name === 'worktime'
     const alone = onlyDrawer(next, leaves ? null : drawer)
     return alone.sessions[id]?.subOpen ? markSubSeen(alone, id) : alone
+  },
+
+  started(state: AppState, { id }: { id: string | null }): AppState {
+    return state.startedId === id ? state : { ...state, startedId: id }
   },
 }
