@@ -28,6 +28,7 @@ journey('the packed application has all it needs, opens and installs an update',
     expect(read('update-feed.txt').toString().trim()).toBe(`${FEED}/${processor}/releases.json`)
     expect(read('electron.icns')).toEqual(readFileSync(join(ROOT, 'assets/icon/vantrel.icns')))
     expect(readdirSync(join(resources, 'sounds'))).toHaveLength(3)
+    expect(read('../Info.plist').toString()).toContain('NSAppleEventsUsageDescription')
     accessSync(join(app, 'Contents/MacOS/Vantrel'), constants.X_OK)
     const helper = `app/node_modules/node-pty/prebuilds/darwin-${processor}/spawn-helper`
     accessSync(join(resources, helper), constants.X_OK)

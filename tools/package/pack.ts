@@ -26,6 +26,17 @@ interface PackOptions {
  */
 const BUNDLE_ID = 'app.vantrel.desktop'
 
+/**
+ * What a hardened application may do. For macOS it is also the one that asks on behalf of all that runs
+ * in its sessions and terminals: without these, `osascript` there is refused without a question.
+ */
+const ENTITLEMENTS = [
+  'com.apple.security.cs.allow-jit',
+  'com.apple.security.automation.apple-events',
+  'com.apple.security.device.audio-input',
+  'com.apple.security.device.camera',
+]
+
 /** Everything that goes in. Sources, tests and other systems' programs are thirty times as much. */
 const CONTENTS = [
   '/package.json',
@@ -54,6 +65,7 @@ export async function pack(options: PackOptions): Promise<string> {
       arch: processor,
       appBundleId: BUNDLE_ID,
       appCategoryType: 'public.app-category.developer-tools',
+      usageDescription: { AppleEvents: 'A session or terminal wants to control another app.' },
       icon: join(root, 'assets/icon/vantrel.icns'),
       // An archive can't hold programs that the system runs, such as the one that opens terminals.
       asar: false,
@@ -108,7 +120,13 @@ function signing(signature: Signature): Pick<Options, 'osxSign' | 'osxNotarize'>
       }
     case 'everybody':
       return {
-        osxSign: { continueOnError: false, identity: signature.identity },
+        osxSign: {
+          continueOnError: false,
+          identity: signature.identity,
+          // Its helpers need less.
+          optionsForFile: path =>
+            path.endsWith('/Vantrel.app') ? { entitlements: ENTITLEMENTS } : {},
+        },
         osxNotarize: { keychainProfile: 'vantrel' },
       }
   }
