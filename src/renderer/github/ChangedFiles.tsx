@@ -2,7 +2,11 @@ import { useEffect, useRef, useState } from 'react'
 import type { GithubFilesResult, PrView } from '../../shared/github/github-view'
 import { t } from '../../shared/i18n'
 import { messageOf, refuse } from '../../shared/result'
+import { useProgressive } from '../progressive/use-progressive'
 import { ChangedFileRow } from './ChangedFileRow'
+
+/** They fill a screen. */
+const FILES_FIRST = 50
 
 interface ChangedFilesProps {
   view: PrView
@@ -15,6 +19,7 @@ interface ChangedFilesProps {
 export function ChangedFiles({ view, active, wide }: ChangedFilesProps) {
   const { list, retry } = useFileList(view, active)
   const [opened, setOpened] = useState<ReadonlySet<string>>(new Set())
+  const drawn = useProgressive(list?.ok ? list.files.length : 0, FILES_FIRST)
   if (!active) return null
 
   const texts = t.github.files
@@ -45,7 +50,7 @@ export function ChangedFiles({ view, active, wide }: ChangedFilesProps) {
         <span className="pass">+{view.additions}</span>
         <span className="fail">−{view.deletions}</span>
       </p>
-      {list.files.map(file => (
+      {list.files.slice(0, drawn).map(file => (
         <ChangedFileRow
           key={file.path}
           file={file}
