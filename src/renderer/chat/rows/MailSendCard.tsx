@@ -91,8 +91,10 @@ function Answer({ item, onDone }: { item: MailSend; onDone(): void }) {
           className="btn primary"
           data-mail-send-action="send"
           disabled={busy}
-          // The second click of a double click would send a changed draft before it was read.
+          // The second click of a double click would send a changed draft before it was read, and so
+          // would a key that is held.
           onClick={event => event.detail < 2 && answer(true)}
+          onKeyDown={event => event.key === 'Enter' && event.repeat && event.preventDefault()}
         >
           {busy && sending ? texts.sending : texts.send}
         </button>

@@ -118,6 +118,14 @@ test('a mail is sent once a press, to nobody who could not be read before', asyn
   await send.dblclick({ delay: 50 })
   await page.getByText(changed.reason).waitFor()
   expect(await gallery.calls('answerMailSend')).toHaveLength(4)
+
+  // Nor has a key that is still held.
+  await send.focus()
+  for (let repeat = 0; repeat < 3; repeat++) {
+    await page.keyboard.down('Enter')
+    await page.getByText(changed.reason).waitFor()
+  }
+  expect(await gallery.calls('answerMailSend')).toHaveLength(5)
 })
 
 const cutOff = (element: Element) =>
