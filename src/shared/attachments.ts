@@ -50,7 +50,7 @@ export function splitAttachments(text: string): { body: string; paths: string[] 
   return { body: paths.length === 0 ? text : lines.join('\n').trimEnd(), paths }
 }
 
-export function describeAttachments(paths: string[]): string {
+function describeAttachments(paths: string[]): string {
   if (paths.length === 0) return ''
   return paths.every(isImagePath) ? t.chat.images(paths.length) : t.chat.files(paths.length)
 }

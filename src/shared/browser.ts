@@ -92,7 +92,7 @@ export function openPlan(account: BrowserAccount | null, url: string): OpenPlan 
 }
 
 /** The one place that knows the commands, so that clicked links and those of programs go alike. */
-export function planOf(account: BrowserAccount, url: string): OpenPlan | null {
+function planOf(account: BrowserAccount, url: string): OpenPlan | null {
   const browser = browserOf(account.browser)
   if (!browser) return null
   const profile = browser.profiles && account.profile
@@ -120,7 +120,7 @@ export function openSteps({ open, activate }: OpenPlan): OpenCommand[] {
   return activate ? [open, activate] : [open]
 }
 
-export function shellQuote(text: string): string {
+function shellQuote(text: string): string {
   return `'${text.replaceAll("'", "'\\''")}'`
 }
 

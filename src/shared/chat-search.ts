@@ -51,7 +51,7 @@ export function isSearched({ kind }: ChatItem): boolean {
  * What is searched of a row. Fixed sentences and whatever the application itself sent are left out,
  * and so are questions: their card draws words that aren't in the data, in an order that changes.
  */
-export function fieldsOf(item: ChatItem, markdownText: MarkdownText): Field[] {
+function fieldsOf(item: ChatItem, markdownText: MarkdownText): Field[] {
   switch (item.kind) {
     case 'user': {
       const { body } = splitAttachments(item.text)

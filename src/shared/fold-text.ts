@@ -68,7 +68,7 @@ export function findInText(source: string, query: string): Hit[] {
   return findFolded(fold(source), foldQuery(query))
 }
 
-export function findFolded(folded: FoldedText, query: string, limit = Infinity): Hit[] {
+function findFolded(folded: FoldedText, query: string, limit = Infinity): Hit[] {
   const hits: Hit[] = []
   if (query === '') return hits
   let found = folded.text.indexOf(query)

@@ -154,7 +154,7 @@ export function readTrashEntry(value: unknown): TrashEntry | null {
   }
 }
 
-export function usableBundle(value: unknown): value is TrashBundleRef {
+function usableBundle(value: unknown): value is TrashBundleRef {
   const { id, groupId, name, managerId } = asRecord(value)
   return [id, groupId, name].every(isText) && isTextOrNull(managerId)
 }

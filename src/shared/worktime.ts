@@ -36,7 +36,7 @@ export const JOIN_GAP_MS = 30 * 60_000
 export const DAY_MIN = 24 * 60
 
 /** Who owns the span's repository; one without an `origin` belongs to nobody but itself. */
-export function ownerOf({ repo }: WorktimeSpan): string {
+function ownerOf({ repo }: WorktimeSpan): string {
   return repo.split('/')[0]!
 }
 
@@ -52,7 +52,7 @@ export function defaultOwner(spans: WorktimeSpan[], year: number, month: number)
 }
 
 /** Work of several sessions at once counts once, and short pauses belong to it. */
-export function workBlocks(ranges: TimeRange[]): TimeRange[] {
+function workBlocks(ranges: TimeRange[]): TimeRange[] {
   const blocks: TimeRange[] = []
   const sorted = ranges.filter(({ start, end }) => end > start).sort((a, b) => a.start - b.start)
   for (const { start, end } of sorted) {

@@ -38,7 +38,7 @@ export async function launch(makeWorld = () => ({}), preload = null) {
  * Takes away what `npm start` put into the environment. Everything that runs in a session inherits
  * it: an `npm install` there would follow our settings, and our packages' commands would come first.
  */
-export function leaveNpm(env) {
+function leaveNpm(env) {
   for (const name of Object.keys(env)) {
     if (name.startsWith('npm_') || name === 'INIT_CWD') delete env[name]
   }

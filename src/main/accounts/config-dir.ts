@@ -9,7 +9,7 @@ import { isMissing } from '../stores/json-file'
  * one set of settings under every account. The login and the conversations must stay apart:
  * ".claude.json", "sessions", "projects", "shell-snapshots" and "backups" are never linked.
  */
-export const SHARED_ENTRIES = [
+const SHARED_ENTRIES = [
   'CLAUDE.md',
   'settings.json',
   'settings.local.json',

@@ -2,7 +2,7 @@ import type { Identity, IdentityCheck } from '../../shared/accounts/accounts'
 import type { Variables } from '../driver/types'
 import { type IdentityReader, parseIdentity } from './identity-reader'
 
-export const WATCH_INTERVAL_MS = 30_000
+const WATCH_INTERVAL_MS = 30_000
 
 export interface IdentityWatcherDeps {
   read: IdentityReader

@@ -11,7 +11,7 @@ import { killGroup } from '../programs/child-process'
 import { isMissing } from '../stores/json-file'
 import { clearedBedrockEnv } from './account-env'
 
-export const URL_TIMEOUT_MS = 20_000
+const URL_TIMEOUT_MS = 20_000
 const KILL_GRACE_MS = 2000
 const REASON_MAX = 300
 /** How long after its end the program's last words may take to arrive. */

@@ -6,7 +6,7 @@ import { isMissing } from '../stores/json-file'
 import { defaultConfigDir, isThere } from './config-dir'
 
 /** What `--resume` needs. The login of an old folder stays there, or it would replace the user's. */
-export const CARRIED_ENTRIES = ['projects', 'sessions', 'shell-snapshots'] as const
+const CARRIED_ENTRIES = ['projects', 'sessions', 'shell-snapshots'] as const
 
 /**
  * A former version gave every account a folder below "profiles". Moves their conversations to the
@@ -73,7 +73,7 @@ async function isInside(path: string, folder: string): Promise<boolean> {
 }
 
 /** Moves what the target lacks, folder by folder; nothing there is ever written over. */
-export async function mergeInto(src: string, dst: string): Promise<boolean> {
+async function mergeInto(src: string, dst: string): Promise<boolean> {
   const entries = await entriesOf(src)
   if (entries.length === 0) return false
   await mkdir(dst, { recursive: true })

@@ -7,7 +7,7 @@ import type { DriverProcess, Spawner } from '../driver/types'
 import { toasts } from '../shell/toast-bus'
 
 /** Nothing of the user's set-up is loaded: the question is about the account only. */
-export const PROBE_ARGS = [
+const PROBE_ARGS = [
   '-p',
   ...['--input-format', 'stream-json'],
   ...['--output-format', 'stream-json'],

@@ -9,10 +9,10 @@ import { toasts } from '../shell/toast-bus'
 import { readUsageFile, usageFileText } from './usage-file'
 import type { UsageProbe } from './usage-probe'
 
-export const REFRESH_INTERVAL_MS = 30_000
-export const USAGE_TIMEOUT_MS = 30_000
+const REFRESH_INTERVAL_MS = 30_000
+const USAGE_TIMEOUT_MS = 30_000
 /** How long a refresh nobody asked for holds off after one, two, three failures in a row. */
-export const PROBE_BACKOFF_MS = [60_000, 120_000, 600_000] as const
+const PROBE_BACKOFF_MS = [60_000, 120_000, 600_000] as const
 
 /** A running session that can be asked on the side. */
 export type UsageSource = Pick<ClaudeDriver, 'request'>

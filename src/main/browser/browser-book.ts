@@ -183,7 +183,7 @@ export async function nodeRun(command: string, args: string[]): Promise<void> {
 }
 
 /** Programs pass over a file that isn't executable without a word. */
-export async function nodeWriteShim(file: string, text: string): Promise<void> {
+async function nodeWriteShim(file: string, text: string): Promise<void> {
   await mkdir(dirname(file), { recursive: true })
   // Another session's program may be running the file just now.
   await writeWhole(file, text, { mode: 0o755 })

@@ -62,7 +62,7 @@ const HANDLERS =
   'Library/Preferences/com.apple.LaunchServices/com.apple.launchservices.secure.plist'
 
 /** Who opens "https" links on this Mac. */
-export async function readLaunchServicesDefault(home: string): Promise<string | null> {
+async function readLaunchServicesDefault(home: string): Promise<string | null> {
   const args = ['-convert', 'json', '-o', '-', join(home, HANDLERS)]
   const limits = { env: process.env, timeoutMs: 3000, maxBytes: 16 * 1024 * 1024 }
   const { end, stdout } = await readOutput('plutil', args, limits)

@@ -62,7 +62,7 @@ export function renderCatchupBody(diff: string, entries: SnapshotEntry[]): strin
   return [renderDiff(parseDiff(diff)), renderEntries(entries)].filter(Boolean).join('\n\n')
 }
 
-export function renderEntries(entries: SnapshotEntry[]): string {
+function renderEntries(entries: SnapshotEntry[]): string {
   return entries.map(renderEntry).join('\n')
 }
 
@@ -78,7 +78,7 @@ function renderEntry(entry: SnapshotEntry): string {
   }
 }
 
-export function clipToolInput(json: string): string {
+function clipToolInput(json: string): string {
   if (json.length <= MAX_TOOL_INPUT) return json
   return json.slice(0, MAX_TOOL_INPUT) + t.catchup.clipped
 }

@@ -31,7 +31,7 @@ export async function forkTools(base: string, transcript: string | null): Promis
   return [base, ...referencedTools(text).filter(name => !known.has(name))].join(',')
 }
 
-export function referencedTools(transcript: string): string[] {
+function referencedTools(transcript: string): string[] {
   const names = transcript
     .split('\n')
     .filter(line => line.includes(SEARCH_RESULT))

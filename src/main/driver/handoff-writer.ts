@@ -35,6 +35,6 @@ export class HandoffWriter implements HandoffWriting {
   }
 }
 
-export function parseHandoffPrompt(answer: string): string | null {
+function parseHandoffPrompt(answer: string): string | null {
   return parseJsonObject(answer, value => asText(asRecord(value).prompt).trim() || null)
 }

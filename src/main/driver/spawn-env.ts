@@ -5,7 +5,7 @@ const HEADLESS = 'PLAYWRIGHT_MCP_HEADLESS'
 const BEDROCK = 'CLAUDE_CODE_USE_BEDROCK'
 
 /** Keeps the browsers of `claude`'s tools off the screen, unless the user has decided otherwise. */
-export function headlessEnv(inherited: Variables): Variables {
+function headlessEnv(inherited: Variables): Variables {
   return HEADLESS in inherited ? {} : { [HEADLESS]: 'true' }
 }
 

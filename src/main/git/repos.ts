@@ -90,11 +90,7 @@ type ReadFolder = (dir: string) => Promise<Dirent[]>
 const fromDisk: ReadFolder = dir => readdir(dir, { withFileTypes: true })
 
 /** A folder's entries, or null when it can't be read in time: a read may never return. */
-export async function readdirWithin(
-  dir: string,
-  ms: number,
-  read = fromDisk,
-): Promise<Dirent[] | null> {
+async function readdirWithin(dir: string, ms: number, read = fromDisk): Promise<Dirent[] | null> {
   if (stuck.has(dir)) return null
   const reading = read(dir).catch(() => null)
   let timer: NodeJS.Timeout | undefined

@@ -16,7 +16,7 @@ export function repoDirOf(repoPath: string): string {
 }
 
 /** Where a clone's worktrees may lie. New ones go to the first place. */
-export function worktreeDirsOf(root: string, repoPath: string): string[] {
+function worktreeDirsOf(root: string, repoPath: string): string[] {
   const repo = resolve(repoPath)
   return [join(resolve(root), repoDirOf(repo)), ...IN_REPO_ROOTS.map(name => join(repo, name))]
 }

@@ -3,8 +3,8 @@ import { t } from '../../shared/i18n'
 import { collect, endWithApplication, onEnd } from '../programs/child-process'
 
 /** An issue body that carries a whole goal contract must fit. */
-export const MAX_BUFFER = 16 * 1024 * 1024
-export const DEFAULT_TIMEOUT_MS = 60_000
+const MAX_BUFFER = 16 * 1024 * 1024
+const DEFAULT_TIMEOUT_MS = 60_000
 
 export interface GhOptions {
   cwd?: string

@@ -17,7 +17,7 @@ import type { GithubEnvResult } from './gh-client'
 import { type GhExit, type GhLiveRun, spawnGh, spawnGhLive } from './gh-runner'
 
 /** The one host whose logins are offered: tokens are fetched without naming a host. */
-export const DEFAULT_HOST = 'github.com'
+const DEFAULT_HOST = 'github.com'
 /** `gh auth` reads local state only. */
 const TIMEOUT_MS = 5000
 

@@ -46,7 +46,7 @@ export function hasHistory(folder: string): boolean {
   return existsSync(join(folder, '.git'))
 }
 
-export async function ensure(folder: string): Promise<void> {
+async function ensure(folder: string): Promise<void> {
   await mkdir(folder, { recursive: true })
   await clearLocks(folder)
   // An `init` that was cut off leaves a part of these, and may be repeated.
@@ -170,6 +170,6 @@ export async function commitOf(folder: string, rev: string): Promise<string | nu
 }
 
 /** Nothing else reaches git as a version: a text could be an option or an expression. */
-export function isRev(text: string): boolean {
+function isRev(text: string): boolean {
   return /^[0-9a-f]{4,40}$/.test(text)
 }

@@ -156,7 +156,7 @@ function refusedName(name: string): string | null {
 }
 
 /** `--paths <glob>` and `--paths=<glob>`, as often as they come. */
-export function pathsOf(words: string[]): string[] {
+function pathsOf(words: string[]): string[] {
   const given = words.flatMap((word, at) => {
     if (word === '--paths') return words[at + 1] ?? ''
     return word.startsWith('--paths=') ? word.slice('--paths='.length) : ''

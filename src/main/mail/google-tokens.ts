@@ -24,7 +24,7 @@ export type LoginOutcome =
 const FORM = { 'content-type': 'application/x-www-form-urlencoded' }
 const USUAL_LIFE_S = 3600
 
-export async function postToken(
+async function postToken(
   { token }: GoogleEndpoints,
   fields: Record<string, string>,
 ): Promise<TokenAnswer> {
@@ -103,7 +103,7 @@ export async function revokeToken({ revoke }: GoogleEndpoints, token: string): P
   return answer?.ok ?? false
 }
 
-export async function profileEmail(
+async function profileEmail(
   { gmail }: GoogleEndpoints,
   accessToken: string,
 ): Promise<{ ok: true; email: string } | Failed> {

@@ -36,7 +36,7 @@ const LOGIN_TIMEOUT_MS = 300_000
 /** For the browser to get its last page. */
 const FAREWELL_MS = 1000
 
-export function authUrl({ auth }: GoogleEndpoints, request: ConsentRequest): string {
+function authUrl({ auth }: GoogleEndpoints, request: ConsentRequest): string {
   const url = new URL(auth)
   const fields = {
     client_id: request.clientId,

@@ -11,7 +11,7 @@ const MAX_BYTES = 1_048_576
  * The PATH that the user's login shell builds, or null. The shell must be interactive: that is
  * where most people extend it.
  */
-export async function loginShellPath(env: NodeJS.ProcessEnv = process.env): Promise<string | null> {
+async function loginShellPath(env: NodeJS.ProcessEnv = process.env): Promise<string | null> {
   const { stdout } = await readOutput(userShell(env), ['-ilc', SCRIPT], {
     env,
     timeoutMs: TIMEOUT_MS,

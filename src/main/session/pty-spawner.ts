@@ -111,7 +111,7 @@ function inputOf(pty: Pick<Pty, 'fd' | '_socket'>): { write(text: string): void;
 }
 
 /** A development server that was left in the shell would otherwise hold the worktree. */
-export function killProcessTree(pid: number, pty: Pick<Pty, 'destroy' | 'kill'>): void {
+function killProcessTree(pid: number, pty: Pick<Pty, 'destroy' | 'kill'>): void {
   try {
     process.kill(-pid, 'SIGHUP')
   } catch {

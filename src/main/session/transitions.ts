@@ -37,7 +37,7 @@ const TABLE: Record<SessionState, Row> = {
 }
 
 /** Null when nothing of the kind can happen in this state. */
-export function transition(state: SessionState, trigger: SessionTrigger): SessionState | null {
+function transition(state: SessionState, trigger: SessionTrigger): SessionState | null {
   return TABLE[state]?.[trigger] ?? null
 }
 

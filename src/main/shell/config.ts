@@ -42,7 +42,7 @@ export function loadConfig(filePath: string): AppConfig {
   return readConfig(filePath).config
 }
 
-export function readConfig(filePath: string): ConfigRead {
+function readConfig(filePath: string): ConfigRead {
   let text: string
   try {
     text = readFileSync(filePath, 'utf8')
@@ -58,7 +58,7 @@ export function readConfig(filePath: string): ConfigRead {
 }
 
 /** Writes the whole file; a failure is told to the user. */
-export function saveConfig(filePath: string, config: AppConfig): void {
+function saveConfig(filePath: string, config: AppConfig): void {
   try {
     replaceFile(filePath, `${JSON.stringify(config, null, 2)}\n`)
   } catch (error) {

@@ -87,7 +87,7 @@ function AccountOfOne({ repoPath, disabled = false, onSaving }: RepoAccountField
   )
 }
 
-export function accountRows(accounts: AccountView[], query: string): AccountView[] {
+function accountRows(accounts: AccountView[], query: string): AccountView[] {
   const typed = query.trim().toLowerCase()
   return accounts.filter(({ label }) => label.toLowerCase().includes(typed))
 }

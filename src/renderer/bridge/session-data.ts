@@ -31,7 +31,7 @@ export function trackSession(
  * The bytes are unpacked here and not in the worker: the user waits for this conversation, and
  * taking it over from a worker costs the window more than unpacking it.
  */
-export async function loadHistory(id: string): Promise<RecordedEvent[]> {
+async function loadHistory(id: string): Promise<RecordedEvent[]> {
   try {
     return unpackScreenHistory(await window.quorl.historyPacked(id))
   } catch {

@@ -20,7 +20,7 @@ export interface ChatRows {
 const NONE: ReadonlySet<string> = new Set()
 
 /** A row for each item. */
-export function plainRows(items: GrowingList<ChatItem>): ChatRows {
+function plainRows(items: GrowingList<ChatItem>): ChatRows {
   return {
     length: items.length,
     startOf: row => row,
@@ -31,10 +31,7 @@ export function plainRows(items: GrowingList<ChatItem>): ChatRows {
 }
 
 /** Runs of calls are one row. */
-export function foldedRows(
-  items: GrowingList<ChatItem>,
-  { starts, leftOut }: FoldedChat,
-): ChatRows {
+function foldedRows(items: GrowingList<ChatItem>, { starts, leftOut }: FoldedChat): ChatRows {
   const startOf = (row: number) => starts.at(row) ?? items.length
   return {
     length: starts.length,

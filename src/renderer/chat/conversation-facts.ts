@@ -26,7 +26,7 @@ function factsOf(part: readonly ChatItem[]): Facts {
 }
 
 /** It waits for an answer, and may hold a half-written one or text that is being composed. */
-export function isPinned(item: ChatItem): boolean {
+function isPinned(item: ChatItem): boolean {
   if (item.kind === 'mailSend') return item.status === 'open'
   return (item.kind === 'permission' || item.kind === 'question') && item.resolution === null
 }

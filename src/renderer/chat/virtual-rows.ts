@@ -1,5 +1,5 @@
 /** The height of a row that nobody has measured. Fixed: an average would move what is drawn. */
-export const ROW_ESTIMATE = 96
+const ROW_ESTIMATE = 96
 /** As many heights of the view are drawn above and below it. */
 const OVERSCAN = 1
 /** Until the scroll box has a height. */

@@ -61,7 +61,7 @@ export function useGroupTrash(group: TrashedGroup): { open(): void; dialog: Reac
 }
 
 /** Those still starting are discarded, not moved. */
-export function movedCards(cards: CardData[]): CardData[] {
+function movedCards(cards: CardData[]): CardData[] {
   return cards.filter(card => !card.removing && card.state !== 'starting')
 }
 

@@ -5,7 +5,7 @@ export interface KeptView {
 }
 
 /** How many conversations the window holds, and how many of them may be only peeked at. */
-export const KEEP_VIEWS = { all: 10, peeked: 4 }
+const KEEP_VIEWS = { all: 10, peeked: 4 }
 
 /**
  * Puts the session just seen at the newest end and says which conversations to let go, the longest

@@ -69,7 +69,7 @@ export function InsideHead({ card, page, ...props }: Props) {
 }
 
 /** Where the way back leads. */
-export function backLabel({ teamRole, groupName }: CardData): string {
+function backLabel({ teamRole, groupName }: CardData): string {
   const texts = t.nextSession.back
   if (!teamRole) return texts.sessions
   return groupName ? texts.team(groupName) : texts.teamFallback

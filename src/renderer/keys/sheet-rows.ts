@@ -35,7 +35,7 @@ function rowsOf(binding: Binding): SheetRow[] {
   }
 }
 
-export function bindingLabel(command: Command): string {
+function bindingLabel(command: Command): string {
   switch (command) {
     case 'switchRoom':
       return t.nextShell.keys.switchRoom

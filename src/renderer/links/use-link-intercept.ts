@@ -3,7 +3,7 @@ import { isWebUrl } from '../../shared/browser'
 
 type Keys = Pick<MouseEvent, 'metaKey' | 'ctrlKey' | 'shiftKey' | 'altKey'>
 
-export function isModified(event: Keys): boolean {
+function isModified(event: Keys): boolean {
   return event.metaKey || event.ctrlKey || event.shiftKey || event.altKey
 }
 

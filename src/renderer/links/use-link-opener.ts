@@ -4,7 +4,7 @@ import type { QuorlApi } from '../../shared/api-spec'
 const BROWSER_LIMIT_MS = 5000
 
 /** Resolves when the window loses the focus, which an opening browser takes, or after the limit. */
-export function untilBrowserFront(limitMs = BROWSER_LIMIT_MS): Promise<void> {
+function untilBrowserFront(limitMs = BROWSER_LIMIT_MS): Promise<void> {
   return new Promise(resolve => {
     const done = () => {
       clearTimeout(timer)

@@ -153,7 +153,7 @@ function Table({ header, rows }: { header: MarkdownInline[][]; rows: MarkdownInl
 }
 
 /** Comes back as it was left when its row scrolls away; elsewhere it starts closed. */
-export function DetailsBlock({ block, compact, path }: BlockProps<'details'>) {
+function DetailsBlock({ block, compact, path }: BlockProps<'details'>) {
   const scope = useContext(RowScope)
   const [open, setOpen] = useRowState(`${scope}:details:${path}`, false)
   return (

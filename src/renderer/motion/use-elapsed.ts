@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import type { Activity } from '../../shared/session/snapshot'
 
 /** Silence of a healthy turn is common; a shorter limit would call it dead. */
-export const STALL_SEC = 45
+const STALL_SEC = 45
 
 interface Clock {
   key: unknown

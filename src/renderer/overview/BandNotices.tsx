@@ -23,7 +23,7 @@ export function BandNotices() {
 }
 
 /** Without a button: these sessions go on by themselves. */
-export function LimitHeldNotice({ cards }: { cards: CardData[] }) {
+function LimitHeldNotice({ cards }: { cards: CardData[] }) {
   const until = latestLimitResume(cards)
   if (until === null) return null
   const text = t.overview.limitHeld.band(cards.length, fmtClock(until))
@@ -34,7 +34,7 @@ export function LimitHeldNotice({ cards }: { cards: CardData[] }) {
   )
 }
 
-export function StoppedNotice({ cards }: { cards: CardData[] }) {
+function StoppedNotice({ cards }: { cards: CardData[] }) {
   const { why, until, resumeAll, dialog } = useStopped(cards)
   const texts = t.overview.stopped
   const count = texts.count(cards.length, why)
@@ -62,7 +62,7 @@ export interface ClamshellNoticeProps {
   stayAwake: boolean
 }
 
-export function ClamshellNotice({ status, stayAwake }: ClamshellNoticeProps) {
+function ClamshellNotice({ status, stayAwake }: ClamshellNoticeProps) {
   const { label, copy } = useClamshellCopy(status?.setupCommand ?? '')
   if (!status || status.ready || !stayAwake) return null
   return (

@@ -7,7 +7,7 @@ import { type MemoView, memoLine } from '../../shared/team/memo'
 import { doneLine, doneSummary } from './team-tree'
 
 /** Characters of a commitment that are shown. */
-export const MEMO_SHOWN = 200
+const MEMO_SHOWN = 200
 
 /** What the manager has promised. It closes these itself; here they are only read. */
 export function TeamMemos({ memos }: { memos: MemoView[] }) {

@@ -1,4 +1,4 @@
-export const COLUMNS = 2
+const COLUMNS = 2
 
 const STEPS = new Map([
   ['ArrowLeft', -1],

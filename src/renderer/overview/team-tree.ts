@@ -16,7 +16,7 @@ const WAITING: LedgerState[] = ['waiting', 'waitingSlot', 'starting']
 // A reported one isn't: its pull request still waits for a person.
 const FINISHED: LedgerState[] = ['merged', 'closed', 'stopped', 'specDropped']
 
-export const DONE_ORDER: LedgerState[] = ['merged', 'closed', 'reported', 'stopped', 'specDropped']
+const DONE_ORDER: LedgerState[] = ['merged', 'closed', 'reported', 'stopped', 'specDropped']
 
 /** `rows`: those in progress first, each part newest first. `memberIds`: the members on the screen. */
 export function toTeamTree(rows: LedgerRow[], memberIds: string[]): TeamTree {

@@ -71,7 +71,7 @@ function BranchesOfOne({ repoPath, value, onChange, onSubmit, disabled }: Branch
 }
 
 /** Stands for the default branch until its name is read. */
-export function unknownLabel(): string {
+function unknownLabel(): string {
   return t.overview.picker.defaultUnknown
 }
 

@@ -1,11 +1,11 @@
 import type { RepoEntry } from '../../shared/repos'
 
 /** One rule for every list: what finds a row in one finds it in the other. */
-export function queryTerms(query: string): string[] {
+function queryTerms(query: string): string[] {
   return query.toLowerCase().split(/\s+/).filter(Boolean)
 }
 
-export function matchesQuery(text: string, terms: string[]): boolean {
+function matchesQuery(text: string, terms: string[]): boolean {
   const lower = text.toLowerCase()
   return terms.every(term => lower.includes(term))
 }

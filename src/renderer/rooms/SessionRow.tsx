@@ -65,7 +65,7 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
 })
 
 /** How long a session has been at it, or how long ago it moved: the two never look alike. */
-export function rowTime(elapsedMin: number, running: boolean): string {
+function rowTime(elapsedMin: number, running: boolean): string {
   const elapsed = elapsedSince(elapsedMin)
   if (running) return elapsed
   return elapsedMin < 1 ? t.nextSessions.justNow : t.nextSessions.ago(elapsed)

@@ -1,5 +1,5 @@
 /** How long the user has to stay on a row before its session is opened. */
-export const ROW_OPEN_MS = 400
+const ROW_OPEN_MS = 400
 /** A key that is still down then may be about to repeat itself, and to fly on to other rows. */
 const HELD_MS = 600
 

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 
 /** How long a scrollbar stays after its element has moved. */
-export const SCROLLING_LINGER_MS = 900
+const SCROLLING_LINGER_MS = 900
 
 const MARK = 'data-nx-scrolling'
 

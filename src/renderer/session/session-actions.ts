@@ -10,7 +10,7 @@ import { useDispatch } from '../store/use-store'
 export type SessionActions = ReturnType<typeof sessionActions>
 
 /** All that a screen can do with one session. Failures come back to the caller as they are. */
-export function sessionActions(id: string, dispatch: Dispatch) {
+function sessionActions(id: string, dispatch: Dispatch) {
   const api = window.quorl
 
   const openSub = (force = false): Promise<void> =>

@@ -13,7 +13,7 @@ export function keepEqual<T>(old: T[] | null, now: T[], keyOf: (item: T) => stri
 }
 
 /** For plain data, as it comes over the bridge. */
-export function isEqual(a: unknown, b: unknown): boolean {
+function isEqual(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true
   if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false
   if (Array.isArray(a) !== Array.isArray(b)) return false

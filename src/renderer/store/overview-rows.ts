@@ -57,7 +57,7 @@ export function toOverviewRows(cards: CardData[]): OverviewRow[] {
   return rows
 }
 
-export function leadFirst(cards: CardData[]): CardData[] {
+function leadFirst(cards: CardData[]): CardData[] {
   const leads = cards.filter(card => card.teamRole === 'manager')
   return [...leads, ...cards.filter(card => card.teamRole !== 'manager')]
 }

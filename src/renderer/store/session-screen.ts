@@ -29,7 +29,7 @@ export interface SessionScreen {
   subExpanded: boolean
 }
 
-export const noScreen: SessionScreen = {
+const noScreen: SessionScreen = {
   sessionId: null,
   tab: 'chat',
   reveal: null,

@@ -15,7 +15,7 @@ type Fields<Change> = Change extends (state: AppState, fields: infer All) => App
 export type Dispatch = (action: StoreAction) => void
 
 /** Answers the very state it was given when nothing changes. */
-export function reducer(state: AppState, action: StoreAction): AppState {
+function reducer(state: AppState, action: StoreAction): AppState {
   const change = CHANGES[action.type] as (state: AppState, fields: StoreAction) => AppState
   const next = change(state, action)
   return next === state ? state : settleRoom(settleScreen(next))

@@ -71,7 +71,7 @@ export const subSessionChanges = {
 }
 
 /** In front of the user: the drawer alone says little, it stays open while another session is shown. */
-export function isWatchingSub(state: AppState, id: string): boolean {
+function isWatchingSub(state: AppState, id: string): boolean {
   return state.focusedId === id && state.sessions[id]?.subOpen === true
 }
 

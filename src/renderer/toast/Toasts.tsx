@@ -3,7 +3,7 @@ import { Icon, type IconName } from '../icons/Icon'
 import { stackToasts, type Toast, type ToastKind } from './stack-toasts'
 
 /** Long enough to read, short enough not to sit over the conversation. */
-export const TOAST_LIFE_MS = 4000
+const TOAST_LIFE_MS = 4000
 
 export type Notify = (kind: ToastKind, text: string) => void
 
@@ -62,6 +62,6 @@ export function ToastHost({ toasts }: { toasts: Toast[] }) {
 const ICONS: Record<ToastKind, IconName> = { error: 'alert', success: 'check', info: 'info' }
 
 /** A shape of its own for each kind, for those who don't tell the colours apart. */
-export function ToastIcon({ kind }: { kind: ToastKind }) {
+function ToastIcon({ kind }: { kind: ToastKind }) {
   return <Icon name={ICONS[kind]} className="toast-icon" />
 }

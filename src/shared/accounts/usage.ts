@@ -44,13 +44,13 @@ export function levelOf(utilization: number): UsageLevel {
   return utilization >= 80 ? 'warn' : 'normal'
 }
 
-export function shortLabel({ key, name }: UsageWindow): string {
+function shortLabel({ key, name }: UsageWindow): string {
   const texts = t.viewer.usage
   if (key === 'model') return name
   return key === 'five_hour' ? texts.fiveHourShort : texts.weekShort
 }
 
-export function windowLabel({ key, name }: UsageWindow): string {
+function windowLabel({ key, name }: UsageWindow): string {
   const texts = t.viewer.usage
   if (key === 'model') return texts.weekModel(name)
   return key === 'five_hour' ? texts.fiveHour : texts.week

@@ -26,14 +26,7 @@ export function slotText(skill: string): string {
   return skill || t.prompt.plainSlot
 }
 
-export const CONCIERGE_KINDS = [
-  'feature',
-  'bug',
-  'refactor',
-  'design',
-  'research',
-  'small',
-] as const
+const CONCIERGE_KINDS = ['feature', 'bug', 'refactor', 'design', 'research', 'small'] as const
 export type ConciergeKind = (typeof CONCIERGE_KINDS)[number]
 
 export interface ConciergePlan {

@@ -2,7 +2,7 @@ import type { Partly } from '../brief'
 import type { PrBrief, PrBriefView } from './pr-brief'
 
 /** From the top of the page, which is also the order of writing. */
-export const BRIEF_SECTIONS = ['summary', 'behaviors', 'decisions', 'risks'] as const
+const BRIEF_SECTIONS = ['summary', 'behaviors', 'decisions', 'risks'] as const
 export type BriefSection = (typeof BRIEF_SECTIONS)[number]
 
 /** The section that is being written; null when nothing is. */

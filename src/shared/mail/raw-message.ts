@@ -32,7 +32,7 @@ export function buildRaw({ to, cc, subject, body, inReplyTo, references }: Outgo
 }
 
 /** Plain ASCII stays; anything else becomes encoded words, in which no character is split. */
-export function encodeWords(text: string): string {
+function encodeWords(text: string): string {
   if (/^[\x20-\x7e]*$/.test(text)) return text
   const chunks: string[] = []
   let room = 0

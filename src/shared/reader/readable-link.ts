@@ -43,7 +43,7 @@ export function withReadingNote(body: string, text: string): string {
   return links.length === 0 ? body : `${body}\n\n${t.prompt.readingNote(links)}`
 }
 
-export function slackHref(url: URL): string | null {
+function slackHref(url: URL): string | null {
   const { hostname, pathname } = url
   const readable =
     hostname === WEB_CLIENT_HOST
@@ -54,7 +54,7 @@ export function slackHref(url: URL): string | null {
 }
 
 /** Links stand between single quotes in the commands that sessions are told to run. */
-export function quotable(href: string): string | null {
+function quotable(href: string): string | null {
   return href.includes("'") ? null : href
 }
 

@@ -8,7 +8,7 @@ import { LENSES } from './prompts'
 export const MAX_AI_CYCLES = 3
 
 const HOUR_MS = 3_600_000
-export const AI_LIMIT_RETRY_MAX_WAIT_MS = 6 * HOUR_MS
+const AI_LIMIT_RETRY_MAX_WAIT_MS = 6 * HOUR_MS
 
 export interface ReportedCycle {
   result: AiResult

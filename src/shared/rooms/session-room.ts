@@ -19,7 +19,7 @@ import { roomOf } from './rooms'
 // session go by the same rules, so that a session never shows two states at once.
 
 /** In the order in which they are shown. */
-export const SECTION_ORDER = ['yours', 'running', 'rest'] as const
+const SECTION_ORDER = ['yours', 'running', 'rest'] as const
 export type Section = (typeof SECTION_ORDER)[number]
 
 export type MarkKind = 'run' | 'aside' | 'you' | 'err' | 'wait' | 'done'
@@ -62,7 +62,7 @@ export function placeOf(card: CardData): RowPlace {
 }
 
 /** Not by `asideWork`: a team member's review runs beside its CI and would hide it. */
-export function isCiWaiting(card: CardData): boolean {
+function isCiWaiting(card: CardData): boolean {
   return card.ci?.verdict === 'pending' || card.autopilot?.phase === 'ci'
 }
 
@@ -114,7 +114,7 @@ function workLine(card: CardData): string {
 }
 
 /** The cards of the sessions room. */
-export function inRoom(cards: CardData[]): CardData[] {
+function inRoom(cards: CardData[]): CardData[] {
   return cards.filter(card => roomOf(card) === 'sessions')
 }
 

@@ -90,7 +90,7 @@ export function live(team: RoomTeam): CardData[] {
  * The user talks to the manager and rarely opens a member: its replies count as seen, or its place
  * would depend on whether somebody looked.
  */
-export function placeInTeam(card: CardData): RowPlace {
+function placeInTeam(card: CardData): RowPlace {
   return placeOf(card.teamRole === 'member' ? { ...card, unseenTurns: 0 } : card)
 }
 

@@ -11,7 +11,7 @@ export interface ParallelWork {
 }
 
 /** Ordinary shell commands stay out of the list: the transcript shows them already. */
-export function isParallelTask(row: RunningTask): boolean {
+function isParallelTask(row: RunningTask): boolean {
   return row.backgrounded || row.task.type === 'local_agent'
 }
 

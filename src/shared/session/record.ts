@@ -68,13 +68,13 @@ export function isCompleteRecord(record: SessionRecord): boolean {
   return [id, name, repoPath, state, updatedAt].every(field => asName(field) !== null)
 }
 
-export function readNamedPr(value: unknown): NamedPr | null {
+function readNamedPr(value: unknown): NamedPr | null {
   const { number, head } = asRecord(value)
   const pr = asWhole(number, 1)
   return pr === null ? null : { number: pr, head: asName(head) }
 }
 
-export function isPendingNote(value: unknown): value is PendingNote {
+function isPendingNote(value: unknown): value is PendingNote {
   const { id, text } = asRecord(value)
   return typeof id === 'string' && typeof text === 'string'
 }

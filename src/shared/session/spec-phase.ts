@@ -4,7 +4,7 @@ import type { SpecPhase } from './snapshot'
 /** `madeStale`: a spec page was made, but the conversation moved on while it was being written. */
 export type SpecTrigger = 'requested' | 'instructed' | 'made' | 'madeStale' | 'ended'
 
-export const SPEC_TRANSITIONS: Record<SpecPhase, Record<SpecTrigger, SpecPhase>> = {
+const SPEC_TRANSITIONS: Record<SpecPhase, Record<SpecTrigger, SpecPhase>> = {
   none: row('none'),
   asked: row('talking'),
   talking: row('talking'),

@@ -54,7 +54,7 @@ export type RepoSetupStep =
   | { kind: 'ran' | 'skipped'; command: string }
   | { kind: 'failed'; command: string; reason: string; output: string[] }
 
-export function stepLine(step: RepoSetupStep): string {
+function stepLine(step: RepoSetupStep): string {
   const texts = t.settings.setup
   switch (step.kind) {
     case 'copyFailed':

@@ -17,7 +17,7 @@ export function disableSleepArgs(on: boolean): string[] {
   return ['-n', PMSET, '-a', 'disablesleep', on ? '1' : '0']
 }
 
-export function sudoersLine(user: string): string {
+function sudoersLine(user: string): string {
   const commands = [false, true].map(on => disableSleepArgs(on).slice(1).join(' '))
   return `${user} ALL=(root) NOPASSWD: ${commands.join(', ')}`
 }

@@ -37,7 +37,7 @@ export interface LegacyBedrock {
   env: Record<string, string>
 }
 
-export const DEFAULT_MODEL = 'opus'
+const DEFAULT_MODEL = 'opus'
 
 /** The sounds that come with the application. */
 export const DEFAULT_SOUNDS: Readonly<Record<SoundRole, string>> = {
@@ -77,7 +77,7 @@ export function fromParsed(value: unknown): AppConfig {
   }
 }
 
-export function readSounds(value: unknown): Record<SoundRole, string> {
+function readSounds(value: unknown): Record<SoundRole, string> {
   const stored = asRecord(value)
   const read = (role: SoundRole) => {
     const name = asName(stored[role])
@@ -87,18 +87,18 @@ export function readSounds(value: unknown): Record<SoundRole, string> {
   return { attention: read('attention'), done: read('done'), stopped: read('stopped') }
 }
 
-export function readSlashCommands(value: unknown): Record<string, SlashCommand[]> {
+function readSlashCommands(value: unknown): Record<string, SlashCommand[]> {
   const lists = Object.entries(asRecord(value)).map(
     ([repoPath, list]) => [repoPath, parseSlashCommands(list)] as const,
   )
   return Object.fromEntries(lists.filter(([, list]) => list.length > 0))
 }
 
-export function readDefaultModel(value: unknown): string {
+function readDefaultModel(value: unknown): string {
   return asName(value) ?? DEFAULT_MODEL
 }
 
-export function readModels(value: unknown): ModelChoice[] {
+function readModels(value: unknown): ModelChoice[] {
   return asList(value).flatMap(item => {
     const stored = asRecord(item)
     const id = asName(stored.value)
@@ -114,7 +114,7 @@ export function readModels(value: unknown): ModelChoice[] {
   })
 }
 
-export function readBedrock(value: unknown): LegacyBedrock {
+function readBedrock(value: unknown): LegacyBedrock {
   const { enabled, profile, region, env } = asRecord(value)
   return {
     enabled: enabled === true,
@@ -125,7 +125,7 @@ export function readBedrock(value: unknown): LegacyBedrock {
 }
 
 /** Environment variables; a number or a switch written by hand counts as its text. */
-export function readEnvBundle(value: unknown): Record<string, string> {
+function readEnvBundle(value: unknown): Record<string, string> {
   const usable = Object.entries(asRecord(value)).filter(
     ([name, held]) =>
       /^[A-Za-z_][A-Za-z0-9_]*$/.test(name) &&

@@ -2,7 +2,7 @@ import { t } from '../i18n'
 import type { SetupStatus } from './setup-status'
 
 /** The oldest `claude` that the application works with. */
-export const MIN_CLAUDE_VERSION = '2.1.263'
+const MIN_CLAUDE_VERSION = '2.1.263'
 
 /** The order of the groups. */
 export const SETUP_LEVELS = ['required', 'recommended', 'optional'] as const

@@ -1,8 +1,8 @@
 export const THEMES = ['vantrel', 'classic', 'paper', 'black'] as const
 export type Theme = (typeof THEMES)[number]
 
-export const DEFAULT_THEME: Theme = 'vantrel'
-export const OLD_THEMES: readonly Theme[] = ['vantrel', 'classic']
+const DEFAULT_THEME: Theme = 'vantrel'
+const OLD_THEMES: readonly Theme[] = ['vantrel', 'classic']
 export const NEXT_THEMES: readonly Theme[] = ['paper', 'black']
 
 export function isTheme(value: unknown): value is Theme {

@@ -35,7 +35,7 @@ type Field = keyof ComposeMaterial
 const FENCE = /^\s*```/
 
 /** Sessions may have learned the headings in another language than the one in force. */
-export function labelKeys(): Map<string, Field> {
+function labelKeys(): Map<string, Field> {
   const rows = inEveryLocale(d => Object.entries(d.style.compose.labels)).flat()
   return new Map(rows.map(([field, label]) => [label.toLowerCase(), field as Field]))
 }
@@ -92,7 +92,7 @@ export function readDraft(text: string): ComposeDraft | null {
 }
 
 /** "**Main**", "## Main" and "Main:" are all the same heading. */
-export function headingWord(line: string): string {
+function headingWord(line: string): string {
   return line
     .replace(/[*#:：]/g, '')
     .trim()
@@ -100,7 +100,7 @@ export function headingWord(line: string): string {
 }
 
 /** The first code block that begins after one line and before another. */
-export function blockAfter(lines: string[], from: number, until: number): string | null {
+function blockAfter(lines: string[], from: number, until: number): string | null {
   const isFence = (line: string) => FENCE.test(line)
   const open = lines.slice(from + 1, until).findIndex(isFence)
   if (open < 0) return null

@@ -1,6 +1,6 @@
 import { asRecord, isOneOf } from '../read'
 
-export const ENDS = [
+const ENDS = [
   'noPr',
   'prUnknown',
   'prClosed',

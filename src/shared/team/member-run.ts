@@ -7,7 +7,7 @@ import {
 import { asList, asName, asNumber, asRecord, asText, asWhole, isOneOf } from '../read'
 import { isAiSeat } from '../review/ai-review'
 
-export const PHASES = ['grilling', 'approval', 'working', 'ci', 'reviewing'] as const
+const PHASES = ['grilling', 'approval', 'working', 'ci', 'reviewing'] as const
 export type MemberPhase = (typeof PHASES)[number]
 
 /** How a member dealt with the findings it was handed. */
@@ -89,7 +89,7 @@ function readPlan(value: unknown): ConciergePlan {
   }
 }
 
-export function aiCyclesOf(value: unknown): AiCycle[] {
+function aiCyclesOf(value: unknown): AiCycle[] {
   return asList(value).flatMap(item => {
     const stored = asRecord(item)
     const result = readResult(stored.result)

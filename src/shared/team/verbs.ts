@@ -1,5 +1,5 @@
 /** The verbs of the `vantrel` command that act on sessions. */
-export const TEAM_VERBS = [
+const TEAM_VERBS = [
   'sessions',
   'show',
   'ask',

@@ -97,7 +97,7 @@ const plainAnswer = prompt =>
   /[ぁ-んァ-ヶ]/.test(prompt) ? 'これは見本の答えです。' : 'This is a sample answer.'
 
 /** The smallest value that a JSON schema accepts, with the property's name as its text. */
-export function fromSchema(schema, name) {
+function fromSchema(schema, name) {
   if (schema.const !== undefined) return schema.const
   if (schema.enum) return schema.enum[0]
   const either = schema.anyOf ?? schema.oneOf

@@ -30,7 +30,7 @@ const connection =
   }
 
 /** @param {string | null | undefined} login a bot's ends in "[bot]" */
-export const actor = login =>
+const actor = login =>
   login ? { login, __typename: login.endsWith('[bot]') ? 'Bot' : 'User' } : null
 
 /** Who wrote it, as GitHub sees them: the sample's people belong to its repositories. */
