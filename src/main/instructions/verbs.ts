@@ -8,7 +8,7 @@ import {
 } from '../../shared/instructions/repo-instructions'
 import { asWhole } from '../../shared/read'
 import type { InstructionsChange } from '../../shared/session/events'
-import type { CommandReply } from '../../shared/team/command-reply'
+import { type CommandReply, refuse, say } from '../../shared/team/command-reply'
 import { absorbLegacy } from './absorb-legacy'
 import { commitOf, diffOf, historyOf, restoreTo } from './instructions-history'
 import {
@@ -49,9 +49,6 @@ export interface Done {
 type Read = (call: Call) => Promise<CommandReply>
 /** Decided at its turn: what another session wrote meanwhile counts. */
 type Write = (call: Call) => Promise<Edit | CommandReply>
-
-const say = (text: string): CommandReply => ({ ok: true, text })
-const refuse = (text: string): CommandReply => ({ ok: false, text })
 
 export const READS = new Map<string, Read>([
   ['rule list', listRules],

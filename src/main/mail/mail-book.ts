@@ -15,7 +15,7 @@ import { formatSearch, formatThread } from '../../shared/mail/transcripts'
 import { asList, asRecord, asText, isOneOf } from '../../shared/read'
 import { refuse } from '../../shared/result'
 import type { MailDraftCard, SessionEvent } from '../../shared/session/events'
-import type { CommandReply } from '../../shared/team/command-reply'
+import { type CommandReply, refuse as no, say } from '../../shared/team/command-reply'
 import { Gmail, type GmailAccess, type GmailDeps } from './gmail'
 import { fetchLargeTexts } from './large-texts'
 import type { MailAccountBook } from './mail-account-book'
@@ -64,9 +64,6 @@ const SEARCH_MAX = 50
 /** Threads that a search reads at once. */
 const CONCURRENCY = 2
 const LIST_HEADERS = headersQuery('From', 'Subject', 'Date')
-
-const say = (text: string): CommandReply => ({ ok: true, text })
-const no = (text: string): CommandReply => ({ ok: false, text })
 
 /** Answers `vantrel mail`. It never sends: only a press of the person does, through `sendDraft`. */
 export class MailBook {

@@ -11,7 +11,7 @@ import {
   stoppedLine,
 } from '../../shared/reader/transcript'
 import { messageOf } from '../../shared/result'
-import type { CommandReply } from '../../shared/team/command-reply'
+import { type CommandReply, refuse } from '../../shared/team/command-reply'
 import type { ReaderHost } from './app-reader-host'
 import type { ReaderPlaces } from './reader-places'
 import { ARRIVE_MS, type ReaderLabels, Run } from './run'
@@ -42,8 +42,6 @@ interface Reading {
   answerBy: number
   isGivenUp(): boolean
 }
-
-const refuse = (text: string): CommandReply => ({ ok: false, text })
 
 /**
  * Reads conversations for sessions, from applications on this Mac. An application has one view, which

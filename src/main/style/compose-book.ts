@@ -19,7 +19,7 @@ import {
   mailRulesText,
   readMailDraft,
 } from '../../shared/style/mail-compose'
-import type { CommandReply } from '../../shared/team/command-reply'
+import { type CommandReply, refuse } from '../../shared/team/command-reply'
 import type { Variables } from '../driver/types'
 import type { LossListener, StartListener } from '../session/lifecycle-book'
 import type { SessionRuntime } from '../session/runtime'
@@ -38,8 +38,6 @@ export interface ComposeDeps {
   send(sessionId: string, text: string): boolean
   refresh(session: SessionRuntime): void
 }
-
-const refuse = (text: string): CommandReply => ({ ok: false, text })
 
 /**
  * Texts that the person will send to others in their own name. A writer of its own writes them for

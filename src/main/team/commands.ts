@@ -1,6 +1,6 @@
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
-import type { CommandReply } from '../../shared/team/command-reply'
+import { type CommandReply, refuse, say } from '../../shared/team/command-reply'
 import { resolvePeer } from '../../shared/team/peers'
 import { isTeamVerb, type TeamVerb } from '../../shared/team/verbs'
 import type { TeamEnv } from '../driver/types'
@@ -30,9 +30,6 @@ interface TeamCommandsDeps {
   questions: TeamQuestions
   team: TeamVerbs
 }
-
-const say = (text: string): CommandReply => ({ ok: true, text })
-const refuse = (text: string): CommandReply => ({ ok: false, text })
 
 /** Answers every call of the `vantrel` command. */
 export class TeamCommands {

@@ -1,15 +1,12 @@
 import { t } from '../../shared/i18n'
 import type { RecordedEvent } from '../../shared/session/events'
-import type { CommandReply } from '../../shared/team/command-reply'
+import { type CommandReply, refuse, say } from '../../shared/team/command-reply'
 import { type HistoryKind, HistorySearch, historyRecord } from '../../shared/team/history-record'
 
 /** Hands a session's record over part by part, until the visitor answers false. */
 export type ScanHistory = (visit: (part: RecordedEvent[]) => boolean) => Promise<void>
 
 const PART_CHARS = 8000
-
-const say = (text: string): CommandReply => ({ ok: true, text })
-const refuse = (text: string): CommandReply => ({ ok: false, text })
 
 const OF_FIRST = /^\s*--of(?:[\s=]+(\S+))?(?=\s|$)/
 const OF_LATER = /\s--of(?:[\s=]+(\S+))?(?=\s+--from|\s*$)/

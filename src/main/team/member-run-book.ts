@@ -7,7 +7,7 @@ import { messageOf } from '../../shared/result'
 import { type EventOf, isEmptyTurn, type SessionEvent } from '../../shared/session/events'
 import { shortId } from '../../shared/session/heading'
 import type { SessionRecord } from '../../shared/session/record'
-import type { CommandReply } from '../../shared/team/command-reply'
+import { type CommandReply, refuse } from '../../shared/team/command-reply'
 import type { MemberPhase } from '../../shared/team/member-run'
 import { isPolicyQuestion, lastReply } from '../../shared/team/run-report'
 import { isBusy } from '../session/at-rest'
@@ -40,7 +40,6 @@ export interface MemberRunDeps
 }
 
 const yes = (text: string): CommandReply => ({ ok: true, text })
-const no = (text: string): CommandReply => ({ ok: false, text })
 
 /** Carries each assignment of a team from the choice of skills to the report to its manager. */
 export class MemberRunBook implements RunsInHub {
@@ -73,15 +72,15 @@ export class MemberRunBook implements RunsInHub {
     const { refused, run: texts } = t.prompt.team
     const title = headingOf(member)
     const refusal = refusalOf(member)
-    if (refusal !== null) return no(refused.delivery(refusal))
+    if (refusal !== null) return refuse(refused.delivery(refusal))
     const run = this.runs.get(member.record.id)
-    if (run?.routing) return no(texts.busyRouting(title))
+    if (run?.routing) return refuse(texts.busyRouting(title))
     const inSpec = run !== undefined && isSettlingSpec(run)
     if (inSpec && (!answer || assignment.grill)) {
       const isAgreed = run.record.phase === 'approval'
-      return no(refused.specInProgress(title, shortId(member.record.id), isAgreed))
+      return refuse(refused.specInProgress(title, shortId(member.record.id), isAgreed))
     }
-    if (answer && !inSpec) return no(refused.nothingToAnswer(title))
+    if (answer && !inSpec) return refuse(refused.nothingToAnswer(title))
 
     const { named } = assignment
     this.nameFor(member, named)
@@ -178,7 +177,7 @@ export class MemberRunBook implements RunsInHub {
     )
     if (!sent.ok) {
       this.stop(run)
-      return no(refused.delivery(sent.reason))
+      return refuse(refused.delivery(sent.reason))
     }
     const carrying = texts.carryingNote(record.phase === 'working' ? null : record.pr)
     const note = resting === 'stopped' ? texts.pausedNote : carrying
@@ -202,11 +201,11 @@ export class MemberRunBook implements RunsInHub {
     const run = this.runs.get(member.record.id)
     const manager = mates.managerOf(member)
     if (run?.record.phase !== 'approval' || run.routing || !manager) {
-      return no(refused.notAwaitingApproval(headingOf(member)))
+      return refuse(refused.notAwaitingApproval(headingOf(member)))
     }
     const steps = memberSteps(run.record.plan, ['implement', 'review', 'pr'])
     const sent = letters.deliver(member, [letterFrom(manager, 'host', texts.approved(steps))])
-    if (!sent.ok) return no(refused.delivery(sent.reason))
+    if (!sent.ok) return refuse(refused.delivery(sent.reason))
     run.record.phase = 'working'
     this.keep(run)
     return yes(texts.approvedReply(headingOf(member)))

@@ -1,7 +1,7 @@
 import { t } from '../../shared/i18n'
 import { groupDigits } from '../../shared/numbers'
 import { messageOf } from '../../shared/result'
-import type { CommandReply } from '../../shared/team/command-reply'
+import { type CommandReply, refuse, say } from '../../shared/team/command-reply'
 import { type MemoView, memoLine } from '../../shared/team/memo'
 import { readDone, readNewMemo, readShow } from '../../shared/team/memo-call'
 import {
@@ -19,9 +19,6 @@ interface MemoDeps {
   /** The cards show what is open. */
   changed(): void
 }
-
-const say = (text: string): CommandReply => ({ ok: true, text })
-const refuse = (text: string): CommandReply => ({ ok: false, text })
 
 /** What sessions promised and decided, and what the person asked of those who lead a team. */
 export class MemoBook {

@@ -2,7 +2,7 @@ import { t } from '../../shared/i18n'
 import { type ActionResult, messageOf } from '../../shared/result'
 import { isEmptyTurn, type SessionEvent, type TeamLetter } from '../../shared/session/events'
 import { shortId } from '../../shared/session/heading'
-import type { CommandReply } from '../../shared/team/command-reply'
+import { type CommandReply, refuse } from '../../shared/team/command-reply'
 import { SubSession } from '../driver/sub-session'
 import type { ClaudeDriver, SubOpenInput } from '../driver/types'
 import { headingOf, type SessionRuntime } from '../session/runtime'
@@ -24,8 +24,6 @@ interface TeamQuestionsDeps {
   /** Brings an answer that the command didn't wait for. */
   deliver(asker: SessionRuntime, letter: TeamLetter): void
 }
-
-const refuse = (text: string): CommandReply => ({ ok: false, text })
 
 /** Has a read-only copy of a session answer another one, while its own work goes on. */
 export class TeamQuestions {

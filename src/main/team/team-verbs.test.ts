@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
-import type { CommandReply } from '../../shared/team/command-reply'
+import { refuse, say } from '../../shared/team/command-reply'
 import type { MemberPhase } from '../../shared/team/member-run'
 import type { SessionRuntime } from '../session/runtime'
 import { TeamCommands } from './commands'
@@ -12,8 +12,6 @@ import { TeamTokens } from './tokens'
 
 const LIMIT = 4
 const texts = () => t.prompt.team
-const refuse = (text: string): CommandReply => ({ ok: false, text })
-const say = (text: string): CommandReply => ({ ok: true, text })
 
 type World = ReturnType<typeof commanded>
 let world: World

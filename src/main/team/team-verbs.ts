@@ -1,6 +1,6 @@
 import { t } from '../../shared/i18n'
 import { shortId } from '../../shared/session/heading'
-import type { CommandReply } from '../../shared/team/command-reply'
+import { type CommandReply, refuse, say } from '../../shared/team/command-reply'
 import { type HeadFlags, takePolicy, takeSpawnFlags } from '../../shared/team/head-flags'
 import type { LedgerDep } from '../../shared/team/ledger-entry'
 import { headingOf, type SessionRuntime } from '../session/runtime'
@@ -19,9 +19,6 @@ export interface TeamVerbsDeps {
   /** As when the user moves it to the trash. */
   remove(member: SessionRuntime): Promise<{ removed: boolean; reason?: string }>
 }
-
-const say = (text: string): CommandReply => ({ ok: true, text })
-const refuse = (text: string): CommandReply => ({ ok: false, text })
 
 /** What a manager does with its members, and a member's reports. */
 export class TeamVerbs {

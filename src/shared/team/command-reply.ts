@@ -3,3 +3,6 @@ export interface CommandReply {
   ok: boolean
   text: string
 }
+
+export const say = (text: string): CommandReply => ({ ok: true, text })
+export const refuse = (text: string): CommandReply => ({ ok: false, text })
