@@ -103,7 +103,8 @@ describe('the list of sessions', () => {
       page.locator('.side [data-session-id="a"]').evaluate(item => {
         const { top, bottom } = item.getBoundingClientRect()
         const list = item.parentElement?.getBoundingClientRect()
-        return list !== undefined && list.top <= top && bottom <= list.bottom
+        // The last 24 px fade.
+        return list !== undefined && list.top <= top && bottom <= list.bottom - 24
       })
     expect(await inSight()).toBe(true)
   })
