@@ -111,7 +111,13 @@ export function fakeGithub() {
         ? []
         : [
             {
-              ...{ number: hub.pr, isDraft: hub.draft, baseRefName: hub.base, state: hub.state },
+              ...{
+                number: hub.pr,
+                isDraft: hub.draft,
+                baseRefName: hub.base,
+                state: hub.state,
+                url: '',
+              },
               ...{ headOid: headOid(), isCrossRepository: false },
             },
           ],

@@ -41,6 +41,7 @@ export interface OpenPrRow extends PrOrigin {
   isDraft: boolean
   baseRefName: string
   state: string
+  url: string
 }
 
 export interface PrStatus {
@@ -257,7 +258,7 @@ export function createGhClient(
     async listPrs(repoPath, headBranch) {
       const rows = await json(repoPath, [
         ...['pr', 'list', '--head', headBranch, '--limit', `${PR_LIMIT}`],
-        ...['--json', 'number,isDraft,baseRefName,state,headRefOid,isCrossRepository'],
+        ...['--json', 'number,isDraft,baseRefName,state,url,headRefOid,isCrossRepository'],
       ])
       return asList(rows)
         .map(asRecord)
@@ -266,6 +267,7 @@ export function createGhClient(
           isDraft: row.isDraft === true,
           baseRefName: asText(row.baseRefName),
           state: asText(row.state),
+          url: asText(row.url),
           ...originOf(row),
         }))
     },

@@ -162,7 +162,8 @@ test('a stranger’s pull request isn’t the work of the session whose branch h
   const own = commit(worktreePath!, { 'done.txt': 'work' })
   const found = async (oid: string) => {
     const head = { ref: 'vantrel/one', oid, isCrossRepository: true }
-    const sameRepo = async () => true
+    // The clone is one of the fork.
+    const sameRepo = async () => false
     const material = await prLookups.prSession(sameRepo, head)
     return [await prLookups.prWorktree(sameRepo, head), material !== null]
   }
@@ -178,7 +179,13 @@ test('who approved is asked of the branch’s newest open pull request', async (
   const { hub, launch } = await world.open()
   const session = await launch({ name: 'one' })
   const { gh } = hub.deps
-  const row = { isDraft: false, baseRefName: 'main', headOid: '', isCrossRepository: false }
+  const row = {
+    isDraft: false,
+    baseRefName: 'main',
+    url: '',
+    headOid: '',
+    isCrossRepository: false,
+  }
   vi.spyOn(gh, 'listPrs').mockResolvedValue([{ ...row, number: 4, state: 'OPEN' }])
   const reviews = vi.spyOn(gh, 'prReviews').mockResolvedValue({
     ...{

@@ -53,9 +53,9 @@ export class PrLookups implements PrSessions {
     return orNull(async () => {
       for (const { record } of this.hub.registry.all()) {
         const { repoPath, worktreePath } = record
-        if (worktreePath === null || !(await sameRepo(repoPath))) continue
-        if ((await this.branchOf(record)) !== head.ref) continue
-        if (await this.isFrom(worktreePath, head)) return worktreePath
+        if (worktreePath === null || (await this.branchOf(record)) !== head.ref) continue
+        const tip = { path: worktreePath }
+        if (await this.isFrom(head, sameRepo, repoPath, tip)) return worktreePath
       }
       return null
     })
@@ -135,23 +135,32 @@ export class PrLookups implements PrSessions {
     for (const session of this.hub.registry.all()) {
       const { record } = session
       const { repoPath, worktreePath, name } = record
-      if (!(await sameRepo(repoPath))) continue
-      if (head.isCrossRepository && !(worktreePath && (await this.isFrom(worktreePath, head))))
-        continue
+      const tip = worktreePath === null ? null : { path: worktreePath }
+      if (!(await this.isFrom(head, sameRepo, repoPath, tip))) continue
       candidates.push({ record, session, name, branch: await this.branchOf(record) })
     }
     for (const { record, branch } of this.hub.deps.trash.all()) {
       const { repoPath, name } = record
-      if (!(await sameRepo(repoPath))) continue
-      if (head.isCrossRepository && !(branch && (await this.isFrom(repoPath, head, branch))))
-        continue
+      const tip = branch ? { path: repoPath, branch } : null
+      if (!(await this.isFrom(head, sameRepo, repoPath, tip))) continue
       candidates.push({ record, session: null, name, branch })
     }
     return pickPrSession(candidates, head.ref)
   }
 
-  private isFrom(path: string, { oid, isCrossRepository }: PrHead, branch?: string) {
-    return this.hub.sessionPrs.isFrom(path, { headOid: oid, isCrossRepository }, branch)
+  /**
+   * Whether a pull request can be a session's, whose work ends at `tip`. One from a fork may have been
+   * made in a clone of the fork, which has another `origin`: then only its last commit tells.
+   */
+  private async isFrom(
+    { oid, isCrossRepository }: PrHead,
+    sameRepo: SameRepo,
+    repoPath: string,
+    tip: { path: string; branch?: string } | null,
+  ): Promise<boolean> {
+    if (!isCrossRepository) return sameRepo(repoPath)
+    const pr = { headOid: oid, isCrossRepository }
+    return tip !== null && this.hub.sessionPrs.isFrom(tip.path, pr, tip.branch)
   }
 
   private async branchOf({ worktreePath, name }: SessionRecord): Promise<string | null> {

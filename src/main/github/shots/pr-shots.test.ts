@@ -143,7 +143,8 @@ test('a session’s last pictures are kept when it goes, if they show what was p
   writeFileSync(join(worktree, '.vantrel/.gitignore'), '*\n')
   writeFileSync(join(shotDirOf(worktree), 'after-cart.png'), after)
   const pushed = commit(worktree, { 'done.txt': 'work' })
-  const row = { number: 7, isDraft: true, baseRefName: 'main', state: 'OPEN' }
+  const url = 'https://github.com/Upstream/app/pull/7'
+  const row = { number: 7, isDraft: true, baseRefName: 'main', state: 'OPEN', url }
   const list = vi.spyOn(hub.deps.gh, 'listPrs')
   const kept = async (headOid: string, isCrossRepository = false) => {
     list.mockResolvedValue([{ ...row, headOid, isCrossRepository }])
@@ -158,6 +159,10 @@ test('a session’s last pictures are kept when it goes, if they show what was p
   rmSync(join(worktree, 'new.txt'))
   list.mockRejectedValueOnce(new Error('HTTP 502'))
   await hub.deps.keepShots(record)
+
+  // From a fork to the repository that it came from.
+  await kept(pushed, true)
+  expect(readdirSync(world.at('pr-shots'))).toEqual(['upstream'])
 
   list.mockResolvedValue([{ ...row, headOid: pushed, isCrossRepository: false }])
   expect(await hub.deps.shotsOf(record)).toBe(t.prompt.team.run.report.shots(1))

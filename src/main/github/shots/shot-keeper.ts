@@ -1,3 +1,4 @@
+import { parseGithubLink, repoKeyOf } from '../../../shared/github/links'
 import type { SessionRecord } from '../../../shared/session/record'
 import type { OriginReader } from '../../git/origin-reader'
 import type { WorktreeManager } from '../../git/worktree-manager'
@@ -24,11 +25,13 @@ export function createShotKeeper({ store, originKeyOf, prs, worktrees }: ShotKee
       // Most turns end without any, and GitHub needn't be asked.
       const { pairs, reason } = await worktreeShots(worktreePath)
       if (pairs.length === 0 && reason === null) return
-      const key = await originKeyOf(repoPath)
-      if (key === null) return
+      const origin = await originKeyOf(repoPath)
+      if (origin === null) return
       const [pr] = await prs.open(record)
       if (!pr || !(await worktrees.standsAt(worktreePath, pr.headOid))) return
-      await store.keep(key, pr.number, worktreePath)
+      // Made in a clone of a fork, it stands in another repository than its `origin`.
+      const link = pr.isCrossRepository ? parseGithubLink(pr.url) : null
+      await store.keep(link ? repoKeyOf(link) : origin, pr.number, worktreePath)
     } catch (error) {
       console.warn(`Could not keep the screenshots of session ${record.id}`, error)
     }
