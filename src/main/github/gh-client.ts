@@ -4,7 +4,6 @@ import type { CiCheck, PrListRow } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
 import { asList, asRecord, asText, parseJson } from '../../shared/read'
 import { messageOf } from '../../shared/result'
-import { isAiReviewBody } from '../../shared/review/ai-review'
 import { GhError, type GhRunner } from './gh-runner'
 import {
   AI_REVIEW_ON_QUERY,
@@ -26,6 +25,7 @@ import {
   type ThreadFact,
   type ThreadState,
 } from './pr-readers'
+import { type AiReviewPost, PENDING_REVIEWS_QUERY, sendReview } from './send-review'
 
 export type GithubEnvResult =
   { ok: true; env?: { GH_TOKEN: string } } | { ok: false; reason: string }
@@ -60,13 +60,6 @@ export interface PrRef {
   /** "owner/repo" of the pull request itself; empty when its address can't be read. */
   repo: string
   fork: boolean
-}
-
-export interface AiReviewPost {
-  commitOid: string
-  body: string
-  /** A thread without a line is about the whole file. */
-  threads: { path: string; line: number | null; body: string }[]
 }
 
 export interface GhClient {
@@ -112,18 +105,6 @@ export interface GhClient {
 // thirty from forks.
 const PR_LIMIT = 500
 
-const PR_ID_QUERY =
-  'query($owner:String!,$name:String!,$number:Int!){repository(owner:$owner,name:$name){pullRequest(number:$number){id reviews(last:50,states:[PENDING]){nodes{id body}}}}}'
-const ADD_REVIEW =
-  'mutation($pr:ID!,$commit:GitObjectID!,$body:String!){addPullRequestReview(input:{pullRequestId:$pr,commitOID:$commit,body:$body}){pullRequestReview{id}}}'
-const ADD_LINE_THREAD =
-  'mutation($review:ID!,$path:String!,$body:String!,$line:Int!){addPullRequestReviewThread(input:{pullRequestReviewId:$review,path:$path,body:$body,line:$line,side:RIGHT}){thread{id}}}'
-const ADD_FILE_THREAD =
-  'mutation($review:ID!,$path:String!,$body:String!){addPullRequestReviewThread(input:{pullRequestReviewId:$review,path:$path,body:$body,subjectType:FILE}){thread{id}}}'
-const SUBMIT_REVIEW =
-  'mutation($review:ID!,$body:String!){submitPullRequestReview(input:{pullRequestReviewId:$review,event:COMMENT,body:$body}){pullRequestReview{state}}}'
-const DELETE_REVIEW =
-  'mutation($review:ID!){deletePullRequestReview(input:{pullRequestReviewId:$review}){pullRequestReview{id}}}'
 const REQUIRED_REVIEWS_QUERY =
   'query($owner:String!,$name:String!,$n:Int!){repository(owner:$owner,name:$name){pullRequest(number:$n){baseRef{branchProtectionRule{requiredApprovingReviewCount}}}}}'
 
@@ -375,46 +356,10 @@ export function createGhClient(
     reviewBots: async repoPath =>
       readReviewBots(await graphql(repoPath, REVIEW_BOTS_QUERY, await repoOf(repoPath))),
 
-    async postAiReview(repoPath, pr, review) {
-      const mutate = async (query: string, variables: string[]) =>
-        asRecord(asRecord(JSON.parse(await graphql(repoPath, query, variables))).data)
-
-      const found = asRecord(JSON.parse(await ofPullRequest(repoPath, PR_ID_QUERY, pr)))
-      const pullRequest = asRecord(asRecord(asRecord(found.data).repository).pullRequest)
-      const prId = asText(pullRequest.id)
-      if (!prId) throw new Error(t.aiReview.skip.noId)
-      // GitHub allows one pending review a person. What an earlier try had to leave goes; a review
-      // that the person is writing stays, and this one is refused.
-      for (const { id, body } of asList(asRecord(pullRequest.reviews).nodes).map(asRecord)) {
-        if (isAiReviewBody(asText(body))) await mutate(DELETE_REVIEW, ['-f', `review=${id}`])
-      }
-
-      const start = ['-f', `pr=${prId}`, '-f', `commit=${review.commitOid}`]
-      const adding = mutate(ADD_REVIEW, [...start, '-f', `body=${review.body}`])
-      const added = asRecord((await adding).addPullRequestReview)
-      const reviewId = asText(asRecord(added.pullRequestReview).id)
-      if (!reviewId) throw new Error(t.aiReview.skip.noId)
-
-      const ofReview = ['-f', `review=${reviewId}`]
-      try {
-        const ids: string[] = []
-        for (const { path, line, body } of review.threads) {
-          const place = [...ofReview, '-f', `path=${path}`, '-f', `body=${body}`]
-          const data =
-            line === null
-              ? await mutate(ADD_FILE_THREAD, place)
-              : await mutate(ADD_LINE_THREAD, [...place, '-F', `line=${line}`])
-          const id = asText(asRecord(asRecord(data.addPullRequestReviewThread).thread).id)
-          if (id) ids.push(id)
-        }
-        await mutate(SUBMIT_REVIEW, [...ofReview, '-f', `body=${review.body}`])
-        return ids
-      } catch (error) {
-        // A pending review would be shown to the person as a half-written one of their own.
-        await mutate(DELETE_REVIEW, ofReview).catch(() => {})
-        throw error
-      }
-    },
+    postAiReview: async (repoPath, pr, review) =>
+      sendReview(await ofPullRequest(repoPath, PENDING_REVIEWS_QUERY, pr), review, (...call) =>
+        graphql(repoPath, ...call),
+      ),
 
     threadStates: async (repoPath, ids) =>
       ids.length === 0 ? [] : readThreadStates(await threads(repoPath, THREAD_STATES_QUERY, ids)),

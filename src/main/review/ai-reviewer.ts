@@ -24,7 +24,7 @@ import {
 } from '../../shared/review/prompts'
 import { missedText } from '../../shared/review/report'
 import type { AiResult } from '../../shared/team/member-run'
-import type { AiReviewPost } from '../github/gh-client'
+import type { AiReviewPost } from '../github/send-review'
 import type { SessionRuntime } from '../session/runtime'
 import { type PostPorts, postReview } from './post-review'
 import { coveredBy, ruleSeats } from './rule-seats'

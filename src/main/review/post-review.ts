@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { t } from '../../shared/i18n'
-import type { AiReviewPost } from '../github/gh-client'
 import { isLostWay } from '../github/lost-way'
+import type { AiReviewPost } from '../github/send-review'
 
 const TRIES = 3
 const PAUSE_MS = 10_000
