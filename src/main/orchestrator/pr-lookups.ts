@@ -53,9 +53,9 @@ export class PrLookups implements PrSessions {
     return orNull(async () => {
       for (const { record } of this.hub.registry.all()) {
         const { repoPath, worktreePath } = record
-        if (worktreePath === null || (await this.branchOf(record)) !== head.ref) continue
-        const tip = { path: worktreePath }
-        if (await this.isFrom(head, sameRepo, repoPath, tip)) return worktreePath
+        if (worktreePath === null) continue
+        if (!(await this.isFrom(head, sameRepo, repoPath, { path: worktreePath }))) continue
+        if ((await this.branchOf(record)) === head.ref) return worktreePath
       }
       return null
     })
