@@ -23,6 +23,9 @@ export interface GmailAccess {
   failure(status: number, threadId?: string): string
 }
 
+/** Why an account can't be used, and what mends it: for the session that asks, or for the person. */
+type AccountTexts = Pick<typeof t.mail.command, 'levelNotAllowed' | 'accountState'>
+
 export interface GmailDeps {
   accounts: Pick<MailAccountBook, 'accessToken' | 'list'>
   endpoints(): GoogleEndpoints
@@ -36,15 +39,19 @@ export class Gmail {
   constructor(private readonly deps: GmailDeps) {}
 
   /** What the account may not do, or can't do now, is refused before Gmail is asked. */
-  async open(found: FoundAccount, verb: MailVerb): Promise<GmailAccess | Refusal> {
-    const texts = t.mail.command
+  async open(
+    found: FoundAccount,
+    verb: MailVerb,
+    texts: AccountTexts = t.mail.command,
+  ): Promise<GmailAccess | Refusal> {
     if (!found.ok) return found
     const { account } = found
     const { id, email, level, state } = account
     if (!levelAllows(level, verb)) return refuse(texts.levelNotAllowed(verb))
     if (state !== 'ok') return refuse(texts.accountState(email, t.mail.states[state]))
     const first = await this.token(id)
-    if (!first.ok) return refuse(this.outOfUse(account) ?? texts.failed(first.reason))
+    if (!first.ok)
+      return refuse(this.outOfUse(account, texts) ?? t.mail.command.failed(first.reason))
     let { token } = first
     // One for all calls that find out at the same time.
     let renewal: ReturnType<Gmail['token']> | null = null
@@ -61,15 +68,15 @@ export class Gmail {
         return this.request(token, path, json, mayRepeat)
       },
       failure: (status, threadId) =>
-        (status === 401 && this.outOfUse(account)) || failureOf(status, threadId),
+        (status === 401 && this.outOfUse(account, texts)) || failureOf(status, threadId),
     }
   }
 
   /** What only a person can mend: Google refused the account's key in this very call. */
-  private outOfUse({ id, email }: MailAccountView): string | null {
+  private outOfUse({ id, email }: MailAccountView, texts: AccountTexts): string | null {
     const now = this.deps.accounts.list().find(one => one.id === id)
     if (!now || now.state === 'ok') return null
-    return t.mail.command.accountState(email, t.mail.states[now.state])
+    return texts.accountState(email, t.mail.states[now.state])
   }
 
   /** A secret that doesn't open, or a ledger that can't be written, is a refusal like others. */

@@ -149,7 +149,7 @@ export class MailBook {
   ): Promise<GmailAccess | NotThere> {
     if (!DRAFT_ID.test(draftId)) return { ...refuse(t.mail.command.noDraft), gone: true }
     const found = await this.deps.accounts.accountAt(account, repoPath)
-    const access = await this.gmail.open(found, 'send')
+    const access = await this.gmail.open(found, 'send', t.mail.send)
     return access.ok ? access : { ...access, gone: false }
   }
 

@@ -177,6 +177,21 @@ test('the application ends while a mail is on its way: the card knows', async ()
   expect(sends.ask('s1', card)).toBe('Already handling a press on this card')
 })
 
+test('the person reads what to do when the account can no longer send', async () => {
+  const draftId = await asked()
+  await world.signIn(accounts, HANA, 'read')
+  expect(await press(draftId)).toMatchObject({
+    reason: expect.stringMatching(/sending\. Raise it/),
+  })
+  await world.signIn(accounts, HANA, 'write')
+  world.google.revokeAll(HANA)
+  expect(await press(draftId)).toEqual({
+    ok: false,
+    reason: `${HANA} is "Sign in again". Fix it under "Mail" in settings`,
+  })
+  expect(settled()).toEqual([null])
+})
+
 test('a press that could not reach Gmail leaves the card as it was', async () => {
   const draftId = await asked()
   world.google.answer({ on: `/drafts/${draftId}`, status: 500 })

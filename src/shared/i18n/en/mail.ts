@@ -204,6 +204,9 @@ export const mail: Dictionary['mail'] = {
       'Could not wake the session to tell claude the result of sending mail. It will be told the next time you open it',
     changed:
       'The draft changed, so it was not sent; the card now shows the new content. Please check it again',
+    levelNotAllowed: () =>
+      'The level of this account does not allow sending. Raise it under "Mail" in settings',
+    accountState: (email, state) => `${email} is "${state}". Fix it under "Mail" in settings`,
     unclear: reason =>
       `The mail may have gone out (${reason}). If it has, pressing again sends no second one`,
     result: {

@@ -238,6 +238,10 @@ export const mail = {
       'メールの送信の結果を claude へ伝えるためにセッションを起こせませんでした。次に開いたときに伝えます',
     changed:
       '下書きの中身が変わっていたので送らず、新しい中身でカードを出し直しました。もう一度確かめてください',
+    levelNotAllowed: () =>
+      'このアカウントの「できること」では送れません。設定の「メール」で段を上げてください',
+    accountState: (email: string, state: string) =>
+      `${email} は「${state}」です。設定の「メール」で直してください`,
     unclear: (reason: string) =>
       `メールはもう送られているかもしれません（${reason}）。そのときは、もう一度押しても二通目は送りません`,
     result: {
