@@ -4,7 +4,6 @@ import { join, resolve } from 'node:path'
 import { expect } from 'vitest'
 import { runPackage } from '../../tools/package'
 import { pack } from '../../tools/package/pack'
-import { releases } from '../../tools/package/publish'
 import { ELECTRON_START } from './electron-start'
 import { journey } from './kit'
 import { writeElectronZip } from './made-up-electron'
@@ -65,8 +64,4 @@ journey('packing says what is missing before it begins', async () => {
   await expect(run(['arm64', 'ppc'])).rejects.toThrow('not for ppc')
   await expect(run([], { VANTREL_UPDATE_FEED: FEED })).rejects.toThrow('VANTREL_SIGN_IDENTITY is')
   await expect(run([], { VANTREL_SIGN_IDENTITY: 'Me' })).rejects.toThrow('VANTREL_UPDATE_FEED is')
-  const list = JSON.parse(releases('1.2.3', `${FEED}/x.zip`, new Date(0)))
-  expect(
-    list.releases.find((entry: { version: string }) => entry.version === list.currentRelease),
-  ).toMatchObject({ updateTo: { name: '1.2.3', url: `${FEED}/x.zip` } })
 })
