@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
+import type { SessionEvent } from '../../shared/session/events'
 import { answer, call, echo, request, result, said } from '../../shared/session/samples'
 import { inFlightOf } from './in-flight'
 import { type Engine, engine } from './test-kit'
@@ -32,4 +33,18 @@ test('the turn in progress is written out for a branch, and nothing of earlier o
     session.record.state = state
     expect(await inFlightOf(session)).toBeNull()
   }
+})
+
+test('a member works on what its manager gave it last', async () => {
+  const { session } = its.start({ state: 'running' })
+  const given = (text: string): SessionEvent => {
+    const letter = { from: 'boss', fromTitle: 'Shop' }
+    const how = { ...letter, role: 'host' as const, text: 'Call the skill' }
+    return { kind: 'team_message', letters: [{ ...letter, role: 'assignment', text }, how] }
+  }
+  const earlier = [given('Write the menu'), call('a', 'make'), answer('a'), said('Done'), result()]
+  for (const event of [...earlier, given('Print it'), said('Look')]) session.recordEvent(event)
+  const { inFlightHead, inFlightRequest, inFlightSaid } = t.prompt.team
+  const written = [inFlightHead, inFlightRequest('Print it'), inFlightSaid('Look')]
+  expect(await inFlightOf(session)).toBe(written.join('\n'))
 })
