@@ -1,5 +1,5 @@
 import { fmtClock } from '../../shared/accounts/usage'
-import { CONCIERGE_AGREED, withoutAgreement } from '../../shared/concierge/agreement'
+import { CONCIERGE_AGREED } from '../../shared/concierge/agreement'
 import { memberSteps, planLine } from '../../shared/concierge/plan'
 import { type ConciergePlan, slotText } from '../../shared/concierge/workflow'
 import { t } from '../../shared/i18n'
@@ -9,19 +9,20 @@ import { shortId } from '../../shared/session/heading'
 import type { SessionRecord } from '../../shared/session/record'
 import { type CommandReply, refuse } from '../../shared/team/command-reply'
 import type { MemberPhase } from '../../shared/team/member-run'
-import { isPolicyQuestion, lastReply } from '../../shared/team/run-report'
 import { isBusy } from '../session/at-rest'
 import { headingOf, type SessionRuntime } from '../session/runtime'
 import type { MemberRunStore } from '../stores/member-run-store'
 import { letterFrom } from './letter-from'
 import { MemberCarrying, type MemberCarryingDeps } from './member-carrying'
 import { isCarrying, isSettlingSpec, type MemberRun, newRecord, runOf } from './member-run'
+import { MemberSpecs, type MemberSpecsDeps } from './member-specs'
 import { namePr } from './name-pr'
 import type { Assignment, MemberRuns, NamedPr, RunsInHub, TeamNews } from './ports'
 import { refusalOf } from './refusal'
 
 export interface MemberRunDeps
-  extends Omit<MemberCarryingDeps, 'keep' | 'show' | 'ended' | 'stuck'> {
+  extends Omit<MemberCarryingDeps, 'keep' | 'show' | 'ended' | 'stuck'>,
+    Pick<MemberSpecsDeps, 'makeSpec'> {
   store: Pick<MemberRunStore, 'load' | 'all' | 'put' | 'remove'>
   sessionOf(sessionId: string): SessionRuntime | undefined
   refresh(session: SessionRuntime): void
@@ -31,8 +32,6 @@ export interface MemberRunDeps
   route(member: SessionRuntime, text: string): Promise<ConciergePlan>
   /** Settles when the setup of the session's new worktree is over. */
   setUp(sessionId: string): Promise<unknown>
-  /** Has the agreed spec put on a page. */
-  makeSpec(sessionId: string): Promise<unknown>
   /** "owner/repo" of a clone in small letters; null when its origin names none. */
   originKeyOf(repoPath: string): Promise<string | null>
   /** What the session's worktree is on. */
@@ -44,12 +43,14 @@ const yes = (text: string): CommandReply => ({ ok: true, text })
 /** Carries each assignment of a team from the choice of skills to the report to its manager. */
 export class MemberRunBook implements RunsInHub {
   private readonly runs = new Map<string, MemberRun>()
+  private readonly specs: MemberSpecs
   private readonly carrying: MemberCarrying
 
   constructor(private readonly deps: MemberRunDeps) {
+    const keep = (run: MemberRun) => this.keep(run)
+    this.specs = new MemberSpecs({ ...deps, keep, isCurrent: run => this.isCurrent(run) })
     this.carrying = new MemberCarrying({
-      ...deps,
-      keep: run => this.keep(run),
+      ...{ ...deps, keep },
       show: run => this.paint(run),
       ended: run => this.drop(run),
       stuck: run => this.stop(run),
@@ -223,12 +224,9 @@ export class MemberRunBook implements RunsInHub {
     return true
   }
 
-  /** The page of an agreed spec is there, at this path within the worktree. */
   noteSpecMade(memberId: string, path: string): void {
     const run = this.runs.get(memberId)
-    if (!run || run.record.spec === null) return
-    run.record.specFile = path
-    this.keep(run)
+    if (run) this.specs.noteMade(run, path)
   }
 
   // The member's turns
@@ -238,43 +236,12 @@ export class MemberRunBook implements RunsInHub {
     if (!run || run.routing || run.record.phase === 'approval') return false
     run.resting = null
     if (run.record.phase === 'grilling') {
-      if (!run.unread) this.tellOfSpec(run, reported)
+      if (!run.unread) this.specs.tell(run, reported)
       return true
     }
     // Else the manager's next words are on their way to it already: the work isn't done.
     if (!isBusy(member) && member.snapshot.teamInbox.length === 0) this.carrying.begin(run)
     return true
-  }
-
-  private tellOfSpec(run: MemberRun, reported: boolean): void {
-    const { mates, letters } = this.deps
-    const { member, record, agreed } = run
-    const manager = mates.managerOf(member)
-    run.agreed = null
-    if (!manager) return
-    const reply = lastReply(member.snapshot)
-    const tell = (role: 'approval' | 'policy' | 'question', text: string) =>
-      letters.deliver(manager, [letterFrom(member, role, text)], { lasting: true })
-    if (agreed !== null) {
-      record.spec = withoutAgreement(agreed).trim() || reply
-      record.phase = 'approval'
-      tell('approval', record.spec)
-      this.keep(run)
-      void this.writeSpec(run)
-    } else if (!reported) {
-      const text = reply || t.prompt.team.run.report.none
-      tell(isPolicyQuestion(text) ? 'policy' : 'question', text)
-    }
-  }
-
-  /** Nothing begins while a page is being written: one of an earlier agreement is then followed by this. */
-  private async writeSpec(run: MemberRun): Promise<void> {
-    const { record, member } = run
-    const { spec } = record
-    record.specFile = null
-    await this.deps.makeSpec(record.memberId)
-    const isOld = this.isCurrent(run) && record.spec !== spec
-    if (isOld && !member.card.formatting) await this.writeSpec(run)
   }
 
   noteEvent(member: SessionRuntime, event: SessionEvent): void {

@@ -1,0 +1,61 @@
+import { withoutAgreement } from '../../shared/concierge/agreement'
+import { t } from '../../shared/i18n'
+import { isPolicyQuestion, lastReply } from '../../shared/team/run-report'
+import { letterFrom } from './letter-from'
+import type { MemberRun } from './member-run'
+import type { Letters, TeamMates } from './ports'
+
+export interface MemberSpecsDeps {
+  mates: TeamMates
+  letters: Letters
+  /** Has the agreed spec put on a page. */
+  makeSpec(sessionId: string): Promise<unknown>
+  /** Saves and shows what has changed. */
+  keep(run: MemberRun): Promise<void>
+  isCurrent(run: MemberRun): boolean
+}
+
+/** What a member and its manager settle before anything is built. */
+export class MemberSpecs {
+  constructor(private readonly deps: MemberSpecsDeps) {}
+
+  /** A turn has ended in a question, or in the spec that both agree on. */
+  tell(run: MemberRun, reported: boolean): void {
+    const { mates, letters, keep } = this.deps
+    const { member, record, agreed } = run
+    const manager = mates.managerOf(member)
+    run.agreed = null
+    if (!manager) return
+    const reply = lastReply(member.snapshot)
+    const tell = (role: 'approval' | 'policy' | 'question', text: string) =>
+      letters.deliver(manager, [letterFrom(member, role, text)], { lasting: true })
+    if (agreed !== null) {
+      record.spec = withoutAgreement(agreed).trim() || reply
+      record.phase = 'approval'
+      tell('approval', record.spec)
+      void keep(run)
+      void this.write(run)
+    } else if (!reported) {
+      const text = reply || t.prompt.team.run.report.none
+      tell(isPolicyQuestion(text) ? 'policy' : 'question', text)
+    }
+  }
+
+  /** The page is there, at this path within the worktree. */
+  noteMade(run: MemberRun, path: string): void {
+    if (run.record.spec === null) return
+    run.record.specFile = path
+    void this.deps.keep(run)
+  }
+
+  /** Nothing begins while a page is being written: one of an earlier agreement is then followed by this. */
+  private async write(run: MemberRun): Promise<void> {
+    const { isCurrent, makeSpec } = this.deps
+    const { record, member } = run
+    const { spec } = record
+    record.specFile = null
+    await makeSpec(record.memberId)
+    const isOld = isCurrent(run) && record.spec !== spec
+    if (isOld && !member.card.formatting) await this.write(run)
+  }
+}
