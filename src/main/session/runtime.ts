@@ -274,7 +274,7 @@ export class SessionRuntime {
     card.specPhase = snapshot.specPhase
     card.specSheetFile = snapshot.specSheetFile
     // Not the answer to a new conversation's opening: it would hide what the manager said or asked.
-    card.doneNote = this.doneNoteOf(snapshot.lastReplyToHuman)
+    card.doneNote = this.doneNoteOf(snapshot.lastFailure || snapshot.lastReplyToHuman)
     card.backgroundTasks = this.backgroundCards
     card.parallelUnread = Math.max(0, snapshot.parallel.settled.length - this.record.seenParallel)
     card.activity = this.activity()

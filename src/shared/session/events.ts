@@ -222,6 +222,11 @@ export function isEmptyTurn(result: EventOf<'result'>): boolean {
   return result.numTurns === 0
 }
 
+/** The turn's last words are no answer: `claude` says there why it failed. */
+export function endsWithFailure({ isError, subtype }: EventOf<'result'>): boolean {
+  return isError && subtype !== 'error_during_execution'
+}
+
 /** Warnings and allowances arrive as the same event. */
 export function isRateLimitRejected(event: EventOf<'rate_limit'>): boolean {
   return event.status === 'rejected'

@@ -38,6 +38,20 @@ test('a rebuilt conversation gives the person no new reply', () => {
   const first = [echo('Go'), said('Y'), result(), rebuilt, said('X'), result()]
   expect(fold(...first)).toMatchObject({ lastAssistantText: 'X', lastReplyToHuman: 'Y' })
   expect(fold(...first, said('Z'), result()).lastReplyToHuman).toBe('Z')
+  // Its process ended over the opening.
+  const cutOff = [echo('Go'), said('Y'), result(), rebuilt, said('X')]
+  expect(fold(...cutOff, echo('On'), said('Z'), result()).lastReplyToHuman).toBe('Z')
+})
+
+test('why a turn failed is no reply', () => {
+  const before = [echo('Go'), said('Shall I?'), result(), echo('Yes')]
+  const failed = [said('Not logged in'), result({ isError: true })]
+  expect(fold(...before, ...failed)).toMatchObject({
+    lastReplyToHuman: 'Shall I?',
+    lastFailure: 'Not logged in',
+  })
+  expect(fold(...before, said('I begin'), ...failed).lastReplyToHuman).toBe('I begin')
+  expect(fold(...before, ...failed, said('Done'), result()).lastFailure).toBe('')
 })
 
 test('what waits for the next instruction leaves the session where it was', () => {

@@ -1,6 +1,12 @@
 import { t } from '../i18n'
 import { activityLabel, toActivity } from './activity'
-import { type BackgroundTask, isEmptyTurn, type SessionEvent, type TeamLetter } from './events'
+import {
+  type BackgroundTask,
+  endsWithFailure,
+  isEmptyTurn,
+  type SessionEvent,
+  type TeamLetter,
+} from './events'
 import { reduceMailSends } from './mail-sends'
 import { addTaskOutput, backgroundTask, settleTask, startTask } from './parallel-tasks'
 import { shellBlock } from './shell-blocks'
@@ -25,6 +31,7 @@ export function emptySnapshot(): SessionSnapshot {
     lastTurnText: '',
     lastAssistantText: '',
     lastReplyToHuman: '',
+    lastFailure: '',
     rebuildTurn: false,
     activity: null,
     tail: [],
@@ -118,6 +125,7 @@ function advance(next: SessionSnapshot, event: SessionEvent): void {
     case 'user_echo': {
       const { text } = event
       const { claudeSessionId } = next
+      next.rebuildTurn = false
       next.request = text
       next.firstRequest ??= text
       next.specPhase = specTransition(next.specPhase, specTriggerOf(text))
@@ -151,16 +159,25 @@ function advance(next: SessionSnapshot, event: SessionEvent): void {
     case 'task_output':
       next.parallel = addTaskOutput(next.parallel, event)
       break
-    case 'result':
+    case 'result': {
       if (isEmptyTurn(event)) break
-      next.lastTurnText = next.turnTexts.join('\n')
-      next.lastAssistantText = next.turnTexts.at(-1) ?? ''
-      if (!next.rebuildTurn) next.lastReplyToHuman = next.lastAssistantText
+      const { turnTexts } = next
+      const hasFailed = endsWithFailure(event)
+      next.lastTurnText = turnTexts.join('\n')
+      next.lastAssistantText = turnTexts.at(-1) ?? ''
+      next.lastFailure = hasFailed ? next.lastAssistantText : ''
+      if (!next.rebuildTurn) {
+        next.lastReplyToHuman = hasFailed
+          ? (turnTexts.at(-2) ?? next.lastReplyToHuman)
+          : next.lastAssistantText
+      }
       next.turnTexts = []
       next.rebuildTurn = false
       next.mailsTold = []
       break
+    }
     case 'team_message':
+      next.rebuildTurn = false
       // The application may end before it has written that the inbox is empty.
       next.teamInbox = withoutLetters(next.teamInbox, event.letters)
       break

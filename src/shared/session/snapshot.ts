@@ -78,8 +78,10 @@ export type SessionSnapshot = {
   turnTexts: string[]
   lastTurnText: string
   lastAssistantText: string
-  /** As `lastAssistantText`, but a turn that only rebuilt the conversation leaves it. */
+  /** As `lastAssistantText`, but neither the answer to a rebuilt opening nor why a turn failed. */
   lastReplyToHuman: string
+  /** Why the last turn failed, as `claude` said it; empty when it didn't. */
+  lastFailure: string
   rebuildTurn: boolean
   activity: string | null
   tail: SessionEvent[]

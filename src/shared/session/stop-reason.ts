@@ -2,6 +2,7 @@ import { t } from '../i18n'
 import {
   type EventKind,
   type EventOf,
+  endsWithFailure,
   isEmptyTurn,
   isRateLimitRejected,
   type SessionEvent,
@@ -74,7 +75,7 @@ export function reduceStop(watch: StopWatch, event: SessionEvent): StopWatch {
  * and a limit can come without one. The refusal lends no more than the reset time.
  */
 function classify(result: EventOf<'result'>, { said, rejectedAt }: StopWatch): StopReason | null {
-  if (!result.isError || result.subtype === 'error_during_execution' || said === null) return null
+  if (!endsWithFailure(result) || said === null) return null
   if (isLimitText(said)) return { kind: 'rate_limit', resetsAt: rejectedAt }
   return said.startsWith(API_ERROR_TEXT) ? { kind: 'api_error' } : null
 }

@@ -1,4 +1,4 @@
-import type { EventOf, SessionEvent, TeamLetter } from '../session/events'
+import { endsWithFailure, type SessionEvent, type TeamLetter } from '../session/events'
 
 /** What somebody wrote to a session, and what it last answered to that. */
 export interface Exchange {
@@ -33,11 +33,6 @@ export function recentExchanges(events: SessionEvent[]): Exchange[] {
     }
   }
   return found.slice(-RECENT)
-}
-
-/** `claude` says as if it were its answer why a turn failed. */
-function endsWithFailure({ isError, subtype }: EventOf<'result'>): boolean {
-  return isError && subtype !== 'error_during_execution'
 }
 
 /** Whether these events, the end of a history, hold all of its recent exchanges. */
