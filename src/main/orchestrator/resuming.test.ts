@@ -257,6 +257,16 @@ test('a conversation is begun anew only while the session waits', async () => {
   expect(await moved).toEqual({ ok: false, reason: null })
   expect(session.driver).toBe(driver)
 
+  const { forStart } = accounts
+  vi.spyOn(accounts, 'forStart').mockImplementationOnce(async (...start) => {
+    await ask(id, 'Quick')
+    return forStart.apply(accounts, start)
+  })
+  expect(await hub.resuming.rebuildConversation(session, 'Nothing quick', 90)).toEqual({
+    ok: false,
+    reason: null,
+  })
+
   const turns = session.completedTurns
   expect(await hub.resuming.rebuildConversation(session, 'Before: greetings', 90)).toEqual({
     ok: true,
@@ -264,7 +274,7 @@ test('a conversation is begun anew only while the session waits', async () => {
   await until(() => session.completedTurns > turns)
   expect(session.record.claudeSessionId).not.toBe(first)
   expect(session.card).toMatchObject({ state: 'waiting_input', accountId: added.id })
-  expect(await textsOf(id)).toEqual(['Hello', 'Hi', 'Before: greetings', 'Hi'])
+  expect(await textsOf(id)).toEqual(['Hello', 'Hi', 'Quick', 'Hi', 'Before: greetings', 'Hi'])
 })
 
 test('until a new conversation has begun, the old one is there to go on in', async () => {

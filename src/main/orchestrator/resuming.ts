@@ -210,10 +210,10 @@ export class Resuming {
   ): Promise<{ ok: true } | { ok: false; reason: string | null }> {
     const { processes, registry, spawnPorts, subs, turns } = this.hub
     const { record, card } = session
+    const { repoPath, worktreePath, updatedAt } = record
     const start = await processes.accountFor(record)
     if (!start.ok) return start
     const { account } = start
-    const { repoPath, worktreePath } = record
     const { gate, values } = await resolveSpawnEnv(spawnPorts, repoPath, worktreePath)
     if (!gate.ok) return gate
     // Until the new conversation has begun, the session would go on in this one.
@@ -227,6 +227,8 @@ export class Resuming {
       !session.starting &&
       processes.isRunning(session) &&
       card.state === 'waiting_input' &&
+      // A turn may have come and gone: the text knows nothing of it.
+      record.updatedAt === updatedAt &&
       !card.handingOff
     if (!idle) return { ok: false, reason: null }
     subs.drop(session)

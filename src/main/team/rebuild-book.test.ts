@@ -26,7 +26,11 @@ function manager() {
   const memos = [
     { ...memo, source: 'ai' as const, createdAt: +new Date(1970, 0, 1), replyTo: null },
   ]
-  const answer = { refusal: undefined as string | null | undefined }
+  const answer = {
+    refusal: undefined as string | null | undefined,
+    /** What calls the next attempt off. */
+    meanwhile: null as (() => Promise<void>) | null,
+  }
   const openings: string[] = []
   const notices: string[] = []
   const book = new ContextRebuildBook({
@@ -35,6 +39,12 @@ function manager() {
     memosOf: () => memos,
     async rebuild(_, text, before) {
       if (answer.refusal !== undefined) return { ok: false, reason: answer.refusal }
+      const { meanwhile } = answer
+      if (meanwhile) {
+        answer.meanwhile = null
+        await meanwhile()
+        return { ok: false, reason: null }
+      }
       openings.push(text)
       session.driver = new FakeDriver()
       session.context = null
@@ -125,6 +135,18 @@ test('the person hears of the reply first, also when its notice waits for checks
   session.card.ciHold = false
   await end
   expect(openings).toHaveLength(1)
+})
+
+test('who was answered while the opening was made ready is in it', async () => {
+  const { openings, answer, turn, fill } = manager()
+  fill(60)
+  answer.meanwhile = async () => {
+    await new Promise(done => setTimeout(done, 5))
+    await turn('And tests?', 'Of course')
+  }
+  await turn('Add dark mode')
+  expect(openings).toHaveLength(1)
+  expect(openings[0]).toContain('And tests?\n### Your reply\nOf course')
 })
 
 test('words that came while the opening was read are answered aloud', async () => {

@@ -90,13 +90,20 @@ export class ContextRebuildBook implements TurnHolder, TurnListener {
   }
 
   private async check(session: SessionRuntime): Promise<void> {
-    const { id } = session.record
-    if (this.running.has(id) || !this.isDue(session)) return
+    const { record, card } = session
+    const { id } = record
+    if (this.running.has(id)) return
     this.running.add(id)
     try {
-      // The notice of the reply may wait for the session's checks, and a new turn would end that wait.
-      while (session.card.ciHold && this.isDue(session)) await pause(PAUSE_MS)
-      await this.rebuild(session)
+      let tried = ''
+      // Once more after a turn that came and went meanwhile: the opening knew nothing of it.
+      while (tried !== record.updatedAt && this.isDue(session)) {
+        // The notice of the reply may wait for the session's checks, and a new turn would end that wait.
+        while (card.ciHold && this.isDue(session)) await pause(PAUSE_MS)
+        tried = record.updatedAt
+        await this.rebuild(session)
+        await nextTick()
+      }
     } catch (error) {
       console.warn(`Could not rebuild the conversation of session ${id}`, error)
     } finally {
@@ -113,10 +120,11 @@ export class ContextRebuildBook implements TurnHolder, TurnListener {
 
   private async rebuild(session: SessionRuntime): Promise<void> {
     const { headOf, memosOf, rebuild } = this.deps
-    const { id } = session.record
+    const { id, updatedAt } = session.record
     const events = await session.latestEvents(holdRecentExchanges)
     const head = headOf(session)
-    if (!head || justRebuilt(events) || !this.isDue(session)) return
+    const hasMoved = session.record.updatedAt !== updatedAt
+    if (!head || hasMoved || justRebuilt(events) || !this.isDue(session)) return
     const { text, missing } = composeRebuild(head, memosOf(id), recentExchanges(events))
     const key = missing.toSorted().join('\n')
     const isKnown = this.missing.get(id) === key
