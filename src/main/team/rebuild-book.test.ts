@@ -173,7 +173,12 @@ test('work that was cut off goes on in its own conversation, unless that has no 
   expect(openings[0]).toContain('Spawn three members\n### Your reply\n(No reply text)')
 
   fill(97)
-  await turn('Read the logs', 'The prompt is too long', undefined, failed)
+  const interrupted = result({ isError: true, subtype: 'error_during_execution' })
+  await turn('Read the logs', 'I begin', undefined, interrupted)
+  await turn('Go on', 'Not logged in', undefined, result({ isError: true, numTurns: 9 }))
+  await turn('Go on', "You've hit your session limit", undefined, failed)
+  expect(openings).toHaveLength(1)
+  await turn('Go on', 'The prompt is too long', undefined, failed)
   expect(openings).toHaveLength(2)
 })
 

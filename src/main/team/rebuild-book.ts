@@ -1,7 +1,7 @@
 import { setImmediate as nextTick, setTimeout as pause } from 'node:timers/promises'
 import { t } from '../../shared/i18n'
 import { asRecord } from '../../shared/read'
-import type { SessionEvent } from '../../shared/session/events'
+import { type EventOf, endsWithFailure, type SessionEvent } from '../../shared/session/events'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { DesktopNotice } from '../../shared/shell/notification'
 import { holdRecentExchanges, recentExchanges } from '../../shared/team/exchanges'
@@ -20,7 +20,7 @@ import { isTurnSettled } from './settled'
 
 const PAUSE_MS = 200
 
-/** From here on a turn may have failed because its conversation has no room left. */
+/** From here on a turn that fails at once may have found no room left. */
 const CROWDED_PERCENT = 80
 
 interface RebuildDeps {
@@ -44,6 +44,8 @@ export class ContextRebuildBook implements TurnHolder, TurnListener {
   private readonly compacted = new WeakSet<ClaudeDriver>()
   /** Processes that read their opening, and answer it to nobody. */
   private readonly opening = new WeakSet<ClaudeDriver>()
+  /** Whose last turn was cut off by the person, a limit or a lost login. */
+  private readonly cutOff = new WeakSet<SessionRuntime>()
   private readonly running = new Set<string>()
   /** What was missing in each session's opening when it was last tried. */
   private readonly missing = new Map<string, string>()
@@ -77,9 +79,8 @@ export class ContextRebuildBook implements TurnHolder, TurnListener {
   /** Never rejects, and nobody has to wait for it. */
   async onTurnEnded(session: SessionRuntime, { empty, event }: TurnEnd): Promise<void> {
     if (empty || !this.applies(session)) return
-    // Cut off by the person, a limit or a lost login, the work goes on where it is known. The new
-    // conversation would begin with the same failure, and take the work as done.
-    if (event.isError && (session.context?.percent ?? 0) < CROWDED_PERCENT) return
+    if (event.isError && !mayLackRoom(session, event)) this.cutOff.add(session)
+    else this.cutOff.delete(session)
     // Whoever hears of the turn's end after this may open the next one.
     await nextTick()
     await this.check(session)
@@ -115,7 +116,10 @@ export class ContextRebuildBook implements TurnHolder, TurnListener {
     const { context, disposed, driver } = session
     const compacted = driver !== null && this.compacted.has(driver)
     const isFull = isConversationFull(context?.percent ?? null, compacted)
-    return isFull && !disposed && this.applies(session) && isTurnSettled(session)
+    // The work goes on where it is known. A new conversation would begin with the same failure, and
+    // take the work as done.
+    const mayLeave = !disposed && !this.cutOff.has(session)
+    return isFull && mayLeave && this.applies(session) && isTurnSettled(session)
   }
 
   private async rebuild(session: SessionRuntime): Promise<void> {
@@ -142,4 +146,10 @@ export class ContextRebuildBook implements TurnHolder, TurnListener {
     session.recordEvent({ kind: 'notice', text })
     this.deps.refresh(session)
   }
+}
+
+function mayLackRoom({ context, snapshot }: SessionRuntime, event: EventOf<'result'>): boolean {
+  const hasFailedAtOnce = endsWithFailure(event) && (event.numTurns ?? 1) <= 1
+  const isLimit = snapshot.stop.reason?.kind === 'rate_limit'
+  return hasFailedAtOnce && !isLimit && (context?.percent ?? 0) >= CROWDED_PERCENT
 }
