@@ -56,6 +56,22 @@ test('what can’t be sent is left in the conversation; letters leave no trace',
   ])
 })
 
+test('what a team owes stays with the session that leads it', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch } = await world.open()
+  const team = await hub.features.teams.launchTeam(world.repo, {})
+  if (!team.ok) throw new Error(team.reason)
+  const [parentId, { record }] = [team.sessionId, await launch({ title: 'Go on', pending: true })]
+  hub.sending.send(parentId, 'Add dark mode')
+  const owed = (id: string) => hub.features.memos.open(id).map(({ text }) => text)
+  await hub.sending.transferManager(parentId, record.id)
+  expect([owed(parentId), owed(record.id)]).toEqual([[], ['Add dark mode', 'Go on']])
+  // The other one didn't start, and there is nobody to give the team back to.
+  await hub.removal.trashSession(parentId)
+  await hub.sending.revertManager(parentId, record.id)
+  expect(owed(record.id)).toEqual(['Add dark mode', 'Go on'])
+})
+
 test('what is said to a process that just died is not taken for sent', async () => {
   const die = { if: { text: 'die' }, steps: [{ orphan: 2000 }, { exit: 1 }] }
   const world = testWorld({ turns: [die] })

@@ -171,9 +171,9 @@ export class Sending {
 
   async revertManager(parentId: string, childId: string): Promise<void> {
     const { teams, memos } = this.hub.features
-    await teams.revertManager(parentId, childId)
+    const isBack = await teams.revertManager(parentId, childId)
     memos.cancelSkip(childId)
-    memos.moveOpen(childId, parentId)
+    if (isBack) memos.moveOpen(childId, parentId)
   }
 
   /** One after another, and one that fails stops no other. Never rejects. */

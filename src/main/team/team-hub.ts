@@ -195,7 +195,8 @@ export class TeamHub implements TurnStarter {
     return this.deps.seat.transfer(parentId, childId)
   }
 
-  revertManager(parentId: string, childId: string): Promise<void> {
+  /** False when the child goes on leading the team. */
+  revertManager(parentId: string, childId: string): Promise<boolean> {
     return this.deps.seat.revert(parentId, childId)
   }
 
