@@ -3,7 +3,7 @@ import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import type { CardData } from '../../shared/session/card'
 import { isBurning } from '../../shared/session/card-rules'
-import { Modal } from '../modal/Modal'
+import { DangerModal } from '../modal/DangerModal'
 import { useToast } from '../toast/Toasts'
 
 export interface TrashedGroup {
@@ -78,15 +78,15 @@ interface GroupTrashDialogProps {
 }
 
 function GroupTrashDialog({ group, live, uncommitted, onRun, onClose }: GroupTrashDialogProps) {
-  const cancel = useRef<HTMLButtonElement>(null)
   const running = live.filter(isBurning).length
   const texts = t.overview.trashGroup
   return (
-    <Modal
-      title={texts.title(group.name)}
+    <DangerModal
       name="group-trash"
+      title={texts.title(group.name)}
+      run={texts.run}
+      onRun={onRun}
       onClose={onClose}
-      initialFocus={cancel}
     >
       <p data-group-trash="count">{texts.message(live.length)}</p>
       {running > 0 && <p data-group-trash="running">{texts.running(running)}</p>}
@@ -96,14 +96,6 @@ function GroupTrashDialog({ group, live, uncommitted, onRun, onClose }: GroupTra
         </p>
       )}
       {group.team && <p>{texts.team}</p>}
-      <div className="modal-actions">
-        <button type="button" className="btn danger" data-group-trash="run" onClick={onRun}>
-          {texts.run}
-        </button>
-        <button type="button" className="btn" ref={cancel} onClick={onClose}>
-          {t.common.cancel}
-        </button>
-      </div>
-    </Modal>
+    </DangerModal>
   )
 }

@@ -1,6 +1,5 @@
-import { useRef } from 'react'
 import { t } from '../../shared/i18n'
-import { Modal } from '../modal/Modal'
+import { DangerModal } from '../modal/DangerModal'
 import { type RemoveKind, removeWords } from './remove-words'
 import type { SessionRemove } from './use-session-remove'
 
@@ -12,26 +11,16 @@ export function RemoveDialog({
   remove: SessionRemove
   kind?: RemoveKind
 }) {
-  const cancel = useRef<HTMLButtonElement>(null)
   const { title, message, run } = removeWords(kind)
   const { uncommitted } = remove
   return (
-    // Enter alone must not remove anything.
-    <Modal title={title} name="remove" onClose={remove.cancel} initialFocus={cancel}>
+    <DangerModal name="remove" title={title} run={run} onRun={remove.run} onClose={remove.cancel}>
       <p>{message}</p>
       {uncommitted !== null && uncommitted > 0 && (
         <p className="tone-waiting" data-remove="uncommitted">
           {t.pending.remove.uncommitted(uncommitted)}
         </p>
       )}
-      <div className="modal-actions">
-        <button type="button" className="btn danger" onClick={remove.run}>
-          {run}
-        </button>
-        <button type="button" className="btn" ref={cancel} onClick={remove.cancel}>
-          {t.common.cancel}
-        </button>
-      </div>
-    </Modal>
+    </DangerModal>
   )
 }

@@ -3,13 +3,14 @@ import { useRef, useState } from 'react'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { AppDrawer } from '../drawers/AppDrawer'
+import { DangerModal } from '../modal/DangerModal'
 import { useStore } from '../store/use-store'
 import { useToast } from '../toast/Toasts'
 import { findSession } from './find-session'
 import type { RowWork } from './RowActions'
-import { type Asked, TrashConfirm, wordsOf } from './TrashConfirm'
 import { BackButton, TrashConversation } from './TrashConversation'
 import { NO_PLACE, TrashList } from './TrashList'
+import { type Asked, wordsOf } from './trash-words'
 
 /** The removed sessions: read here, restored, or deleted for good. */
 export function TrashDrawer() {
@@ -64,12 +65,15 @@ export function TrashDrawer() {
         />
       )}
       {asked && words && (
-        <TrashConfirm
+        <DangerModal
           name={`trash-${asked.kind}`}
-          words={words}
+          title={words.title}
+          run={words.run}
           onRun={run}
           onClose={() => setAsked(null)}
-        />
+        >
+          <p>{words.message}</p>
+        </DangerModal>
       )}
     </AppDrawer>
   )

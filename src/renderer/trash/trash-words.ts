@@ -1,7 +1,5 @@
-import { useRef } from 'react'
 import { t } from '../../shared/i18n'
 import { isTrashBundle, type TrashSnapshot, trashRowId } from '../../shared/trash'
-import { Modal } from '../modal/Modal'
 import { countSessions } from './find-session'
 
 /** What waits for the user's word: one row to be deleted, or all of them. */
@@ -29,29 +27,4 @@ export function wordsOf(asked: Asked, items: TrashSnapshot['items']): Words | nu
 
 function withCount(texts: Omit<Words, 'message'> & { message(n: number): string }, count: number) {
   return { ...texts, message: texts.message(count) }
-}
-
-interface TrashConfirmProps {
-  name: string
-  words: Words
-  onRun(): void
-  onClose(): void
-}
-
-export function TrashConfirm({ name, words, onRun, onClose }: TrashConfirmProps) {
-  const cancel = useRef<HTMLButtonElement>(null)
-  return (
-    // Neither Enter nor ⌘⏎ alone may delete anything.
-    <Modal title={words.title} name={name} onClose={onClose} initialFocus={cancel}>
-      <p>{words.message}</p>
-      <div className="modal-actions">
-        <button type="button" className="btn danger" onClick={onRun}>
-          {words.run}
-        </button>
-        <button type="button" className="btn" ref={cancel} onClick={onClose}>
-          {t.common.cancel}
-        </button>
-      </div>
-    </Modal>
-  )
 }
