@@ -20,7 +20,8 @@ export interface LoopbackLogin {
   /** The consent page to open. */
   url: string
   result: Promise<LoginOutcome>
-  cancel(): void
+  /** As if the person had refused, unless there is another reason. */
+  cancel(error?: string): void
 }
 
 interface ConsentRequest {
@@ -106,7 +107,7 @@ export async function startLoopbackLogin(options: LoginOptions): Promise<Loopbac
     ok: true,
     url: authUrl(endpoints, asked),
     result,
-    cancel: () => finish({ ok: false, error: 'access_denied' }),
+    cancel: (error = 'access_denied') => finish({ ok: false, error }),
   }
 }
 

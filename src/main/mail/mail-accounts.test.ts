@@ -112,6 +112,16 @@ test('what can be refused is refused before a browser opens', async () => {
   expect(opened).not.toHaveBeenCalled()
 })
 
+test('a login can be ended while the browser still opens', async () => {
+  const browser = vi.fn(() => new Promise<void>(() => {}))
+  world.browser = browser
+  const book = await world.open()
+  const login = book.login({ clientJson: world.clientJson, level: 'read' })
+  await vi.waitFor(() => expect(browser).toHaveBeenCalled())
+  book.cancelLogin()
+  expect(await login).toMatchObject({ outcome: 'cancelled' })
+})
+
 test('the receiver takes one answer, and only with the right state', async () => {
   const { client_id: clientId, client_secret: clientSecret } = JSON.parse(
     world.clientJson,

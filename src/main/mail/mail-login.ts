@@ -84,16 +84,9 @@ export class MailLogin {
     })
     if (!login.ok) return login
     this.pending = login
-    if (this.cancelled) {
-      login.cancel()
-      return login.result
-    }
-    try {
-      await this.deps.open(login.url)
-    } catch {
-      login.cancel()
-      return { ok: false, error: 'open_failed' }
-    }
+    if (this.cancelled) login.cancel()
+    // A browser may take as long as it likes: the user can end the login meanwhile.
+    else this.deps.open(login.url).catch(() => login.cancel('open_failed'))
     return login.result
   }
 
