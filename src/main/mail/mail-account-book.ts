@@ -28,6 +28,8 @@ export type FoundAccount = { ok: true; account: MailAccountView } | Refusal
 export class MailAccountBook {
   private readonly tokens: AccessTokens
   private readonly signIn: MailLogin
+  /** By account. */
+  private readonly signOuts = new Map<string, Promise<MailLogoutResult>>()
 
   constructor(private readonly deps: MailAccountBookDeps) {
     this.tokens = new AccessTokens(deps)
@@ -58,8 +60,17 @@ export class MailAccountBook {
     return { ok: true }
   }
 
+  /** Pressed twice it happens once: Google would refuse to take back what it has taken back. */
+  logout(id: string): Promise<MailLogoutResult> {
+    const running = this.signOuts.get(id)
+    if (running) return running
+    const signOut = this.signOut(id).finally(() => this.signOuts.delete(id))
+    this.signOuts.set(id, signOut)
+    return signOut
+  }
+
   /** The account goes, also when Google doesn't hear of it: the user can still withdraw there. */
-  async logout(id: string): Promise<MailLogoutResult> {
+  private async signOut(id: string): Promise<MailLogoutResult> {
     const { ledger, repos, secrets, endpoints } = this.deps
     const account = ledger.get(id)
     if (!account) return refuse(t.mail.repo.unknownAccount)

@@ -225,6 +225,12 @@ test('signing out takes the account away, also when Google does not hear of it',
   expect(JSON.parse(readFileSync(join(world.dir, 'repo-mail.json'), 'utf8'))).toEqual({ repos: {} })
 })
 
+test('pressed twice, signing out tells of no permission that is left', async () => {
+  const { book, id } = await signedIn()
+  const answers = await Promise.all([book.logout(id), book.logout(id)])
+  expect(answers).toEqual(Array(2).fill({ ok: true, revoked: true }))
+})
+
 test('a request ends, whether the answer or only its body never comes', async () => {
   const server = createServer((request, response) => {
     if (request.url === '/body') response.writeHead(200).write('{')
