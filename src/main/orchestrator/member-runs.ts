@@ -14,7 +14,12 @@ export function buildMemberRuns(hub: Orchestrator, neighbours: Neighbours): Memb
     sessionOf: id => hub.registry.get(id),
     refresh: session => hub.registry.refresh(session),
     save: record => hub.registry.save(record),
-    route: (member, text) => routeConcierge(hub, member, text),
+    async route(member, text) {
+      // Only its own process knows its skills. The assignment would wake it anyway.
+      if (member.record.state === 'dormant') await hub.resuming.resumeSession(member.record.id)
+      await hub.processes.startSettled(member)
+      return routeConcierge(hub, member, text)
+    },
     setUp: id => new Promise<void>(done => hub.repoSetup.after(id, done)),
     makeSpec: id => hub.features.catchups.generateSpec(id),
     prsOf: record => hub.sessionPrs.open(record),
