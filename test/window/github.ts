@@ -75,6 +75,7 @@ export function makePr(fields: Partial<PrView> = {}): PrView {
       who: null,
       failed: [],
       checks: { passed: 12, total: 12 },
+      compared: true,
     },
     methods: ['squash', 'merge', 'rebase'],
     issues: [],
@@ -136,6 +137,7 @@ export const busyPr = makePr({
   merge: {
     ...{ kind: 'ci_failed', canMerge: false, polling: false, who: null },
     ...{ failed: ['test (node 22, Europe/Zurich)'], checks: { passed: 11, total: 12 } },
+    compared: true,
   },
   todo: [
     { kind: 'ci', name: 'test (node 22, Europe/Zurich)' },

@@ -103,7 +103,7 @@ function TodoClear({ view }: { view: PrView }) {
   const rows = [
     checksText(view.merge),
     view.unresolved === 0 && !view.truncated && noUnresolved,
-    view.merge.kind !== 'computing' && noConflict,
+    view.merge.compared && noConflict,
     all.length > 0 && criteria(found, all.length),
   ]
   return (

@@ -72,6 +72,8 @@ export interface MergeBar {
   who: string | null
   failed: string[]
   checks: { passed: number; total: number } | null
+  /** GitHub has compared the branches. Until then nobody knows of conflicts. */
+  compared: boolean
 }
 
 /** The one reason that the bar names; the first that holds. */

@@ -40,7 +40,12 @@ export function toMergeBar(pr: MergeFacts): MergeBar {
     who: kind === 'changes_requested' ? pr.changesRequestedBy : null,
     failed: kind === 'ci_failed' ? checks.failed : [],
     checks: checks.total > 0 ? { passed: checks.passed, total: checks.total } : null,
+    compared: isCompared(pr),
   }
+}
+
+function isCompared({ mergeable, mergeStateStatus }: MergeFacts): boolean {
+  return mergeable !== 'UNKNOWN' && mergeStateStatus !== 'UNKNOWN'
 }
 
 /**
@@ -57,7 +62,7 @@ function reasonOf(pr: MergeFacts): MergeBarKind {
   if (isConflicting(pr)) return 'conflict'
   if (isFailing(checks)) return 'ci_failed'
   if (checks.state === 'PENDING' || checks.state === 'EXPECTED') return 'ci_running'
-  if (pr.mergeable === 'UNKNOWN' || merge === 'UNKNOWN') return 'computing'
+  if (!isCompared(pr)) return 'computing'
   if (merge === 'BLOCKED') return 'blocked'
   if (merge === 'BEHIND') return 'behind'
   return pr.methods.length === 0 ? 'no_method' : 'ready'

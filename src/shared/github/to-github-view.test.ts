@@ -129,7 +129,9 @@ test('one reason why it can’t be merged, the first that counts', () => {
   expect(kind(checks('FAILURE'), { ...ALLOWED, viewerPermission: 'READ' })).toBe('no_permission')
   expect(kind({ isDraft: true, mergeable: 'CONFLICTING' })).toBe('draft')
   expect(kind({ mergeStateStatus: 'DIRTY', ...checks('FAILURE') })).toBe('conflict')
-  expect(kind({ mergeable: 'UNKNOWN', ...checks('PENDING') })).toBe('ci_running')
+  // Right after a push.
+  const pushed = prOf({ ...clean, mergeable: 'UNKNOWN', ...checks('PENDING') })
+  expect(pushed.merge).toMatchObject({ kind: 'ci_running', compared: false })
   expect(kind({ mergeable: undefined })).toBe('computing')
   expect(kind({ mergeStateStatus: 'BLOCKED' })).toBe('blocked')
   expect(kind({ mergeStateStatus: 'BEHIND' }, { viewerPermission: 'ADMIN' })).toBe('behind')
