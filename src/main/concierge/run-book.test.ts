@@ -300,11 +300,14 @@ test('an approval that was cut off while the issue is made leaves no second one'
   expect(road.run?.parent).toBe(41)
 })
 
-test('nothing is implemented while skills are chosen for a word about the spec', async () => {
+test.each([
+  ['while skills are chosen for a word about it', echo('One more thing')],
+  ['once there is a newer one', { kind: 'spec_made' as const, file: 'newer.html' }],
+])('a spec isn’t implemented %s', async (_, event) => {
   const { session } = road
   session.snapshot.specPhase = 'sheet'
   const approval = road.approve()
-  void session.recordEvent(echo('One more thing'))
+  void session.recordEvent(event)
   expect(await approval).toMatchObject({ ok: false, later: true })
   expect(road.sent).toEqual([])
   expect(road.run).toBeNull()

@@ -99,7 +99,7 @@ export class ConciergeRunBook {
     if (!isAtRest(session)) return { ...refuse(promote.running), later: true }
     if (record.worktreePath === null) return refuse(promote.noWorktree)
     if (record.conciergeRun !== null) return refuse(promote.already)
-    const { specPhase } = session.snapshot
+    const { specPhase, specSheetFile } = session.snapshot
     const base = record.baseBranch ?? (await gh.defaultBranch(record.repoPath).catch(() => null))
     if (!base) return refuse(noBase)
     let issue: { parent: number; title: string }
@@ -111,8 +111,9 @@ export class ConciergeRunBook {
     if (session.disposed || this.closed) return refuse(sessionMissing)
     if (session.card.handingOff) return refuse(t.autopilot.handedOff)
     // The user wrote meanwhile, perhaps about the spec. No turn runs yet while skills are chosen.
-    const hasSpoken = session.snapshot.specPhase !== specPhase
-    if (hasSpoken || !isAtRest(session)) return { ...refuse(promote.running), later: true }
+    const { snapshot } = session
+    const isCurrent = snapshot.specPhase === specPhase && snapshot.specSheetFile === specSheetFile
+    if (!isCurrent || !isAtRest(session)) return { ...refuse(promote.running), later: true }
 
     const run = newRun(issue, base, skills)
     record.conciergeRun = run
