@@ -153,6 +153,30 @@ test('a word after the agreement needs another page', async () => {
   expect(promote).toHaveBeenCalledExactlyOnceWith('s1', { skills: SKILLS, specFile: 'new.html' })
 })
 
+test('a page that comes before the answer to such a word ends no dialogue', async () => {
+  const { book, pages, promote, reply, pageIsThere } = talking()
+  await book.send('s1', 'Dates are wrong')
+  await settle()
+  await reply(CONCIERGE_AGREED)
+  await book.send('s1', 'Times too')
+  await pageIsThere('old.html')
+  await reply(CONCIERGE_AGREED)
+  expect(pages).toHaveLength(1)
+  await pageIsThere('new.html')
+  expect(promote).toHaveBeenCalledExactlyOnceWith('s1', { skills: SKILLS, specFile: 'new.html' })
+})
+
+test('what is agreed again with no word in between needs no second page', async () => {
+  const { book, pages, promote, reply, pageIsThere } = talking()
+  await book.send('s1', 'Dates are wrong')
+  await settle()
+  await reply(CONCIERGE_AGREED)
+  await reply(`The tests are through. ${CONCIERGE_AGREED}`)
+  await pageIsThere('a.html')
+  expect(promote).toHaveBeenCalledTimes(1)
+  expect(pages).toHaveLength(0)
+})
+
 test('a page that is there while a turn runs is approved at its end', async () => {
   const { book, turns, session, promote, reply, pageIsThere } = talking()
   await book.send('s1', 'Dates are wrong')

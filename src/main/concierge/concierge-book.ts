@@ -15,7 +15,7 @@ import { runsBuiltIn } from '../../shared/session/slash-commands'
 import type { SessionSnapshot } from '../../shared/session/snapshot'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { DesktopNotice } from '../../shared/shell/notification'
-import { isAtRest } from '../session/at-rest'
+import { isAtRest, isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
 import { type Approval, autopilotNotice, type Sessions } from './run-book'
 
@@ -39,6 +39,11 @@ interface ConciergeDeps extends Sessions {
 /** The spec is being settled with the user. */
 function isTalking({ specPhase }: SessionSnapshot): boolean {
   return specPhase === 'asked' || specPhase === 'talking'
+}
+
+/** What `claude` agrees to twice, with no word of the user in between, is on the page already. */
+function hasPage({ record, snapshot }: SessionRuntime): boolean {
+  return snapshot.specPhase === 'sheet' || record.conciergeRun !== null
 }
 
 /** What shows that an instruction went out, and an instruction itself. */
@@ -87,6 +92,8 @@ export class ConciergeBook {
   /** The skills of a dialogue. One that outlives the application goes on without. */
   private readonly skills = new Map<string, Workflow>()
   private readonly agreed = new Set<string>()
+  /** Sessions that still answer a word which a page came too late for. */
+  private readonly overtaken = new Set<string>()
   /** The page that each session's agreement is written on. */
   private readonly writing = new Map<string, Promise<void>>()
   /** Of those, whose work another session goes on with. */
@@ -187,12 +194,13 @@ export class ConciergeBook {
 
   noteEvent({ record, snapshot }: SessionRuntime, event: SessionEvent): void {
     if (event.kind !== 'assistant_text' || !event.text.includes(CONCIERGE_AGREED)) return
-    if (isTalking(snapshot)) this.agreed.add(record.id)
+    if (isTalking(snapshot) || this.overtaken.has(record.id)) this.agreed.add(record.id)
   }
 
   onTurnEnded(session: SessionRuntime, { empty, asked, event }: TurnEnd): void {
     void this.approve(session)
     if (empty) return
+    this.overtaken.delete(session.record.id)
     // The mark belongs to its turn. Nothing goes on after one that the user broke off.
     const agreed = this.agreed.delete(session.record.id)
     if (agreed && !asked && !event.isError && this.isOn(session)) this.write(session)
@@ -207,7 +215,7 @@ export class ConciergeBook {
     this.handedOff.delete(id)
     const earlier = this.writing.get(id)
     const page = (earlier ?? Promise.resolve())
-      .then(() => (this.isThere(session) ? this.deps.makeSpec(id) : undefined))
+      .then(() => (this.isThere(session) && !hasPage(session) ? this.deps.makeSpec(id) : undefined))
       .catch(error => console.error(`Could not have the spec of session ${id} written`, error))
       .finally(() => {
         if (this.writing.get(id) !== page) return
@@ -222,6 +230,7 @@ export class ConciergeBook {
     const session = this.deps.sessionOf(sessionId)
     // Others have pages written too, and approve them themselves.
     if (!session || !this.isAwaited(sessionId)) return
+    if (session.snapshot.specPhase === 'stale' && isBusy(session)) this.overtaken.add(sessionId)
     this.toApprove.set(sessionId, file)
     void this.approve(session)
   }
@@ -289,6 +298,7 @@ export class ConciergeBook {
     this.routing.get(sessionId)?.abort()
     this.skills.delete(sessionId)
     this.agreed.delete(sessionId)
+    this.overtaken.delete(sessionId)
     this.handedOff.delete(sessionId)
     this.toApprove.delete(sessionId)
   }
