@@ -5,8 +5,8 @@ import { setLocale, t } from '../../shared/i18n'
 import { result, said } from '../../shared/session/samples'
 import { type Engine, engine } from '../session/test-kit'
 import { TurnBook } from '../session/turn-book'
+import type { Approval } from './approvals'
 import { ConciergeBook } from './concierge-book'
-import type { Approval } from './run-book'
 
 let world: Engine
 beforeEach(() => {

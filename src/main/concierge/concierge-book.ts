@@ -17,7 +17,8 @@ import type { TurnEnd } from '../../shared/session/turn-end'
 import type { DesktopNotice } from '../../shared/shell/notification'
 import { isAtRest, isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
-import { type Approval, autopilotNotice, type Sessions } from './run-book'
+import type { Approval, Sessions } from './approvals'
+import { autopilotNotice } from './run-book'
 
 interface ConciergeDeps extends Sessions {
   sessions(): SessionRuntime[]

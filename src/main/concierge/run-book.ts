@@ -1,48 +1,30 @@
-import { basename } from 'node:path'
-import { type CatchupEntry, specPathOf } from '../../shared/catchup'
-import { implementInstruction } from '../../shared/concierge/instructions'
 import type { ConciergeRun } from '../../shared/concierge/run'
 import { runEndText, stopDetail } from '../../shared/concierge/run-texts'
-import type { RunResult, Workflow } from '../../shared/concierge/workflow'
+import type { RunResult } from '../../shared/concierge/workflow'
 import { CI_INTERVAL_MS } from '../../shared/github/ci'
 import { t } from '../../shared/i18n'
 import { repoLabel } from '../../shared/repos'
-import { messageOf, type Refusal, refuse } from '../../shared/result'
-import { sessionHeading } from '../../shared/session/heading'
-import type { SessionRecord } from '../../shared/session/record'
+import { messageOf } from '../../shared/result'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { DesktopNotice, SoundRole } from '../../shared/shell/notification'
 import type { GhClient } from '../github/gh-client'
 import { isLostWay } from '../github/lost-way'
 import { lookUpMerge, type MergeOutcome, mergeCommit } from '../github/merge-pr'
-import { isAtRest, isBusy } from '../session/at-rest'
+import { isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
+import { type Approval, type ApprovalPorts, Approvals } from './approvals'
 import { type Looks, type Next, PullRequestLooks, type Watch } from './pr-looks'
 
 /** Counted, not timed: a night that the Mac slept through is no hour without an answer. */
 const MOST_FAILURES = 120
 
-/** What a book needs of the list of sessions. */
-export interface Sessions {
-  sessionOf(sessionId: string): SessionRuntime | undefined
-  refresh(session: SessionRuntime): void
-  save(record: SessionRecord): Promise<void>
-}
-
-interface RunDeps extends Looks, Sessions {
+interface RunDeps extends Looks, ApprovalPorts {
   sessions(): SessionRuntime[]
   gh: Looks['gh'] &
-    Pick<GhClient, 'openIssueWith' | 'createIssue' | 'renameIssue' | 'defaultBranch'> &
+    ApprovalPorts['gh'] &
     Pick<GhClient, 'prRef' | 'mergePr' | 'behindBase' | 'deleteRemoteBranch'>
-  /** Sends an instruction in the application's own name; false when no process can take it. */
-  send(sessionId: string, text: string): boolean
-  /** What the spec page calls its subject. */
-  specTitle(sessionId: string, file: CatchupEntry['file']): Promise<string | null>
   notify(notice: DesktopNotice): void
 }
-
-/** `later`: only because a turn runs. */
-export type Approval = { ok: true } | (Refusal & { later?: true })
 
 interface RunWatch extends Watch {
   /** Reads in a row that brought no answer. */
@@ -63,7 +45,7 @@ const LONGEST_BACKGROUND_MS = 30 * 60_000
  */
 export class ConciergeRunBook {
   private readonly watches = new Map<string, RunWatch>()
-  private readonly approvals = new Map<string, Promise<Approval>>()
+  private readonly approvals: Approvals
   /** Why runs were paused before the user's last words; null for those that had a look under way. */
   private readonly before = new Map<string, string | null>()
   private readonly looks: PullRequestLooks
@@ -71,81 +53,15 @@ export class ConciergeRunBook {
 
   constructor(private readonly deps: RunDeps) {
     this.looks = new PullRequestLooks(deps)
+    this.approvals = new Approvals({
+      ...deps,
+      isClosed: () => this.closed,
+      stop: (session, run, detail) => this.stop(session, run, detail),
+    })
   }
 
-  // The approval
-
-  /** Has the agreed spec implemented. Two approvals at once are one. */
-  promote(
-    sessionId: string,
-    spec: { skills: Workflow; specFile: string | null },
-  ): Promise<Approval> {
-    const underWay = this.approvals.get(sessionId)
-    if (underWay) return underWay
-    const approval = this.approve(sessionId, spec).finally(() => this.approvals.delete(sessionId))
-    this.approvals.set(sessionId, approval)
-    return approval
-  }
-
-  private async approve(
-    sessionId: string,
-    { skills, specFile }: { skills: Workflow; specFile: string | null },
-  ): Promise<Approval> {
-    const { sessionOf, refresh, save, gh, send } = this.deps
-    const { sessionMissing, promote, noBase, parentFailed, approveNotSent } = t.autopilot
-    const session = sessionOf(sessionId)
-    if (!session || session.disposed) return refuse(sessionMissing)
-    const { record } = session
-    if (!isAtRest(session)) return { ...refuse(promote.running), later: true }
-    if (record.worktreePath === null) return refuse(promote.noWorktree)
-    if (record.conciergeRun !== null) return refuse(promote.already)
-    const { specPhase, specSheetFile } = session.snapshot
-    const base = record.baseBranch ?? (await gh.defaultBranch(record.repoPath).catch(() => null))
-    if (!base) return refuse(noBase)
-    let issue: { parent: number; title: string }
-    try {
-      issue = await this.issueOf(session, specFile)
-    } catch (error) {
-      return refuse(parentFailed(messageOf(error)))
-    }
-    if (session.disposed || this.closed) return refuse(sessionMissing)
-    if (session.card.handingOff) return refuse(t.autopilot.handedOff)
-    // The user wrote meanwhile, perhaps about the spec. No turn runs yet while skills are chosen.
-    const { snapshot } = session
-    const isCurrent = snapshot.specPhase === specPhase && snapshot.specSheetFile === specSheetFile
-    if (!isCurrent || !isAtRest(session)) return { ...refuse(promote.running), later: true }
-
-    const run = newRun(issue, base, skills)
-    record.conciergeRun = run
-    await save(record)
-    if (session.disposed || this.closed) return refuse(sessionMissing)
-    if (run.phase === null) return refuse(run.stopDetail ?? approveNotSent)
-    if (!send(sessionId, implementInstruction(run, specFile && specPathOf(specFile)))) {
-      this.stop(session, run, approveNotSent)
-      return refuse(approveNotSent)
-    }
-    void session.recordEvent({ kind: 'spec_ended' })
-    refresh(session)
-    return { ok: true }
-  }
-
-  private async issueOf(session: SessionRuntime, specFile: string | null) {
-    const { gh, specTitle } = this.deps
-    const { record, card } = session
-    const heading = sessionHeading(card.title, card.firstRequest)
-    const ofPage = specFile && (await specTitle(record.id, specFile).catch(() => null))
-    const title = ofPage || heading || basename(record.repoPath)
-    // An approval that had to wait after all has left one, and one that was cut off perhaps too.
-    const mark = `<!-- vantrel:session ${record.id} -->`
-    const earlier = await gh.openIssueWith(record.repoPath, mark)
-    if (earlier) {
-      // What held the approval up may have changed the spec.
-      if (earlier.title !== title) await gh.renameIssue(record.repoPath, earlier.number, title)
-      return { parent: earlier.number, title }
-    }
-    const body = `${t.autopilot.parentBody}\n\n${mark}`
-    const { number } = await gh.createIssue(record.repoPath, title, body)
-    return { parent: number, title }
+  promote(...approval: Parameters<Approvals['promote']>): Promise<Approval> {
+    return this.approvals.promote(...approval)
   }
 
   // What the session's others tell
@@ -467,15 +383,3 @@ export function autopilotNotice(
 }
 
 const BACK_TO_WORK = { phase: 'working', stopDetail: null, reviewWaitSince: null } as const
-
-function newRun(
-  issue: { parent: number; title: string },
-  base: string,
-  skills: Workflow,
-): ConciergeRun {
-  return {
-    ...{ ...issue, base, skills, phase: 'working', result: null, stopDetail: null, pr: null },
-    ...{ ciFixes: 0, reviewFixes: 0, reviewWaitSince: null, conflictFixed: false },
-    ...{ startedAt: new Date().toISOString(), endedAt: null },
-  }
-}

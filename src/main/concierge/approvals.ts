@@ -1,0 +1,128 @@
+import { basename } from 'node:path'
+import { type CatchupEntry, specPathOf } from '../../shared/catchup'
+import { implementInstruction } from '../../shared/concierge/instructions'
+import type { ConciergeRun } from '../../shared/concierge/run'
+import type { Workflow } from '../../shared/concierge/workflow'
+import { t } from '../../shared/i18n'
+import { messageOf, type Refusal, refuse } from '../../shared/result'
+import { sessionHeading } from '../../shared/session/heading'
+import type { SessionRecord } from '../../shared/session/record'
+import type { GhClient } from '../github/gh-client'
+import { isAtRest } from '../session/at-rest'
+import type { SessionRuntime } from '../session/runtime'
+
+/** What a book needs of the list of sessions. */
+export interface Sessions {
+  sessionOf(sessionId: string): SessionRuntime | undefined
+  refresh(session: SessionRuntime): void
+  save(record: SessionRecord): Promise<void>
+}
+
+export interface ApprovalPorts extends Sessions {
+  gh: Pick<GhClient, 'openIssueWith' | 'createIssue' | 'renameIssue' | 'defaultBranch'>
+  /** Sends an instruction in the application's own name; false when no process can take it. */
+  send(sessionId: string, text: string): boolean
+  /** What the spec page calls its subject. */
+  specTitle(sessionId: string, file: CatchupEntry['file']): Promise<string | null>
+}
+
+interface ApprovalDeps extends ApprovalPorts {
+  /** The application ends: the next start goes on from the records. */
+  isClosed(): boolean
+  stop(session: SessionRuntime, run: ConciergeRun, detail: string): void
+}
+
+/** `later`: only because a turn runs. */
+export type Approval = { ok: true } | (Refusal & { later?: true })
+
+/** Makes a run of an agreed spec: its issue on GitHub, its record, and the first instruction. */
+export class Approvals {
+  private readonly underWay = new Map<string, Promise<Approval>>()
+
+  constructor(private readonly deps: ApprovalDeps) {}
+
+  /** Has the agreed spec implemented. Two approvals at once are one. */
+  promote(
+    sessionId: string,
+    spec: { skills: Workflow; specFile: string | null },
+  ): Promise<Approval> {
+    const first = this.underWay.get(sessionId)
+    if (first) return first
+    const approval = this.approve(sessionId, spec).finally(() => this.underWay.delete(sessionId))
+    this.underWay.set(sessionId, approval)
+    return approval
+  }
+
+  private async approve(
+    sessionId: string,
+    { skills, specFile }: { skills: Workflow; specFile: string | null },
+  ): Promise<Approval> {
+    const { sessionOf, refresh, save, gh, send, isClosed, stop } = this.deps
+    const { sessionMissing, promote, noBase, parentFailed, approveNotSent } = t.autopilot
+    const session = sessionOf(sessionId)
+    if (!session || session.disposed) return refuse(sessionMissing)
+    const { record } = session
+    if (!isAtRest(session)) return { ...refuse(promote.running), later: true }
+    if (record.worktreePath === null) return refuse(promote.noWorktree)
+    if (record.conciergeRun !== null) return refuse(promote.already)
+    const { specPhase, specSheetFile } = session.snapshot
+    const base = record.baseBranch ?? (await gh.defaultBranch(record.repoPath).catch(() => null))
+    if (!base) return refuse(noBase)
+    let issue: { parent: number; title: string }
+    try {
+      issue = await this.issueOf(session, specFile)
+    } catch (error) {
+      return refuse(parentFailed(messageOf(error)))
+    }
+    if (session.disposed || isClosed()) return refuse(sessionMissing)
+    if (session.card.handingOff) return refuse(t.autopilot.handedOff)
+    // The user wrote meanwhile, perhaps about the spec. No turn runs yet while skills are chosen.
+    const { snapshot } = session
+    const isCurrent = snapshot.specPhase === specPhase && snapshot.specSheetFile === specSheetFile
+    if (!isCurrent || !isAtRest(session)) return { ...refuse(promote.running), later: true }
+
+    const run = newRun(issue, base, skills)
+    record.conciergeRun = run
+    await save(record)
+    if (session.disposed || isClosed()) return refuse(sessionMissing)
+    if (run.phase === null) return refuse(run.stopDetail ?? approveNotSent)
+    if (!send(sessionId, implementInstruction(run, specFile && specPathOf(specFile)))) {
+      stop(session, run, approveNotSent)
+      return refuse(approveNotSent)
+    }
+    void session.recordEvent({ kind: 'spec_ended' })
+    refresh(session)
+    return { ok: true }
+  }
+
+  private async issueOf(session: SessionRuntime, specFile: string | null) {
+    const { gh, specTitle } = this.deps
+    const { record, card } = session
+    const heading = sessionHeading(card.title, card.firstRequest)
+    const ofPage = specFile && (await specTitle(record.id, specFile).catch(() => null))
+    const title = ofPage || heading || basename(record.repoPath)
+    // An approval that had to wait after all has left one, and one that was cut off perhaps too.
+    const mark = `<!-- vantrel:session ${record.id} -->`
+    const earlier = await gh.openIssueWith(record.repoPath, mark)
+    if (earlier) {
+      // What held the approval up may have changed the spec.
+      if (earlier.title !== title) await gh.renameIssue(record.repoPath, earlier.number, title)
+      return { parent: earlier.number, title }
+    }
+    const body = `${t.autopilot.parentBody}\n\n${mark}`
+    const { number } = await gh.createIssue(record.repoPath, title, body)
+    return { parent: number, title }
+  }
+}
+
+function newRun(
+  issue: { parent: number; title: string },
+  base: string,
+  skills: Workflow,
+): ConciergeRun {
+  return {
+    ...{ ...issue, base, skills, phase: 'working', result: null, stopDetail: null, pr: null },
+    ...{ ciFixes: 0, reviewFixes: 0, reviewWaitSince: null, conflictFixed: false },
+    ...{ startedAt: new Date().toISOString(), endedAt: null },
+  }
+}
