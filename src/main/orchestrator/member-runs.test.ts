@@ -143,12 +143,12 @@ test('a member that rested since the last start is woken before its skills are c
     ],
   })
   const { hub, world } = team
+  const skill = join(world.its.home, '.claude/skills/paint')
+  mkdirSync(skill, { recursive: true })
+  writeFileSync(join(skill, 'SKILL.md'), '---\nname: paint\ndescription: Paints\n---\n')
   team.say('Add a theme')
   await team.report()
   const member = team.member()
-  const skill = join(member.record.worktreePath!, '.claude/skills/paint')
-  mkdirSync(skill, { recursive: true })
-  writeFileSync(join(skill, 'SKILL.md'), '---\nname: paint\ndescription: Paints\n---\n')
   hub.processes.letGo(member)
   await hub.processes.gone(member)
   member.record.state = member.card.state = 'dormant'
