@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { makeAccount } from '../../../test/window/accounts'
 import { makeCard } from '../../../test/window/cards'
 import { FakeQuorl } from '../../../test/window/fake-quorl'
+import type { AccountView } from '../../shared/accounts/accounts'
 import type { CommitList, DiffText } from '../../shared/changes'
 import type { RecordedEvent, SessionEvent } from '../../shared/session/events'
 import { result, said } from '../../shared/session/samples'
@@ -55,6 +57,25 @@ test('an event of a session nobody opened reaches the history fetched ahead, and
   expect(fetchedAhead).toEqual(['a'])
   expect(store.getState()).toBe(before)
   expect(fake.callsOf('getDiff')).toEqual([])
+})
+
+test('a login that the setup missed has it looked at again, and no other news of accounts', async () => {
+  const tell = (identity: AccountView['identity']) => {
+    const accounts = [makeAccount({ identity })]
+    fake.push('onAccounts', { accounts, defaultId: 'default', loggingIn: null })
+    return settled()
+  }
+  const identity = { orgId: 'o', email: '', orgName: '', subscriptionType: '', authMethod: '' }
+  const asked = () => fake.callsOf('getSetupStatus').length
+  await tell(identity)
+  expect(asked()).toBe(1)
+  const setup = store.getState().setup!
+  store.dispatch({ type: 'setup', probe: { ...setup, claudeLoggedIn: false } })
+  await tell(null)
+  expect(asked()).toBe(1)
+  await tell(identity)
+  expect(asked()).toBe(2)
+  expect(store.getState().setup?.claudeLoggedIn).toBe(true)
 })
 
 test('a finished turn of an open session may have changed files', () => {

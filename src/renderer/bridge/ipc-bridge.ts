@@ -1,3 +1,4 @@
+import type { AccountsSnapshot } from '../../shared/accounts/accounts'
 import type { RecordedEvent } from '../../shared/session/events'
 import { instructionsHeadline } from '../../shared/session/instructions-headline'
 import type { Store } from '../store/store'
@@ -33,6 +34,15 @@ export function connectBridge({ store, openSession, notify, prefetch }: Deps): (
     if (event.kind === 'result') refreshDiff(id, dispatch)
   }
 
+  const askSetup = () => ask(api.getSetupStatus(), probe => dispatch({ type: 'setup', probe }))
+  const takeAccounts = (snapshot: AccountsSnapshot): void => {
+    dispatch({ type: 'accounts', snapshot })
+    // This login may be all that the mark at the settings still asks for.
+    const missed = store.getState().setup?.claudeLoggedIn === false
+    const own = snapshot.accounts.find(({ builtin }) => builtin)
+    if (missed && own?.identity) askSetup()
+  }
+
   ask(api.listSessions(), cards => dispatch({ type: 'cards', cards }))
   const ends = [
     api.onSlashCommands((id, commands) => dispatch({ type: 'slashCommands', id, commands })),
@@ -41,7 +51,7 @@ export function connectBridge({ store, openSession, notify, prefetch }: Deps): (
     api.onOpenSession(openSession),
     api.onUpdateStatus(status => dispatch({ type: 'updateStatus', status })),
     api.onClamshell(status => dispatch({ type: 'clamshell', status })),
-    api.onAccounts(snapshot => dispatch({ type: 'accounts', snapshot })),
+    api.onAccounts(takeAccounts),
     api.onTrash(trash => dispatch({ type: 'trash', trash })),
     api.onSubAppend((id, recorded) => dispatch({ type: 'subAppend', id, recorded })),
     api.onSubState((id, state, disposed) => dispatch({ type: 'subState', id, state, disposed })),
@@ -52,7 +62,7 @@ export function connectBridge({ store, openSession, notify, prefetch }: Deps): (
   ask(api.getGithubViewer(), enabled => dispatch({ type: 'githubViewer', enabled }))
   ask(api.getUpdateStatus(), status => dispatch({ type: 'updateStatus', status }))
   ask(api.getClamshell(), status => dispatch({ type: 'clamshell', status }))
-  ask(api.getSetupStatus(), probe => dispatch({ type: 'setup', probe }))
+  askSetup()
   ask(api.getAccounts(), snapshot => dispatch({ type: 'accounts', snapshot, initial: true }))
   ask(api.listTrash(), trash => dispatch({ type: 'trash', trash, initial: true }))
 
