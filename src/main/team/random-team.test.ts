@@ -202,7 +202,8 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
         noteGone()
         if (claude?.read() || claude?.end('Done') || teamInbox.length > 0) quiet = false
         if (session.starting || card.routing || card.carrying || card.handingOff) quiet = false
-        if (card.teamHold) quiet = false
+        // It may not have been handed yet what it was told.
+        if (card.teamHold || card.state === 'running') quiet = false
       }
       return quiet
     }
