@@ -19,7 +19,7 @@ export function eventListeners({ features }: Orchestrator): EventListener[] {
         const { lastReplyToHuman } = session.snapshot
         features.rebuild.noteWords(session)
         if (!features.rebuild.applies(session)) return
-        features.memos.noteHuman(session.record.id, text, lastReplyToHuman)
+        void features.memos.noteHuman(session.record.id, text, lastReplyToHuman)
       },
       onRecorded: (session, event) => features.rebuild.noteEvent(session, event),
     },

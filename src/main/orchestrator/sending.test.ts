@@ -56,6 +56,27 @@ test('what can’t be sent is left in the conversation; letters leave no trace',
   ])
 })
 
+test('a manager hears nothing that its memory may not hold yet', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub } = await world.open()
+  const team = await hub.features.teams.launchTeam(world.repo, {})
+  if (!team.ok) throw new Error(team.reason)
+  const session = hub.registry.get(team.sessionId)!
+  const handed = vi.spyOn(session.driver!, 'send')
+  let keep = () => {}
+  const written = new Promise<void>(done => {
+    keep = done
+  })
+  vi.spyOn(hub.deps.memos, 'write').mockReturnValueOnce(written)
+  hub.sending.send(team.sessionId, 'Add dark mode')
+  await session.recorded()
+  await new Promise(done => setImmediate(done))
+  expect(handed).not.toHaveBeenCalled()
+  keep()
+  await session.said()
+  expect(handed).toHaveBeenCalledOnce()
+})
+
 test('what a team owes stays with the session that leads it', async () => {
   const world = testWorld({ turns: [HI] })
   const { hub, launch } = await world.open()

@@ -48,6 +48,10 @@ export class Sending {
     const teamSend = teams.beforeSend(session, human)
     const prefaced = teamSend.preface === null ? text : `${teamSend.preface}\n\n${text}`
     const body = human ? this.withReadingNote(session, prefaced, words) : prefaced
+    if (human && rebuild.applies(session)) {
+      // Its next conversation knows of this from there: the application may end a moment later.
+      session.sayAfter(memos.noteHuman(sessionId, words, lastReplyToHuman))
+    }
     // The conversation shows the text as it was typed, never what was added to it.
     turns.write(
       session,
@@ -60,7 +64,6 @@ export class Sending {
     if (blocks.length > 0) session.recordEvent({ kind: 'shell_delivered' })
     teams.afterSend(session, words, teamSend)
     if (human) {
-      if (rebuild.applies(session)) memos.noteHuman(sessionId, words, lastReplyToHuman)
       rebuild.noteWords(session)
       runs.noteHumanSend(sessionId)
       teams.noteHumanSend(session, words)
@@ -163,7 +166,7 @@ export class Sending {
     const asked = this.hub.registry.get(childId)?.record.title
     if (!(await teams.transferManager(parentId, childId))) return false
     memos.moveOpen(parentId, childId)
-    if (asked) memos.noteHuman(childId, asked, null)
+    if (asked) void memos.noteHuman(childId, asked, null)
     // The instruction that follows was written by a writer and not by the user.
     memos.skipNextHuman(childId)
     return true

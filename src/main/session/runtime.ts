@@ -109,11 +109,17 @@ export class SessionRuntime {
   say(event: SessionEvent, words: string, hand: (driver: ClaudeDriver) => void): void {
     const { driver } = this
     if (event.kind === 'team_message') this.told = { words, letters: event.letters }
-    this.saying = this.recordEvent(event).then(() => {
+    this.sayAfter(this.recordEvent(event))
+    this.saying = this.saying.then(() => {
       if (driver?.listening && driver === this.driver) hand(driver)
       else if (event.kind === 'team_message') this.keepLetters(event.letters)
       else this.noteUnsent([words])
     })
+  }
+
+  /** What is said next is handed over once this has settled, too. */
+  sayAfter(work: Promise<unknown>): void {
+    this.saying = Promise.allSettled([this.saying, work]).then(() => {})
   }
 
   /** Settles once the process has been handed all that it was told so far. */

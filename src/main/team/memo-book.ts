@@ -31,14 +31,15 @@ export class MemoBook {
     return openMemos(this.deps.store.get(sessionId)).map(toMemoView)
   }
 
-  noteHuman(sessionId: string, text: string, lastReply: string | null): void {
+  /** Settles once it is written, or can't be. */
+  async noteHuman(sessionId: string, text: string, lastReply: string | null): Promise<void> {
     const words = text.trim()
     if (this.skipped.delete(sessionId) || words === '') return
     const { store } = this.deps
     const replyTo = replyToOf(words, lastReply)
     const memo = { text: words, with: null, due: null, source: 'human' as const, replyTo }
     store.set(sessionId, addMemo(store.get(sessionId), memo, Date.now()))
-    this.keep()
+    await this.keep()
   }
 
   skipNextHuman(sessionId: string): void {
@@ -54,7 +55,7 @@ export class MemoBook {
     const moved = moveOpen(store.get(fromId), store.get(toId))
     store.set(fromId, moved.from)
     store.set(toId, moved.to)
-    this.keep()
+    void this.keep()
   }
 
   forget(sessionId: string): Promise<void> {
@@ -157,15 +158,15 @@ export class MemoBook {
     } catch (error) {
       store.set(sessionId, undo(store.get(sessionId)))
       // Another change may have been kept meanwhile, and this one with it.
-      this.keep()
+      void this.keep()
       return refuse(t.prompt.team.refused.failed(messageOf(error)))
     }
   }
 
   /** What the application notes itself has nobody to tell: it goes on from memory. */
-  private keep(): void {
+  private keep(): Promise<void> {
     this.deps.changed()
-    this.deps.store
+    return this.deps.store
       .write()
       .catch(error =>
         console.warn('memos.json を書けませんでした（メモリ上の状態を優先します）', error),
