@@ -65,6 +65,10 @@ test('sessions see each other, and read what one did', async () => {
   expect(text).toContain('\n- お茶39\n(1 more)\n')
   expect(text).toContain(texts.showBranch(`vantrel/${other.record.name}`))
 
+  const peer = { sessionId: own.record.id, heading: 'Cups', files: ['a.txt'], conflict: null }
+  other.card.overlap = { peers: [peer], base: [] }
+  expect((await vantrel(own, 'show', id)).text).toMatch(/Cups.*a\.txt \(could not check whether/)
+
   await stop(other)
   expect((await vantrel(own, 'sessions')).text).toContain('  context unknown  ')
   expect((await vantrel(own, 'show', id)).text).toContain('Context: unknown (not running)')

@@ -140,7 +140,7 @@ function overlapLines({ card: { overlap } }: SessionRuntime): string[] {
   return [
     ...(peers.length > 0 ? [showOverlap] : []),
     ...peers.map(({ heading, sessionId, files, conflict }) =>
-      showOverlapRow(heading, shortId(sessionId), fileList(files), conflict === true),
+      showOverlapRow(heading, shortId(sessionId), fileList(files), conflict),
     ),
     ...(base.length > 0 ? [showOverlapBase(fileList(base))] : []),
   ]

@@ -25,8 +25,11 @@ export const teamListings: typeof ja = {
   showFiles: 'Files changed from the base branch:',
   showFilesMore: n => `(${n} more)`,
   showOverlap: 'Files also changed by other sessions on the same base branch:',
-  showOverlapRow: (heading, id, files, conflict) =>
-    `- ${heading} (${id}): ${files}${conflict ? ' (the commits conflict when merged)' : ''}`,
+  showOverlapRow: (heading, id, files, conflict) => {
+    const unknown =
+      conflict === null ? ' (could not check whether the commits conflict when merged)' : ''
+    return `- ${heading} (${id}): ${files}${conflict ? ' (the commits conflict when merged)' : unknown}`
+  },
   showOverlapBase: files =>
     `Files the base branch has changed since this session branched: ${files}`,
   showBranch: branch =>

@@ -29,8 +29,10 @@ export const teamListings = {
   showFiles: 'ベースブランチから変えたファイル:',
   showFilesMore: (n: number) => `（ほか ${n} 件）`,
   showOverlap: '同じベースブランチの他のセッションと重なっているファイル:',
-  showOverlapRow: (heading: string, id: string, files: string, conflict: boolean) =>
-    `- ${heading}（${id}）: ${files}${conflict ? '（コミットを混ぜると衝突する）' : ''}`,
+  showOverlapRow: (heading: string, id: string, files: string, conflict: boolean | null) => {
+    const unknown = conflict === null ? '（コミットを混ぜて衝突するかは確かめられなかった）' : ''
+    return `- ${heading}（${id}）: ${files}${conflict ? '（コミットを混ぜると衝突する）' : unknown}`
+  },
   showOverlapBase: (files: string) => `ベースブランチが進んで届いたファイル: ${files}`,
   showBranch: (branch: string) =>
     `枝: ${branch}（同じリポジトリの作業場所どうしは共有しているので、git merge ${branch} で取り込める）`,
