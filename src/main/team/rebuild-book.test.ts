@@ -197,7 +197,7 @@ test('nothing is rebuilt while a letter, a background task or an answer is on it
   expect(openings).toEqual([])
 })
 
-test('an opening that lacks a line of the ledger is not used, and that is told once', async () => {
+test('why a conversation goes on as it was is told once', async () => {
   const { openings, ledger, answer, turn, fill, told } = manager()
   fill(90)
   ledger.rows.push('m2  lost', 'm3  lost')
@@ -207,7 +207,7 @@ test('an opening that lacks a line of the ledger is not used, and that is told o
   expect(await told()).toEqual([t.rebuild.missing(2)])
   ledger.rows = []
   answer.refusal = 'logged out'
-  await turn('Go')
+  for (const _ of [1, 2]) await turn('Go')
   answer.refusal = null
   await turn('Go')
   expect(await told()).toEqual([t.rebuild.missing(2), t.rebuild.failed('logged out')])

@@ -47,8 +47,8 @@ export class ContextRebuildBook implements TurnHolder, TurnListener {
   /** Whose last turn was cut off by the person, a limit or a lost login. */
   private readonly cutOff = new WeakSet<SessionRuntime>()
   private readonly running = new Set<string>()
-  /** What was missing in each session's opening when it was last tried. */
-  private readonly missing = new Map<string, string>()
+  /** Why each session's last attempt came to nothing. It would be said after every turn. */
+  private readonly trouble = new Map<string, string>()
 
   constructor(private readonly deps: RebuildDeps) {}
 
@@ -87,7 +87,7 @@ export class ContextRebuildBook implements TurnHolder, TurnListener {
   }
 
   forget(sessionId: string): void {
-    this.missing.delete(sessionId)
+    this.trouble.delete(sessionId)
   }
 
   private async check(session: SessionRuntime): Promise<void> {
@@ -130,19 +130,23 @@ export class ContextRebuildBook implements TurnHolder, TurnListener {
     const hasMoved = session.record.updatedAt !== updatedAt
     if (!head || hasMoved || justRebuilt(events) || !this.isDue(session)) return
     const { text, missing } = composeRebuild(head, memosOf(id), recentExchanges(events))
-    const key = missing.toSorted().join('\n')
-    const isKnown = this.missing.get(id) === key
-    this.missing.set(id, key)
     if (missing.length > 0) {
-      if (!isKnown) this.tell(session, t.rebuild.missing(missing.length))
+      this.tell(session, missing.toSorted().join('\n'), t.rebuild.missing(missing.length))
       return
     }
     const done = await rebuild(session, text, session.context?.totalTokens ?? null)
-    if (done.ok && session.driver) this.opening.add(session.driver)
-    else if (!done.ok && done.reason !== null) this.tell(session, t.rebuild.failed(done.reason))
+    if (done.ok) {
+      this.trouble.delete(id)
+      if (session.driver) this.opening.add(session.driver)
+    } else if (done.reason !== null) {
+      this.tell(session, done.reason, t.rebuild.failed(done.reason))
+    }
   }
 
-  private tell(session: SessionRuntime, text: string): void {
+  private tell(session: SessionRuntime, trouble: string, text: string): void {
+    const { id } = session.record
+    if (this.trouble.get(id) === trouble) return
+    this.trouble.set(id, trouble)
     session.recordEvent({ kind: 'notice', text })
     this.deps.refresh(session)
   }
