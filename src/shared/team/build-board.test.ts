@@ -186,7 +186,7 @@ describe('what the conversation tells', () => {
       {
         who: 'human',
         ask: 'Ask Ada',
-        reply: 'ok\n\n**Done.** merged #41 and asked the reviewer to look again',
+        reply: 'ok\n\n| Who | What |\n**Done.** merged #41 and asked the reviewer to look again',
       },
     ] as const
     const good = { title: ' A ', next: 'B', status: 'external', ref: { kind: 'x', id: '1' } }

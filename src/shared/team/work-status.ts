@@ -66,6 +66,8 @@ function said(value: unknown): string | null {
 
 const EVIDENCE_MAX = 40
 const TELLING = 4
+/** In the conversation a table's cells stand apart, and the fence of a code block isn't there. */
+const UNFINDABLE = /^\s*(?:\||```)/
 
 /** A piece of one line that the conversation's search finds again. */
 export function evidenceOf(exchanges: Exchange[], number: number | null): string | null {
@@ -74,6 +76,7 @@ export function evidenceOf(exchanges: Exchange[], number: number | null): string
   for (const text of [exchange.reply ?? '', exchange.ask]) {
     const line = text
       .split(/[\r\n]+/)
+      .filter(line => !UNFINDABLE.test(line))
       .map(toPlainText)
       .find(plain => plain.length >= TELLING)
     if (line) return line.slice(0, EVIDENCE_MAX).trim()
