@@ -270,6 +270,10 @@ export class SessionRuntime {
     return this.history.assignment
   }
 
+  get instructed(): boolean {
+    return this.history.instructed
+  }
+
   // The card
 
   /** Copies what is known into the card. It doesn't publish, and it reads no clock. */

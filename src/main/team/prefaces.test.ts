@@ -26,6 +26,9 @@ test('a manager reads its contract before its first instruction, and only there'
   expect(books.forManager(next)).toBeNull()
   lead('next')
   expect(books.forManager(next)).toBe(contract())
+  // Nothing can go in front of what comes from a phone.
+  next.recordEvent({ kind: 'user_echo', text: 'Are you there?', via: 'remote' })
+  expect(books.forManager(next)).toBe(contract())
   instruct(next, 'Build it')
   expect(books.forManager(next)).toBeNull()
 })

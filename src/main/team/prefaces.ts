@@ -19,7 +19,7 @@ export class TeamPrefaces {
 
   /** In front of the first instruction that the manager gets from the person. */
   forManager(session: SessionRuntime): string | null {
-    if (!this.deps.mates.isManager(session) || session.snapshot.firstRequest !== null) return null
+    if (!this.deps.mates.isManager(session) || session.instructed) return null
     return this.contract(session, t.prompt.team.ledger.handoff)
   }
 

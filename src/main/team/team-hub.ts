@@ -170,7 +170,7 @@ export class TeamHub implements TurnStarter {
     if (human && leads) holds.beforeWords(session)
     return {
       preface: human ? (prefaces.forMember(session) ?? prefaces.forManager(session)) : null,
-      firstForManager: leads && session.snapshot.firstRequest === null,
+      firstForManager: leads && !session.instructed,
     }
   }
 

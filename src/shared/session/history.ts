@@ -18,6 +18,8 @@ export class History {
   turns = 0
   /** What a team's manager asked of it first. */
   assignment: string | null = null
+  /** It was given an instruction here. One from another device comes without what goes with it. */
+  instructed = false
   /** The newest list that the events carry: each one is whole. */
   slashCommands: SlashCommand[] = []
   /** The `vantrel` calls: their results stay whole on the screen. */
@@ -38,6 +40,7 @@ export class History {
       this.turns = stored.turns
       this.slashCommands = stored.slashCommands
       this.assignment = stored.assignment
+      this.instructed = stored.instructed
     }
     this.teamCalls = new Set(stored?.teamCalls)
     this.openRequests = new Set(stored?.openRequests)
@@ -47,9 +50,9 @@ export class History {
   }
 
   toJSON() {
-    const { count, snapshot, turns, slashCommands, assignment } = this
+    const { count, snapshot, turns, slashCommands, assignment, instructed } = this
     return {
-      ...{ count, snapshot, turns, slashCommands, assignment },
+      ...{ count, snapshot, turns, slashCommands, assignment, instructed },
       teamCalls: [...this.teamCalls],
       openRequests: [...this.openRequests],
       openShells: [...this.openShells.values()],
@@ -80,6 +83,7 @@ export class History {
         break
       case 'user_echo':
         for (const id of event.notes ?? []) this.sentNotes.add(id)
+        if (event.via !== 'remote') this.instructed = true
         break
       case 'team_message':
         this.assignment ??= event.letters.find(({ role }) => role === 'assignment')?.text ?? null
