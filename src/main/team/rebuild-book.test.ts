@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
 import type { SessionEvent } from '../../shared/session/events'
-import { echo, result, said } from '../../shared/session/samples'
+import { draft, echo, result, said } from '../../shared/session/samples'
 import { emptySheet } from '../../shared/team/memo-sheet'
 import { type Engine, engine, FakeDriver } from '../session/test-kit'
 import { TurnBook } from '../session/turn-book'
@@ -111,6 +111,8 @@ test('a full conversation goes on in a new one, once, and nobody is called for i
     prompt.close,
   ])
   const before = { unseen: session.card.unseenTurns, told: world.notices.length }
+  // The person was called for it before.
+  await note(draft('d1'))
   // An opening that is too long by itself isn't tried again.
   fill(80)
   await turn(null, 'Received the rebuild')

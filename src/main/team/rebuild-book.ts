@@ -69,7 +69,7 @@ export class ContextRebuildBook implements TurnHolder, TurnListener {
 
   /** Nobody asked for the turn that reads the opening, and there is nothing to read in it. */
   holdTurn({ driver, card }: SessionRuntime, turn: TurnEnd): Hold | null {
-    if (turn.empty || !driver || !this.opening.delete(driver) || !turn.normal) return null
+    if (turn.empty || !driver || !this.opening.delete(driver) || turn.event.isError) return null
     card.unseenTurns = Math.max(0, card.unseenTurns - 1)
     return notice => {
       if (notice.sound !== 'done') this.deps.notify(notice)
