@@ -52,7 +52,7 @@ describe('a real shell', () => {
 
   test('exits, is read again, and opens anew', async () => {
     shell(
-      'stty size; echo "in $PWD with $1 $TERM $PORT$GH_TOKEN."; read line; echo "got $line"; exit 3',
+      'stty size; echo "in $PWD with $1 $TERM $PORT$GH_TOKEN."; read line; echo "got $line"; read line; exit 3',
     )
     const { terminals, session, open, text, exits } = book()
     session.direnvEnv = { PORT: '4000', TERM: 'dumb' }
@@ -61,10 +61,12 @@ describe('a real shell', () => {
     await until(() => text().includes('4000'))
     expect(text()).toContain(`20 90\r\nin ${its.folder} with -l dumb 4000.`)
     terminals.write('s1', 'hello\r')
+    // On a crowded machine the library closes the terminal before it has read a shell's last words.
+    await until(() => text().includes('got hello'))
+    terminals.write('s1', '\r')
     const notice = t.session.terminal.exited(3)
     await until(() => exits().length)
     expect(exits()).toEqual([notice])
-    expect(text()).toContain('got hello')
 
     expect(open()).toEqual({ state: 'exited', notice })
     expect(its.pushed.at(-1)).toEqual([
