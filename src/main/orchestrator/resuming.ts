@@ -2,9 +2,9 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Account } from '../../shared/accounts/accounts'
 import { reaccountBlock } from '../../shared/accounts/labels'
-import { inEveryLocale, t } from '../../shared/i18n'
+import { t } from '../../shared/i18n'
 import { type ActionResult, messageOf, type Refusal, refuse } from '../../shared/result'
-import type { SessionEvent } from '../../shared/session/events'
+import { saysGone } from '../../shared/session/history'
 import { carryTranscript } from '../accounts/carry-transcript'
 import { transcriptPathOf } from '../accounts/transcript-path'
 import { isBusy } from '../session/at-rest'
@@ -244,9 +244,4 @@ export class Resuming {
     void registry.save(record)
     return { ok: true }
   }
-}
-
-function saysGone(event: SessionEvent): boolean {
-  const texts = inEveryLocale(({ session }) => session.conversationGone)
-  return event.kind === 'notice' && texts.includes(event.text)
 }

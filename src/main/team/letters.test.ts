@@ -41,6 +41,12 @@ test('the contract comes with the first assignment, also when that was held', as
   letters.deliver(member, [letter('And this', 'assignment', 'lead')])
   await member.said()
   expect(driver.sent.map(text => text.includes('Contract of m1'))).toEqual([false, true, false])
+
+  turn.end(member)
+  member.recordEvent({ kind: 'notice', text: t.session.conversationGone })
+  letters.deliver(member, [letter('A month later', 'assignment', 'lead')])
+  await member.said()
+  expect(driver.sent.at(-1)).toContain('Contract of m1')
 })
 
 test('a first assignment that no process read comes again with the contract', async () => {

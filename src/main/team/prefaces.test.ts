@@ -31,6 +31,8 @@ test('a manager reads its contract before its first instruction, and only there'
   expect(books.forManager(next)).toBe(contract())
   instruct(next, 'Build it')
   expect(books.forManager(next)).toBeNull()
+  next.recordEvent({ kind: 'notice', text: t.session.conversationGone })
+  expect(books.forManager(next)).toBe(contract())
 })
 
 test('who takes a team over reads what it leads, also when its conversation is made anew', () => {

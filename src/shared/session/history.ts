@@ -1,3 +1,4 @@
+import { inEveryLocale } from '../i18n'
 import { type EventOf, isEmptyTurn, type SessionEvent, type SlashCommand } from './events'
 import { emptySnapshot, reduceSession } from './reduce-session'
 import { capToolResult } from './screen-history'
@@ -16,7 +17,7 @@ export class History {
   snapshot: SessionSnapshot = emptySnapshot()
   /** Finished turns. */
   turns = 0
-  /** What a team's manager asked of it first. */
+  /** What a team's manager asked of it first, as far as its conversation goes back. */
   assignment: string | null = null
   /** It was given an instruction here. One from another device comes without what goes with it. */
   instructed = false
@@ -85,6 +86,12 @@ export class History {
         for (const id of event.notes ?? []) this.sentNotes.add(id)
         if (event.via !== 'remote') this.instructed = true
         break
+      case 'notice':
+        if (!saysGone(event)) break
+        // Whatever a team's session is told at first has to be said once more.
+        this.instructed = false
+        this.assignment = null
+        break
       case 'team_message':
         this.assignment ??= event.letters.find(({ role }) => role === 'assignment')?.text ?? null
         break
@@ -106,4 +113,10 @@ export class History {
         break
     }
   }
+}
+
+/** `claude` has deleted the session's conversation: it goes on in one that knows nothing. */
+export function saysGone(event: SessionEvent): boolean {
+  const texts = inEveryLocale(({ session }) => session.conversationGone)
+  return event.kind === 'notice' && texts.includes(event.text)
 }
