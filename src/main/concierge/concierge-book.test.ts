@@ -206,6 +206,20 @@ test('a refused approval is told, and pages of others are left to them', async (
   expect(lines().at(-1)).toBe(t.concierge.promoteFailed('no base'))
 })
 
+test('a process that ends while its spec is approved leaves nobody waiting', async () => {
+  const { book, session, notices, promote, reply, pageIsThere } = talking()
+  await book.send('s1', 'Dates are wrong')
+  await settle()
+  await reply(CONCIERGE_AGREED)
+  promote.mockImplementationOnce(async () => {
+    session.driver?.stop()
+    world.transitions.apply(session, 'exit')
+    return { ok: false, reason: t.autopilot.promote.running, later: true }
+  })
+  await pageIsThere('a.html')
+  expect(notices).toEqual([t.concierge.promoteFailed(t.session.notRunning)])
+})
+
 test('a page that isn’t coming is told to who waits for what follows, not to who talks on', async () => {
   const { book, session, notices, reply } = talking()
   await book.send('s1', 'Dates are wrong')

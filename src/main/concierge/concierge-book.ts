@@ -272,8 +272,8 @@ export class ConciergeBook {
     if (!this.isThere(session) || approval.ok) return
     if (approval.later) {
       this.toApprove.set(id, specFile)
-      // That turn may have ended meanwhile.
-      if (isAtRest(session)) await this.approve(session)
+      // That turn may have ended meanwhile, or its process.
+      if (isAtRest(session) || !session.driver?.listening) await this.approve(session)
     } else if (session.record.conciergeRun === null) {
       this.callBack(session, approval.reason)
     }
