@@ -147,3 +147,26 @@ describe('posting an AI review', () => {
     expect(runs.at(-1)?.join(' ')).toContain('deletePullRequestReview')
   })
 })
+
+test.each(['merge', 'squash', 'rebase'])(
+  'a repository that only allows %s gets that',
+  async way => {
+    const names = { merge: 'Merge commits', squash: 'Squash merges', rebase: 'Rebase merges' }
+    const { client, runs } = fakeGh(
+      Object.entries(names).map(([method, name]): [string, Answer] => [
+        `merge_method=${method} sha=c1`,
+        method === way
+          ? '{}'
+          : new Error(`gh: ${name} are not allowed on this repository. (HTTP 405)`),
+      ]),
+    )
+    await client.mergePr('/repo', 7, 'c1')
+    expect(runs.at(-1)).toContain(`merge_method=${way}`)
+  },
+)
+
+test('what else GitHub has against a merge is asked once', async () => {
+  const { client, runs } = fakeGh([['merge', new Error('gh: a review is required (HTTP 405)')]])
+  await expect(client.mergePr('/repo', 7, 'c1')).rejects.toThrow('a review is required')
+  expect(runs).toHaveLength(1)
+})

@@ -375,8 +375,17 @@ export function createGhClient(
 
     async mergePr(repoPath, pr, headOid) {
       const path = `repos/{owner}/{repo}/pulls/${pr}/merge`
-      const fields = ['-f', 'merge_method=merge', '-f', `sha=${headOid}`]
-      await gh(repoPath, ['api', '-X', 'PUT', path, ...fields])
+      const mergeBy = (method: string) =>
+        gh(repoPath, [
+          ...['api', '-X', 'PUT', path],
+          ...['-f', `merge_method=${method}`, '-f', `sha=${headOid}`],
+        ])
+      // Many repositories allow one way to merge only, and refuse the others before all else.
+      const orOther = (method: string) => (error: unknown) => {
+        if (/(?:commits|merges) are not allowed/i.test(messageOf(error))) return mergeBy(method)
+        throw error
+      }
+      await mergeBy('merge').catch(orOther('squash')).catch(orOther('rebase'))
     },
 
     async deleteRemoteBranch(repoPath, branch) {
