@@ -32,3 +32,8 @@ export function teamMates(deps: () => MatesDeps): TeamMates {
     },
   }
 }
+
+/** Its first start is under way, and its first assignment comes after it. */
+export function isComingUp({ starting, record }: SessionRuntime): boolean {
+  return starting && !record.claudeSessionId
+}

@@ -144,6 +144,10 @@ test('a spec is settled with the manager, page and all, before anything is built
 test('what the manager adds joins the run in every phase', async () => {
   const { carryingNote, routing, busyRouting } = t.prompt.team.run
   const { delivered, queued } = t.prompt.team
+  // Its first assignment comes when it has started, and would take the place of this one.
+  run.member.starting = true
+  expect(await run.tell('Zero')).toEqual({ ok: false, text: busyRouting('m1') })
+  run.member.starting = false
   await run.spawn()
   await run.turn('Nothing to do')
   let chosen = () => {}

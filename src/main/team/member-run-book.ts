@@ -13,6 +13,7 @@ import { isBusy } from '../session/at-rest'
 import { headingOf, type SessionRuntime } from '../session/runtime'
 import type { MemberRunStore } from '../stores/member-run-store'
 import { letterFrom } from './letter-from'
+import { isComingUp } from './mates'
 import { MemberCarrying, type MemberCarryingDeps } from './member-carrying'
 import { isCarrying, isSettlingSpec, type MemberRun, newRecord, runOf } from './member-run'
 import { MemberSpecs, type MemberSpecsDeps } from './member-specs'
@@ -75,7 +76,7 @@ export class MemberRunBook implements RunsInHub {
     const refusal = refusalOf(member)
     if (refusal !== null) return refuse(refused.delivery(refusal))
     const run = this.runs.get(member.record.id)
-    if (run?.routing) return refuse(texts.busyRouting(title))
+    if (run?.routing || isComingUp(member)) return refuse(texts.busyRouting(title))
     const inSpec = run !== undefined && isSettlingSpec(run)
     if (inSpec && (!answer || assignment.grill)) {
       const isAgreed = run.record.phase === 'approval'

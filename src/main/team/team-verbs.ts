@@ -5,6 +5,7 @@ import { type HeadFlags, takePolicy, takeSpawnFlags } from '../../shared/team/he
 import type { LedgerDep } from '../../shared/team/ledger-entry'
 import { headingOf, type SessionRuntime } from '../session/runtime'
 import { letterFrom } from './letter-from'
+import { isComingUp } from './mates'
 import type { Letters, MemberRuns, SpawnMember, TeamAfter, TeamMates, TurnMarks } from './ports'
 
 export interface TeamVerbsDeps {
@@ -152,8 +153,7 @@ export class TeamVerbs {
   /** Those that another call brings up just now count once, whether they are in the list or not. */
   private taken(groupId: string): number {
     const { mates, after } = this.deps
-    const isNew = ({ starting, record }: SessionRuntime) => starting && !record.claudeSessionId
-    const there = mates.membersOf(groupId).filter(member => !isNew(member))
+    const there = mates.membersOf(groupId).filter(member => !isComingUp(member))
     return there.length + (this.coming.get(groupId) ?? 0) + after.waiting(groupId)
   }
 
