@@ -166,6 +166,22 @@ test('a page that comes before the answer to such a word ends no dialogue', asyn
   expect(promote).toHaveBeenCalledExactlyOnceWith('s1', { skills: SKILLS, specFile: 'new.html' })
 })
 
+test.each(['before', 'after'])(
+  'who only thanks is told that it stops there (page %s)',
+  async when => {
+    const { book, pages, reply, pageIsThere, lines } = talking()
+    await book.send('s1', 'Dates are wrong')
+    await settle()
+    await reply(CONCIERGE_AGREED)
+    await book.send('s1', 'Thanks!')
+    if (when === 'after') await reply('You are welcome')
+    await pageIsThere('old.html')
+    if (when === 'before') await reply('You are welcome')
+    expect(lines().slice(2)).toEqual(['Thanks!', t.autopilot.notice.stopped(t.concierge.wentOn)])
+    expect(pages).toHaveLength(0)
+  },
+)
+
 test('what is agreed again with no word in between needs no second page', async () => {
   const { book, pages, promote, reply, pageIsThere } = talking()
   await book.send('s1', 'Dates are wrong')

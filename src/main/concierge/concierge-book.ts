@@ -97,6 +97,8 @@ export class ConciergeBook {
   private readonly overtaken = new Set<string>()
   /** The page that each session's agreement is written on. */
   private readonly writing = new Map<string, Promise<void>>()
+  /** Of those, whose next page waits for that one. */
+  private readonly agreedAnew = new Set<string>()
   /** Of those, whose work another session goes on with. */
   private readonly handedOff = new Set<string>()
   /** Pages that wait for the end of a turn to be approved. */
@@ -201,10 +203,12 @@ export class ConciergeBook {
   onTurnEnded(session: SessionRuntime, { empty, asked, event }: TurnEnd): void {
     void this.approve(session)
     if (empty) return
-    this.overtaken.delete(session.record.id)
+    const overtaken = this.overtaken.delete(session.record.id)
     // The mark belongs to its turn. Nothing goes on after one that the user broke off.
     const agreed = this.agreed.delete(session.record.id)
-    if (agreed && !asked && !event.isError && this.isOn(session)) this.write(session)
+    if (asked || event.isError || !this.isOn(session)) return
+    if (agreed) this.write(session)
+    else if (overtaken) this.leave(session, t.autopilot.notice.stopped(t.concierge.wentOn))
   }
 
   /**
@@ -215,8 +219,12 @@ export class ConciergeBook {
     const { id } = session.record
     this.handedOff.delete(id)
     const earlier = this.writing.get(id)
+    if (earlier) this.agreedAnew.add(id)
     const page = (earlier ?? Promise.resolve())
-      .then(() => (this.isThere(session) && !hasPage(session) ? this.deps.makeSpec(id) : undefined))
+      .then(() => {
+        this.agreedAnew.delete(id)
+        return this.isThere(session) && !hasPage(session) ? this.deps.makeSpec(id) : undefined
+      })
       .catch(error => console.error(`Could not have the spec of session ${id} written`, error))
       .finally(() => {
         if (this.writing.get(id) !== page) return
@@ -231,9 +239,14 @@ export class ConciergeBook {
     const session = this.deps.sessionOf(sessionId)
     // Others have pages written too, and approve them themselves.
     if (!session || !this.isAwaited(sessionId)) return
-    if (session.snapshot.specPhase === 'stale' && isBusy(session)) this.overtaken.add(sessionId)
-    this.toApprove.set(sessionId, file)
-    void this.approve(session)
+    if (session.snapshot.specPhase !== 'stale') {
+      this.toApprove.set(sessionId, file)
+      void this.approve(session)
+    } else if (isBusy(session)) this.overtaken.add(sessionId)
+    // A mere "thanks" is such a word, and who wrote it waits for the pull request.
+    else if (!this.agreedAnew.has(sessionId) && this.isOn(session)) {
+      this.leave(session, t.autopilot.notice.stopped(t.concierge.wentOn))
+    }
   }
 
   /** Both sessions would implement what was agreed. */
@@ -286,8 +299,12 @@ export class ConciergeBook {
   }
 
   private notApproved(session: SessionRuntime, reason: string): string {
+    return this.leave(session, t.concierge.promoteFailed(reason))
+  }
+
+  /** The next move is the user's. */
+  private leave(session: SessionRuntime, text: string): string {
     const { refresh, save } = this.deps
-    const text = t.concierge.promoteFailed(reason)
     void session.recordEvent({ kind: 'notice', text })
     session.card.unseenTurns ||= 1
     refresh(session)

@@ -21,4 +21,5 @@ export const concierge: Dictionary['concierge'] = {
   routeFailed: reason =>
     `Autopilot: could not pick skills, so proceeding with the default procedure (${reason})`,
   promoteFailed: reason => `Autopilot: could not approve the spec (${reason})`,
+  wentOn: 'The conversation went on after the spec was settled',
 }
