@@ -108,3 +108,43 @@ test('what git can’t tell takes back no conflict, and tells nobody a second ti
   await turn(a!)
   expect(conflicts).toEqual(['b a x', 'a b x'])
 })
+
+test('of two sessions that end their turns at once, the later state stands', async () => {
+  const files: Record<string, string[]> = { a: ['x'], b: ['x'] }
+  const gate = () => {
+    let open = () => {}
+    const opened = new Promise<void>(done => {
+      open = done
+    })
+    return { open, opened }
+  }
+  const [read, merge] = [gate(), gate()]
+  const waits: Record<string, Promise<void>> = {}
+  const { turn, of } = watching({
+    changedFiles: async (_, tree) => {
+      await waits[tree]
+      return files[tree]!
+    },
+    conflicts: async () => {
+      await waits.merge
+      return false
+    },
+    baseAdvanced: async () => null,
+    defaultBranch: async () => 'main',
+  })
+  const [a, b] = ['a', 'b'].map(id => world.registry.register(record(id, { worktreePath: id })))
+  await turn(a!)
+  await turn(b!)
+  expect(of(a!)?.peers).toHaveLength(1)
+
+  // One session has taken its change back, and is read while the other one is still compared.
+  files.b = []
+  Object.assign(waits, { b: read.opened, merge: merge.opened })
+  const turns = [turn(b!), turn(a!)]
+  await new Promise(setImmediate)
+  read.open()
+  await turns[0]
+  merge.open()
+  await turns[1]
+  expect(of(a!)).toBeNull()
+})

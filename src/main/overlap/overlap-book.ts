@@ -104,11 +104,11 @@ export class OverlapBook {
     if (files.length === 0 || !a.worktreePath || !b.worktreePath) {
       return this.note(a.id, b.id, null)
     }
-    const looks = [this.looks.get(a.id), this.looks.get(b.id)]
+    const seen = [this.known.get(a.id), this.known.get(b.id)]
     const { worktrees } = this.deps
     const conflict = await worktrees.conflicts(a.repoPath, a.worktreePath, b.worktreePath)
     // One of them has moved on, and its own look answers for the pair.
-    if (looks[0] !== this.looks.get(a.id) || looks[1] !== this.looks.get(b.id)) return false
+    if (seen[0] !== this.known.get(a.id) || seen[1] !== this.known.get(b.id)) return false
     // One that git was sure of stands until it is sure of the opposite.
     const known = this.known.get(a.id)?.shared.get(b.id)?.conflict || null
     const changed = this.note(a.id, b.id, { files, conflict: conflict ?? known })
