@@ -8,7 +8,7 @@ import type { DriverProcess } from '../driver/types'
 import { openMail } from '../mail/open-mail'
 import { HANA, KEN, mailWorld } from '../mail/test-kit'
 import { dice } from '../session/test-dice'
-import { type ClaudeWorld, madeUpClaude } from './made-up-claude'
+import { type ClaudeWorld, madeUpClaude } from './test-claude'
 import { openTestHub } from './test-hub'
 import { testWorld, until } from './test-world'
 
