@@ -182,6 +182,56 @@ test.each(['before', 'after'])(
   },
 )
 
+test('a word from a phone while the spec is being approved needs another page', async () => {
+  const { book, session, turns, promote, reply, pageIsThere, lines } = talking()
+  await book.send('s1', 'Dates are wrong')
+  await settle()
+  await reply(CONCIERGE_AGREED)
+  const later = { ok: false, reason: t.autopilot.promote.running, later: true } as const
+  const write = (text: string) => turns.write(session, text, { kind: 'user_echo', text })
+  promote.mockImplementationOnce(async () => {
+    write('Times too')
+    return later
+  })
+  await pageIsThere('a.html')
+  await reply(CONCIERGE_AGREED)
+  promote.mockImplementationOnce(async () => {
+    write('Thanks!')
+    return later
+  })
+  await pageIsThere('b.html')
+  expect(promote.mock.lastCall).toEqual(['s1', { skills: SKILLS, specFile: 'b.html' }])
+  await reply('You are welcome')
+  expect(lines().at(-1)).toBe(t.autopilot.notice.stopped(t.concierge.wentOn))
+})
+
+test('words go out as they are when the switch is put off while skills are chosen', async () => {
+  const { book, session, its, reply, lines } = talking()
+  its.route = signal =>
+    new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
+  await book.send('s1', 'Dates are wrong')
+  await book.set('s1', false)
+  await settle()
+  const asked = { kind: 'concierge_asked', text: 'Dates are wrong' }
+  expect(session.snapshot.tail).toContainEqual(asked)
+  expect([session.card.routing, lines()]).toEqual([false, ['Dates are wrong']])
+  await reply('Done')
+  await book.set('s1', true)
+  expect(book.carries(session, 'Times too')).toBe(true)
+})
+
+test.each(['agreement', 'page'])('who has put the switch off hears so at the %s', async when => {
+  const { book, promote, reply, pageIsThere, lines } = talking()
+  await book.send('s1', 'Dates are wrong')
+  await settle()
+  if (when === 'page') await reply(CONCIERGE_AGREED)
+  await book.set('s1', false)
+  if (when === 'page') await pageIsThere('a.html')
+  else await reply(CONCIERGE_AGREED)
+  expect(promote).not.toHaveBeenCalled()
+  expect(lines().slice(2)).toEqual([t.concierge.promoteFailed(t.concierge.isOff)])
+})
+
 test('what is agreed again with no word in between needs no second page', async () => {
   const { book, pages, promote, reply, pageIsThere } = talking()
   await book.send('s1', 'Dates are wrong')

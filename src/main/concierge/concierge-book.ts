@@ -126,6 +126,8 @@ export class ConciergeBook {
     // A team's manager says there how the work goes.
     if (!session || (on && inTeam(session))) return
     session.record.concierge = on
+    // Words that are on their way then go out as they are.
+    if (!on) this.routing.get(sessionId)?.abort()
     refresh(session)
     await save(session.record)
   }
@@ -164,10 +166,12 @@ export class ConciergeBook {
     const { id } = session.record
     const plan = await this.plan(session, words)
     await setUp(id)
-    const text = conciergeInstruction(words, plan)
+    const isOn = this.isOn(session)
+    const text = isOn ? conciergeInstruction(words, plan) : words
     if (!this.isThere(session) || text === null) return
     this.skills.set(id, plan.skills)
     ask(id, text, words)
+    if (!isOn) void session.recordEvent({ kind: 'spec_ended' })
     refresh(session)
   }
 
@@ -189,7 +193,7 @@ export class ConciergeBook {
     this.routing.delete(session.record.id)
     card.routing = false
     if (this.isThere(session)) {
-      void session.recordEvent({ kind: 'notice', text: line })
+      if (this.isOn(session)) void session.recordEvent({ kind: 'notice', text: line })
       refresh(session)
     }
     return plan
@@ -206,9 +210,11 @@ export class ConciergeBook {
     const overtaken = this.overtaken.delete(session.record.id)
     // The mark belongs to its turn. Nothing goes on after one that the user broke off.
     const agreed = this.agreed.delete(session.record.id)
-    if (asked || event.isError || !this.isOn(session)) return
-    if (agreed) this.write(session)
-    else if (overtaken) this.leave(session, t.autopilot.notice.stopped(t.concierge.wentOn))
+    if (asked || event.isError) return
+    if (agreed) {
+      if (this.isOn(session)) this.write(session)
+      else this.tellIsOff(session)
+    } else if (overtaken) this.tellWentOn(session)
   }
 
   /**
@@ -239,14 +245,8 @@ export class ConciergeBook {
     const session = this.deps.sessionOf(sessionId)
     // Others have pages written too, and approve them themselves.
     if (!session || !this.isAwaited(sessionId)) return
-    if (session.snapshot.specPhase !== 'stale') {
-      this.toApprove.set(sessionId, file)
-      void this.approve(session)
-    } else if (isBusy(session)) this.overtaken.add(sessionId)
-    // A mere "thanks" is such a word, and who wrote it waits for the pull request.
-    else if (!this.agreedAnew.has(sessionId) && this.isOn(session)) {
-      this.leave(session, t.autopilot.notice.stopped(t.concierge.wentOn))
-    }
+    this.toApprove.set(sessionId, file)
+    void this.approve(session)
   }
 
   /** Both sessions would implement what was agreed. */
@@ -271,13 +271,14 @@ export class ConciergeBook {
     const specFile = this.toApprove.get(id)
     if (specFile === undefined) return
     const { specPhase, specSheetFile } = session.snapshot
-    const isCurrent = specPhase === 'sheet' && specSheetFile === specFile
-    if (!isCurrent || !this.isThere(session) || !this.isOn(session)) {
-      this.toApprove.delete(id)
-      return
-    }
-    if (session.driver?.listening && !isAtRest(session)) return
+    const isNewest = specSheetFile === specFile
+    const isCurrent = isNewest && specPhase === 'sheet'
+    if (isCurrent && session.driver?.listening && !isAtRest(session)) return
     this.toApprove.delete(id)
+    if (!this.isThere(session)) return
+    if (isNewest && specPhase === 'stale') this.overtake(session)
+    if (!isCurrent) return
+    if (!this.isOn(session)) return this.tellIsOff(session)
     const skills = this.skills.get(id) ?? { ...DEFAULT_WORKFLOW }
     const approval = session.driver?.listening
       ? await this.deps.promote(id, { skills, specFile })
@@ -286,10 +287,30 @@ export class ConciergeBook {
     if (approval.later) {
       this.toApprove.set(id, specFile)
       // That turn may have ended meanwhile, or its process.
-      if (isAtRest(session) || !session.driver?.listening) await this.approve(session)
+      await this.approve(session)
     } else if (session.record.conciergeRun === null) {
       this.callBack(session, approval.reason)
     }
+  }
+
+  /** Somebody wrote on after the agreement. What comes of it needs another page. */
+  private overtake(session: SessionRuntime): void {
+    const { id } = session.record
+    // Those words begin a dialogue of their own.
+    if (this.onTheirWay.has(id)) return
+    if (isBusy(session)) this.overtaken.add(id)
+    else if (!this.agreedAnew.has(id)) this.tellWentOn(session)
+  }
+
+  /** A mere "thanks" is such a word, and who wrote it waits for the pull request. */
+  private tellWentOn(session: SessionRuntime): void {
+    if (!this.isOn(session)) return
+    this.leave(session, t.autopilot.notice.stopped(t.concierge.wentOn))
+  }
+
+  /** `claude` has just said that the application goes on. Teams have specs of their own. */
+  private tellIsOff(session: SessionRuntime): void {
+    if (!this.deps.inTeam(session)) this.notApproved(session, t.concierge.isOff)
   }
 
   /** Who has agreed on a spec waits for its pull request, and has perhaps left. */

@@ -22,4 +22,5 @@ export const concierge: Dictionary['concierge'] = {
     `Autopilot: could not pick skills, so proceeding with the default procedure (${reason})`,
   promoteFailed: reason => `Autopilot: could not approve the spec (${reason})`,
   wentOn: 'The conversation went on after the spec was settled',
+  isOff: 'Autopilot is switched off',
 }

@@ -19,4 +19,5 @@ export const concierge = {
     `おまかせ: スキルを選べなかったので素の手順で進めます（${reason}）`,
   promoteFailed: (reason: string) => `おまかせ: 仕様書を承認できませんでした（${reason}）`,
   wentOn: '仕様が決まったあとに会話が進みました',
+  isOff: 'おまかせは切られています',
 }
