@@ -47,9 +47,9 @@ journey('a team carries one instruction to its pull requests', async kit => {
     vi.waitFor(async () => expect(await row(title)).toMatchObject(what), PATIENCE)
   await shows('footer', { state: 'waiting', waitingOn: ['menu'] })
   await kit.shot(page, 'assigned')
-  await vi.waitFor(() => expect(prs()).toHaveLength(2), PATIENCE)
+  // The person merges it before its first look: of what is reported, a merge is read later.
+  await shows('menu', { state: 'ci' })
   change(all => {
-    // The person merges it at once.
     for (const pr of all) if (pr.title === 'Write the menu') pr.state = 'MERGED'
   })
   await shows('menu', { state: 'merged' })
