@@ -212,6 +212,24 @@ describe('single commits', () => {
   })
 })
 
+test('a branch that was brought up to date on GitHub has its own changes only', async () => {
+  commit(tree, { 'ours.txt': 'ours\n' })
+  git(tree, 'push', '--quiet', 'origin', 'HEAD:refs/heads/work')
+  const other = join(it.folder, 'other')
+  git(it.folder, 'clone', '--quiet', it.origin, other)
+  commit(other, { 'theirs.txt': 'theirs\n' })
+  git(other, 'push', '--quiet', 'origin', 'HEAD:main')
+  git(other, 'switch', '--quiet', 'work')
+  git(other, 'merge', '--quiet', 'origin/main')
+  const head = commit(other, { 'more.txt': 'more\n' })
+  git(other, 'push', '--quiet', 'origin', 'work')
+  await manager.fetchMissing(it.repo, head)
+  for (const base of [null, 'main']) {
+    const diff = await manager.committedDiff(it.repo, tree, base, head)
+    expect(diff.match(/^\+\w+$/gm)).toEqual(['+more', '+ours'])
+  }
+})
+
 test('a moved submodule has a header like any file, whatever is configured', async () => {
   const inner = git(tree, 'rev-parse', 'HEAD')
   git(tree, 'update-index', '--add', '--cacheinfo', `160000,${inner},inner`)

@@ -62,19 +62,22 @@ export class WorkReader extends GitReader {
     return run.code === 0
   }
 
-  /** Where the session's own work begins; what it merged in from upstream doesn't count. */
+  /**
+   * Where the session's own work begins, up to `tip`; what it merged in from upstream doesn't count.
+   */
   async diffBase(
     repoPath: string,
     worktreePath: string,
     baseBranch: string | null,
+    tip = 'HEAD',
   ): Promise<string | null> {
-    if (baseBranch) return this.mergeBase(tracking(`origin/${baseBranch}`), worktreePath)
+    if (baseBranch) return this.mergeBase(tracking(`origin/${baseBranch}`), worktreePath, tip)
     const upstream = await this.upstreamBase(repoPath, worktreePath)
     if (upstream !== null) {
-      const base = await this.mergeBase(upstream, worktreePath)
+      const base = await this.mergeBase(upstream, worktreePath, tip)
       if (base !== null) return base
     }
-    return this.inferredBase(repoPath, worktreePath)
+    return this.inferredBase(repoPath, worktreePath, tip)
   }
 
   /** The tip of the branch that the work will be merged into; nothing is guessed. */
@@ -235,7 +238,7 @@ export class WorkReader extends GitReader {
     head: string,
   ): Promise<string> {
     checkSha(head)
-    const base = await this.diffBase(repoPath, worktreePath, baseBranch)
+    const base = await this.diffBase(repoPath, worktreePath, baseBranch, head)
     if (base === null) throw new Error(t.session.worktree.noBaseDiff)
     return this.between(worktreePath, base, head)
   }
@@ -285,8 +288,8 @@ export class WorkReader extends GitReader {
     return (await this.changedNames(worktreePath, `HEAD...${tracking(tip)}`))?.sort() ?? null
   }
 
-  private mergeBase(ref: string, worktreePath: string): Promise<string | null> {
-    return this.ask(['merge-base', ref, 'HEAD'], worktreePath)
+  private mergeBase(ref: string, worktreePath: string, tip: string): Promise<string | null> {
+    return this.ask(['merge-base', ref, tip], worktreePath)
   }
 
   /** A worktree of ours was cut from its base, which git kept as the branch's upstream. */
@@ -303,16 +306,20 @@ export class WorkReader extends GitReader {
   }
 
   /** From where the main clone stands: its local branch or that one's remote copy. */
-  private async inferredBase(repoPath: string, worktreePath: string): Promise<string | null> {
+  private async inferredBase(
+    repoPath: string,
+    worktreePath: string,
+    tip: string,
+  ): Promise<string | null> {
     const name = await this.headBranch(repoPath)
     if (name === null) return null
     const upstream = await this.ask(
       ['rev-parse', '--symbolic-full-name', `${name}@{upstream}`],
       repoPath,
     )
-    const local = await this.mergeBase(`refs/heads/${name}`, worktreePath)
+    const local = await this.mergeBase(`refs/heads/${name}`, worktreePath, tip)
     const remote = upstream?.startsWith('refs/remotes/')
-      ? await this.mergeBase(upstream, worktreePath)
+      ? await this.mergeBase(upstream, worktreePath, tip)
       : null
     if (local === null || remote === null) return local ?? remote
 
@@ -396,7 +403,7 @@ function diffFailed(run: GitRun): Error {
   return new Error(t.session.worktree.diffFailed(run.stderr.trim()))
 }
 
-function checkSha(sha: string): void {
+export function checkSha(sha: string): void {
   if (!SHA.test(sha)) throw new Error(t.session.worktree.badSha(sha))
 }
 

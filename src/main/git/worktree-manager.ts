@@ -8,7 +8,7 @@ import { defaultRunner, type GitRun, type GitRunner, quickRunner } from './git-r
 import { endCheckoutsOf } from './orphans'
 import { SessionBranches } from './session-branches'
 import { dropSubmodules, keepSubmodules, returnSubmodules } from './submodules'
-import { tracking, WorkReader } from './work-reader'
+import { checkSha, tracking, WorkReader } from './work-reader'
 import { deleteAside, mainCloneOf, moveAside, stateOf } from './worktree-folder'
 import { sameWorktree } from './worktree-list'
 import { IN_REPO_ROOTS, removalPathOf, worktreePathOf } from './worktree-places'
@@ -302,6 +302,16 @@ export class WorktreeManager extends WorkReader {
         })
       }
     }
+  }
+
+  /**
+   * Brings a commit that somebody made on GitHub. When it isn't to be had, git says so to whoever
+   * reads it.
+   */
+  async fetchMissing(repoPath: string, sha: string): Promise<void> {
+    checkSha(sha)
+    if (await this.resolves(`${sha}^{commit}`, repoPath)) return
+    await this.serial(repoPath, () => this.run(['fetch', 'origin', '--quiet'], repoPath))
   }
 
   private async isUntouched(path: string, name: string): Promise<boolean> {

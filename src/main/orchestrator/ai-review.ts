@@ -11,8 +11,11 @@ export function buildAiReviewer(hub: Orchestrator): AiReviewer {
   const { gh, worktrees, engine, instructions, aiReviewLog } = hub.deps
   return createAiReviewer({
     head: async (repoPath, pr) => (await gh.prReviews(repoPath, pr)).headOid,
-    diff: ({ record }, worktreePath, head) =>
-      worktrees.committedDiff(record.repoPath, worktreePath, record.baseBranch ?? null, head),
+    async diff({ record }, worktreePath, head) {
+      const { repoPath, baseBranch = null } = record
+      await worktrees.fetchMissing(repoPath, head)
+      return worktrees.committedDiff(repoPath, worktreePath, baseBranch, head)
+    },
     delta: (worktreePath, from, to) => worktrees.rangeDiff(worktreePath, from, to),
     ask: (member, cwd, prompt, signal) =>
       engine.reviewPr(prompt, {
