@@ -1,8 +1,7 @@
-import { type DiffFile, parseDiff } from '../../shared/git/diff'
 import { t } from '../../shared/i18n'
 import type { RepoInstructionsView, RepoRule } from '../../shared/instructions/repo-instructions'
 import { messageOf } from '../../shared/result'
-import { diffPart, namesOf } from '../../shared/review/diff-part'
+import { namesOf, readDiff, type WrittenFile } from '../../shared/review/diff-files'
 import {
   type Finding,
   isBlocking,
@@ -104,7 +103,7 @@ async function review(
     throw new Skipped(skip.diffFailed(lineOf(error)))
   }
   const head = await deps.head(repoPath, pr).catch(unread)
-  const [posted, { materials, rules, files, touched }] = await Promise.all([
+  const [posted, { materials, rules }] = await Promise.all([
     // The application may have ended between posting a review and noting it.
     deps.posted(repoPath, pr, head).catch(unread),
     deps
@@ -116,7 +115,7 @@ async function review(
   if (posted) return { kind: 'none', head }
 
   const ask = (prompt: string) => deps.ask(member, worktreePath, prompt, signal)
-  const answers = await askSeats(materials, rules, touched, ask)
+  const answers = await askSeats(materials, rules, ask)
   if (signal.aborted) throw new Skipped(skip.aborted)
   const failed = answers.flatMap(answer => ('failure' in answer ? answer : []))
   const [first] = failed
@@ -162,7 +161,7 @@ async function review(
     await log([])
     return { kind: 'none', head, ...seats }
   }
-  const threads = reviewThreads(blocking, files)
+  const threads = reviewThreads(blocking, materials.diff)
   if (!threads) throw new Skipped(skip.noPlace)
   if (signal.aborted) throw new Skipped(skip.aborted)
   const posting = { commitOid: head, body: reviewBody(threads.length), threads }
@@ -179,9 +178,8 @@ async function gather(
   { repoPath, worktreePath }: { repoPath: string; worktreePath: string },
   { pr, assignment, spec, previous }: ReviewInput,
   { head, diff }: { head: string; diff: string },
-): Promise<{ materials: Materials; rules: RepoRule[][]; files: DiffFile[]; touched: string[] }> {
-  const files = parseDiff(diff)
-  const touched = namesOf(files)
+): Promise<{ materials: Materials; rules: RepoRule[][] }> {
+  const files = readDiff(diff)
   const [premise, { claudeMd, rules: all }, threads, delta] = await Promise.all([
     deps.premise(repoPath),
     deps.instructions(repoPath),
@@ -189,20 +187,20 @@ async function gather(
     // The commit is gone when the branch was rewritten; the whole diff is there all the same.
     previous ? deps.delta(worktreePath, previous.head, head).catch(() => '') : '',
   ])
-  const rules = ruleSeats(all, touched)
+  const rules = ruleSeats(all, namesOf(files))
   const [prText, shots] =
     rules.length > 0
       ? await Promise.all([deps.prText(repoPath, pr), deps.shots(worktreePath)])
       : [null, null]
   const materials = { premise, claudeMd, assignment, spec, pr: prText, shots }
-  return { materials: { ...materials, previous: threads, delta, diff }, rules, files, touched }
+  const read = { previous: threads, delta: readDiff(delta), diff: files }
+  return { materials: { ...materials, ...read }, rules }
 }
 
 /** In the order of the seats, whoever answers first. */
 async function askSeats(
   materials: Materials,
   rules: RepoRule[][],
-  touched: string[],
   ask: (prompt: string) => Promise<string>,
 ): Promise<Answer[]> {
   const sit = async ({ ids, prompt, read }: Seat): Promise<Answer> => {
@@ -220,16 +218,15 @@ async function askSeats(
       read: answer => readFindings(answer, lens),
     }),
   )
+  const touched = namesOf(materials.diff)
   const answers: Answer[] = []
   const waiting = rules.entries()
   const next = async () => {
     for (const [at, seat] of waiting) {
       const names = seat.map(({ name }) => name)
       const covered = coveredBy(seat)
-      const part = {
-        diff: diffPart(materials.diff, covered),
-        delta: diffPart(materials.delta, covered),
-      }
+      const isPart = (file: WrittenFile) => namesOf([file]).some(covered)
+      const part = { diff: materials.diff.filter(isPart), delta: materials.delta.filter(isPart) }
       answers[at] = await sit({
         ids: names.map(ruleSeatId),
         prompt: aiRulePrompt(seat, { ...materials, ...part }, touched),

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { setLocale } from '../i18n'
+import { readDiff } from './diff-files'
 import { aiLensPrompt, aiRulePrompt, type Materials } from './prompts'
 
 const rule = (name: string) => ({ name, paths: [], body: 'Keep it.\n' })
@@ -13,18 +14,18 @@ const section = (path: string, lines: number) =>
 const thread = (body: string) => ({ path: 'a.ts', line: 1, body, resolved: true, replies: [] })
 const materials = (more: Partial<Materials>): Materials => ({
   ...{ premise: '', claudeMd: '', assignment: 'Add it', spec: null, pr: null, shots: null },
-  ...{ previous: [], delta: '', diff: section('a.ts', 1) },
+  ...{ previous: [], delta: [], diff: readDiff(section('a.ts', 1)) },
   ...more,
 })
 
 test('a diff that is too large is a list of files, and only for whom it is too large', () => {
   setLocale('en')
   const small = section('a.ts', 1)
-  const diff = small + section('big.ts', 2000)
+  const diff = readDiff(small + section('big.ts', 2000))
   const lens = aiLensPrompt('correctness', materials({ diff, delta: diff }))
   expect(lens).toMatch(/## Changed files .*\n- a\.ts\n- big\.ts$/)
   expect(lens).not.toContain('xxx')
-  const seat = aiRulePrompt([rule('api')], materials({ diff: small }), ['a.ts', 'big.ts'])
+  const seat = aiRulePrompt([rule('api')], materials({ diff: readDiff(small) }), ['a.ts', 'big.ts'])
   expect(seat).toContain('+xxx')
   expect(seat).toContain('- a.ts\n- big.ts')
 })

@@ -1,8 +1,7 @@
-import { parseDiff } from '../git/diff'
 import { inEveryLocale, t } from '../i18n'
 import type { RepoRule } from '../instructions/repo-instructions'
 import { stripAiReviewMark } from './ai-review'
-import { namesOf } from './diff-part'
+import { namesOf, type WrittenFile } from './diff-files'
 import { type Finding, MAX_FINDINGS, ruleOfSeat } from './findings'
 
 /** A longer diff doesn't fit beside the rest: the seats read the files themselves. */
@@ -31,8 +30,8 @@ export interface Materials {
   shots: { pairs: string[]; reason: string } | null
   previous: PriorThread[]
   /** Since the commit that was reviewed before; empty in a first review. */
-  delta: string
-  diff: string
+  delta: WrittenFile[]
+  diff: WrittenFile[]
 }
 
 export function aiLensPrompt(lens: Lens, materials: Materials): string {
@@ -134,15 +133,20 @@ function earlier({ previous, delta }: Materials, isOurs: (body: string) => boole
     .map(({ path, line, resolved, body, replies }) =>
       prompt.priorThread(placeOf(path, line), resolved, short(body), replies.map(short)),
     )
-  return [
-    lines.length > 0 && prompt.previous(lines.join('\n')),
-    delta !== '' && delta.length <= MAX_DIFF && prompt.delta(delta),
-  ]
+  const since = textOf(delta)
+  return [lines.length > 0 && prompt.previous(lines.join('\n')), !!since && prompt.delta(since)]
 }
 
-function change(diff: string): string {
+function change(diff: WrittenFile[]): string {
   const { prompt } = t.aiReview
-  return diff.length > MAX_DIFF ? prompt.files(listed(namesOf(parseDiff(diff)))) : prompt.diff(diff)
+  const text = textOf(diff)
+  return text === null ? prompt.files(listed(namesOf(diff))) : prompt.diff(text)
+}
+
+/** Null when it is too long. */
+function textOf(files: WrittenFile[]): string | null {
+  const text = files.map(file => file.text).join('')
+  return text.length > MAX_DIFF ? null : text
 }
 
 function listed(paths: string[]): string {
