@@ -16,7 +16,7 @@ export const aiReview: Dictionary['aiReview'] = {
         'Look only at "Your lens" below; other reviewers take the other lenses. Leave out style, naming, formatting and generic remarks on test coverage, unless your lens is a rule that asks for them.',
         `Report at most ${max} findings, most serious first. If there are none, return an empty list; do not go looking for something to say.`,
         'Grade each finding: blocking = this PR cannot ship without the fix; nit = worth fixing but fine to ship. When unsure, nit.',
-        'Write each body as the author\'s own note on re-reading their change, never addressing the author ("use X here", not "you should use X").',
+        'Write each body as the author\'s own note on re-reading their change, never addressing the author ("use X here", not "you should use X"). People outside the team read it too: mention neither Vantrel nor this review.',
         'Answer with exactly this one JSON object, without preface or explanation:',
         `{"findings":[{"path":"path from the repository root, or null","line":line number in the changed file (a number, e.g. 42), or null,"kind":"${kinds}","severity":"blocking or nit","body":"what happens, why, and how to fix it (a few sentences in English)"}]}`,
       ].join('\n'),
