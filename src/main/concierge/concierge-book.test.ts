@@ -22,6 +22,11 @@ const settle = () => new Promise(done => setImmediate(done))
 const SKILLS = { ...DEFAULT_WORKFLOW, implement: '/tdd' }
 const PLAN: ConciergePlan = { kind: 'bug', label: 'Bug fix', skills: SKILLS }
 
+const untilAborted = (signal: AbortSignal) =>
+  new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason))
+  })
+
 /** A session with the switch on. Skills, pages and approvals come when the test says so. */
 function talking() {
   const { session } = world.start({ worktreePath: '/tree', concierge: true })
@@ -107,12 +112,15 @@ test('words become a dialogue, and what is agreed there is approved', async () =
   expect(promote.mock.calls).toEqual([['s1', { skills: SKILLS, specFile: 'a.html' }]])
 })
 
-test('nobody goes on choosing skills for a session that goes', async () => {
-  const { book, its } = talking()
-  const route = vi.spyOn(its, 'route').mockReturnValue(new Promise(() => {}))
+test('nobody goes on choosing skills for a session that goes, and its words don’t pass for sent', async () => {
+  const { book, session, its, lines } = talking()
+  its.route = untilAborted
   await book.send('s1', 'Do it')
+  session.disposed = true
   book.forget('s1')
-  expect(route.mock.lastCall?.[0].aborted).toBe(true)
+  await settle()
+  session.disposed = false
+  expect(lines()).toEqual(['Do it', t.session.notSentNotRunning('Do it')])
 })
 
 test('without a plan the words go on in the plain way, and the reason is told', async () => {
@@ -207,8 +215,7 @@ test('a word from a phone while the spec is being approved needs another page', 
 
 test('words go out as they are when the switch is put off while skills are chosen', async () => {
   const { book, session, its, reply, lines } = talking()
-  its.route = signal =>
-    new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
+  its.route = untilAborted
   await book.send('s1', 'Dates are wrong')
   await book.set('s1', false)
   await settle()

@@ -166,9 +166,11 @@ export class ConciergeBook {
     const { id } = session.record
     const plan = await this.plan(session, words)
     await setUp(id)
+    // It may yet stay, or come back from the trash.
+    if (!this.isThere(session)) return session.noteUnsent([words])
     const isOn = this.isOn(session)
     const text = isOn ? conciergeInstruction(words, plan) : words
-    if (!this.isThere(session) || text === null) return
+    if (text === null) return
     this.skills.set(id, plan.skills)
     ask(id, text, words)
     if (!isOn) void session.recordEvent({ kind: 'spec_ended' })
