@@ -46,6 +46,8 @@ journey('a reply is written in the person’s name, and by their own note', asyn
   const note = await openNote()
   await note.getByText('Never use emoji').waitFor()
   expect(await note.getAttribute('data-reply-style')).toBe('custom')
+  const path = note.locator('[data-reply-style-path]')
+  expect(await path.evaluate(line => getComputedStyle(line).whiteSpace)).toBe('nowrap')
   await kit.shot(page, 'note')
   await page.keyboard.press('Escape')
   await tell(id, 'Write them: Done')
