@@ -35,9 +35,9 @@ export function buildAxTree(root, platform = process.platform) {
   )
   if (status === 0) renameSync(made, built)
   else {
-    const [why = ''] = (stderr || error?.message || '')
-      .split('\n')
-      .filter(line => /error/i.test(line))
+    const lines = (stderr || error?.message || '').split('\n').filter(line => line.trim() !== '')
+    // Warnings stand before it. A licence that nobody has agreed to is no error in its own words.
+    const why = lines.find(line => /error/i.test(line)) ?? lines[0] ?? ''
     console.error(`${unread} their reader could not be built. ${why}`)
   }
 }

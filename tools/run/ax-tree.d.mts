@@ -1,0 +1,1 @@
+export function buildAxTree(root: string, platform?: NodeJS.Platform): void
