@@ -402,6 +402,8 @@ struct Job {
 
 void execute(napi_env, void* data) {
   auto& job = *static_cast<Job*>(data);
+  // These threads never end, and have no pool of their own as the main one has.
+  const Pool pool;
   try {
     job.run();
   } catch (const Failure& failure) {

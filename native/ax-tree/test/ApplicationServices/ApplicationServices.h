@@ -116,6 +116,9 @@ enum AXError {
 enum AXCopyMultipleAttributeOptions { kNone };
 inline const CFTypeRef kCFBooleanTrue = new Object(kNumber);
 
+/** What the system made on this thread since its last pool. */
+inline thread_local std::vector<CFTypeRef> pool;
+
 inline CFTypeID AXUIElementGetTypeID() { return kElement; }
 
 inline CFTypeRef attributeOf(AXUIElementRef element, const std::u16string& name) {
@@ -140,6 +143,7 @@ inline AXError AXUIElementCopyMultipleAttributeValues(AXUIElementRef element, CF
                                                       AXCopyMultipleAttributeOptions,
                                                       CFArrayRef* values) {
   if (element->stuck) return kAXErrorCannotComplete;
+  pool.push_back(new Object(kNumber));
   std::vector<CFTypeRef> found;
   for (const auto name : names->items) {
     found.push_back(attributeOf(element, static_cast<CFStringRef>(name)->text));
@@ -233,9 +237,6 @@ id toId(T value) {
 inline Class objc_getClass(const char* name) {
   return reinterpret_cast<Class>(const_cast<char*>(name));
 }
-
-/** What AppKit made since the last pool. */
-inline std::vector<CFTypeRef> pool;
 
 extern "C" inline id objc_msgSend(id object, SEL name, ...) {
   const auto is = [&](const char* other) { return strcmp(name, other) == 0; };
