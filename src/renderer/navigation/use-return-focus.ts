@@ -35,7 +35,7 @@ export function useStartedFocus(): void {
   useEffect(() => {
     if (!id || !state || picking) return
     // Until it is ready it stands among those that work, and then moves down, with the hands on it.
-    if (state !== 'starting') dispatch({ type: 'started', id: null })
+    if (state !== 'starting') dispatch({ type: 'startedShown' })
     const row = `[data-session-id="${CSS.escape(id)}"]`
     const takes = given.current === id ? row : ':not(input, textarea)'
     given.current = id

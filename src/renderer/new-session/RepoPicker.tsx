@@ -77,7 +77,9 @@ export function RepoPicker(props: RepoPickerProps) {
         ? await team.onStart(target.path, teamLaunchOptions(form))
         : await window.quorl.launch(target.path, launchOptions(form))
       setBlocked(!result.ok && result.blockedAccountId !== undefined)
-      if (result.ok && !team) dispatch({ type: 'started', id: result.sessionId })
+      if (result.ok && !team) {
+        dispatch({ type: 'started', id: result.sessionId, repo: repoLabel(target.path) })
+      }
       return result
     })
   }

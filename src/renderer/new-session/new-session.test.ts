@@ -44,17 +44,20 @@ test('two keys start a session in the repository on the screen', async () => {
   expect(await focused()).toContain('acme/mobile-app')
 })
 
-test('a session that was started has the hands wherever it is listed', async () => {
+test('a session that was started has the hands, whichever repository the list shows', async () => {
   await hold('launch')
-  await openDialog()
+  await page.getByRole('tab', { name: 'acme/mobile-app' }).click()
+  await choose('shop')
   await press('Meta+Enter')
   await settle({ ok: true, sessionId: 'new' })
   await dialog().waitFor({ state: 'detached' })
-  const cards = [
-    { sessionId: 'asks', question: 'Which?', awaitingPermission: true },
-    { sessionId: 'new' },
-  ]
-  await page.evaluate(all => window.fake.push('onCards', all), cards.map(makeCard))
+  await page.evaluate(
+    cards => window.fake.push('onCards', cards),
+    [
+      makeCard({ sessionId: 'other', repo: 'acme/mobile-app' }),
+      makeCard({ sessionId: 'new', repo: 'acme/shop' }),
+    ],
+  )
   await page.locator('[data-session-id="new"]:focus').waitFor()
 })
 

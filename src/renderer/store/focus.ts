@@ -36,7 +36,12 @@ export const focusChanges = {
     return alone.sessions[id]?.subOpen ? markSubSeen(alone, id) : alone
   },
 
-  started(state: AppState, { id }: { id: string | null }): AppState {
-    return state.startedId === id ? state : { ...state, startedId: id }
+  /** A list of one repository goes over to that of the session: it would be nowhere in sight. */
+  started(state: AppState, { id, repo }: { id: string; repo: string }): AppState {
+    return { ...state, startedId: id, repo: state.repo && repo }
+  },
+
+  startedShown(state: AppState): AppState {
+    return { ...state, startedId: null }
   },
 }
