@@ -107,6 +107,19 @@ test('posts of the conversation and of one thread, and what is none', () => {
   expect(replyCount(tree, '1700000077.000100')).toBeNull()
 })
 
+test.each([
+  ['1.200 Antworten', 1200],
+  ['1\u202f200 réponses', 1200],
+  ['12 件の返信', 12],
+])('%s', (label, count) => {
+  const tree = page(
+    `/client/${TEAM}/${ROOM}`,
+    box(['p-threads_flexpane__separator'], say(label)),
+    post(`${ROOM}-${TS}-thread-list-Thread_${TS}`, 'Ren : yes', say('yes')),
+  )
+  expect(replyCount(tree, TS)).toBe(count)
+})
+
 test('the name comes from the selected row, as the window keeps an old one', () => {
   const row = (i: string, name: string, ...c: string[]) => ({
     r: 'AXRow',

@@ -66,10 +66,10 @@ export function replyCount(tree: AxNode, thread: string): number | null {
   walkTree(separator, ({ v, t }) => {
     label.push(v || t || '')
   })
-  // Large numbers are written in groups: "1,200 replies" aren't one.
-  const digits = /\d+(?:,\d{3})*/.exec(label.join(''))
+  // Large numbers are written in groups: "1,200 replies" or "1.200 Antworten" aren't one.
+  const digits = /\d+(?:[,.’\s]\d{3})*/.exec(label.join(''))
   if (!digits || extract(tree, thread).length === 0) return null
-  return Number(digits[0].replaceAll(',', ''))
+  return Number(digits[0].replace(/\D/g, ''))
 }
 
 /** The button's own title also counts what is unread; its picture is described by the name alone. */
