@@ -73,7 +73,8 @@ export function prepare({ state, slack }) {
     conversation('C0POTTERY', screen, posts),
   ]
   Object.assign(slack, {
-    ...{ running: true, front: null },
+    // Where the person works: a link brings Slack forward, and the front goes back there.
+    ...{ running: true, front: 'app.vantrel.desktop' },
     workspaces: [
       { id: 'T0TEAHOUSE', name: 'Teahouse', host: 'teahouse.slack.com', conversations: rooms },
     ],
