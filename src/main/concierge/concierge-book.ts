@@ -23,8 +23,8 @@ import { autopilotNotice } from './run-book'
 interface ConciergeDeps extends Sessions {
   sessions(): SessionRuntime[]
   inTeam(session: SessionRuntime): boolean
-  /** Sends an instruction as it is. */
-  send(sessionId: string, text: string): void
+  /** Sends an instruction as it is. False when no process can take it. */
+  send(sessionId: string, text: string): boolean
   /** Settles when the worktree of a new session is set up. */
   setUp(sessionId: string): Promise<void>
   /** Sends what was made of the user's words, which stand in the conversation already. */
@@ -138,7 +138,15 @@ export class ConciergeBook {
     await this.onTheirWay.get(sessionId)
     const session = this.deps.sessionOf(sessionId)
     if (session && this.carries(session, text)) this.carry(session, text)
-    else this.deps.send(sessionId, text)
+    else if (this.deps.send(sessionId, text) && session) this.endPromise(session)
+  }
+
+  /** After its run, the switch of a session would go on promising another one. */
+  private endPromise(session: SessionRuntime): void {
+    const run = session.record.conciergeRun
+    if (!run || run.phase !== null || !this.isOn(session)) return
+    void session.recordEvent({ kind: 'notice', text: t.concierge.onlyOnce })
+    void this.set(session.record.id, false)
   }
 
   /** Whether these words begin a dialogue about a spec. */

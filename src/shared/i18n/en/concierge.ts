@@ -23,4 +23,6 @@ export const concierge: Dictionary['concierge'] = {
   promoteFailed: reason => `Autopilot: could not approve the spec (${reason})`,
   wentOn: 'The conversation went on after the spec was settled',
   isOff: 'Autopilot is switched off',
+  onlyOnce:
+    'Autopilot: it carries one spec per session, so this went straight to claude. Start a new session for the next one',
 }

@@ -20,4 +20,6 @@ export const concierge = {
   promoteFailed: (reason: string) => `おまかせ: 仕様書を承認できませんでした（${reason}）`,
   wentOn: '仕様が決まったあとに会話が進みました',
   isOff: 'おまかせは切られています',
+  onlyOnce:
+    'おまかせ: 1つのセッションで運ぶ仕様は1つだけなので、そのまま claude に届けました。次の仕様は新しいセッションで始めてください',
 }
