@@ -143,9 +143,14 @@ test('words that wait for a process are in sight and on disk meanwhile', async (
   const { resume, send, sendConcierge } = sessionHandlers(hub)
   const { github } = hub.deps
   let answer = () => {}
-  vi.spyOn(github, 'envFor').mockImplementation(
-    () => new Promise(resolve => (answer = () => resolve({ ok: true, env: undefined }))),
-  )
+  const answered = new Promise<void>(done => {
+    answer = done
+  })
+  // Also asked for what is read on GitHub.
+  vi.spyOn(github, 'envFor').mockImplementation(async () => {
+    await answered
+    return { ok: true, env: undefined }
+  })
   void resume(id)
   send(id, 'Go on')
   sendConcierge(id, 'And on')
