@@ -80,6 +80,7 @@ export async function openTrash(
 
   return {
     book,
+    groups,
     live,
     managers,
     set,

@@ -87,6 +87,19 @@ describe('restoring', () => {
     expect(rows()).toMatchObject([{ sessionId: 'p' }])
   })
 
+  test('a group whose last member leaves while a session comes back to it holds nobody', async () => {
+    app.groups.add('g')
+    await app.trash(await app.launch('one', { groupId: 'g' }))
+    const { upsert } = app.sessionStore
+    vi.spyOn(app.sessionStore, 'upsert').mockImplementationOnce(async record => {
+      await upsert(record)
+      app.groups.delete('g')
+    })
+    expect(await app.book.restore('id-one')).toEqual({ ok: true })
+    expect(app.live.get('id-one')).toMatchObject({ record: { groupId: null } })
+    expect(ledger()).toMatchObject([{ groupId: null }])
+  })
+
   test('without its branch the row stays and says why until the next attempt', async () => {
     await app.trash(await app.launch('one'))
     const tip = git(place.repo, 'rev-parse', 'vantrel/one')

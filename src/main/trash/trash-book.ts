@@ -235,6 +235,13 @@ export class TrashBook<Runtime extends TrashRuntime> {
       return t.session.saveFailed(messageOf(error))
     }
     const session = this.sessions.register(rebuilt)
+    // The last of its group may have left while its row was written.
+    if (rebuilt.groupId !== null && !this.deps.groupExists(rebuilt.groupId)) {
+      rebuilt.groupId = null
+      await this.deps.sessionStore.upsert(rebuilt).catch(error => {
+        console.warn(`Could not note that the group of session ${rebuilt.id} is gone`, error)
+      })
+    }
     // An unreadable conversation doesn't keep the session in two places.
     await session.restore().catch(error => console.warn(`No conversation of ${rebuilt.id}`, error))
     session.syncCard()
