@@ -16,7 +16,7 @@ export const accounts: Dictionary['accounts'] = {
     lost: file =>
       `Could not read all of ${file}, so it is not known which AI account this repository runs on. Choose its AI account again`,
     lostDefault: file =>
-      `Could not read all of ${file}, so it is not known which AI account this repository runs on. Mend ${file} (what could not be read may be in ${file}.corrupt) and restart Vantrel`,
+      `Could not read all of ${file}, so it is not known which AI account this repository runs on. Fix ${file} (what could not be read may be in ${file}.corrupt) and restart Vantrel`,
     pickAwsProfile: 'Choose an AWS profile',
     duplicate: profile => `An AI account for AWS profile "${profile}" already exists`,
     saveFailed: reason => `Could not save the AI account (${reason})`,

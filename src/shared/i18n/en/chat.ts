@@ -175,7 +175,7 @@ export const chat: Dictionary['chat'] = {
   solo: name => `/${name} only works on its own (expansion stops here)`,
   slashMenu: 'Commands',
   slashFoot: n => `${n} · ↑↓ select · ⏎ or Tab confirm · esc close`,
-  argMenu: 'Values of the command',
+  argMenu: 'Command values',
   argFoot: n => `${n} · ↑↓ select · ⏎ confirm · esc close`,
   argCurrent: 'current',
   images: n => (n === 1 ? '1 image' : `${n} images`),

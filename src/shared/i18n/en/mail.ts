@@ -208,7 +208,7 @@ export const mail: Dictionary['mail'] = {
       'The level of this account does not allow sending. Raise it under "Mail" in settings',
     accountState: (email, state) => `${email} is "${state}". Fix it under "Mail" in settings`,
     unclear: reason =>
-      `The mail may have gone out (${reason}). If it has, pressing again sends no second one`,
+      `The mail may have gone out (${reason}). If it has, pressing again will not send it twice`,
     result: {
       sent: 'Sent',
       declined: 'The person chose not to send (the draft stays in Gmail)',
@@ -279,7 +279,7 @@ export const mail: Dictionary['mail'] = {
     clientMismatch: 'Sign in with the Google account that created this client',
     relogin: 'Could not sign in. Please try again',
     timeout: 'Consent did not come back within 5 minutes',
-    partial: 'Google was allowed only part of it. Sign in again and check every box',
+    partial: 'Only some of the permissions were granted. Sign in again and check every box',
     mailboxClosed:
       "Google did not open the mailbox. Enable the Gmail API in your client's Google Cloud project and sign in again a few minutes later",
     failed: reason => `Could not sign in: ${reason}`,

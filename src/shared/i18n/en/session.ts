@@ -32,7 +32,7 @@ export const session: Dictionary['session'] = {
   noResponse: ms => `No response (${ms}ms)`,
   saveFailed: reason => `Could not save the sessions (${reason})`,
   listIncomplete:
-    'Could not read all sessions of the last run. What could not be read is kept in its file, and nothing is cleaned up by itself until the next start',
+    'Could not read all sessions from the last run. What could not be read is kept in its file, and nothing is cleaned up automatically until the next start',
   startStepFailed: (what, reason) =>
     `Could not load everything from the last run (${what}: ${reason})`,
   fileSetAside: (path, copy) =>
