@@ -30,7 +30,7 @@ async function openCommand(
     return reply
   })
   onTestFinished(close)
-  const env = {
+  const env: NodeJS.ProcessEnv = {
     ...process.env,
     VANTREL_SOCKET: socketPath,
     VANTREL_SESSION_TOKEN: 'secret',
@@ -69,6 +69,18 @@ test.each(['/bin/sh', '/bin/bash'])('words reach the application as typed, by %s
     expect(await run(args, input, shell)).toEqual({ code: 0, out: 'fine\n' })
     expect(calls.at(-1)).toMatchObject({ ...call, token: 'secret' })
   }
+})
+
+test('no command line shows the token: other users of the computer can read them', async () => {
+  const { env, run } = await openCommand()
+  const folder = mkdtempSync(join(tmpdir(), 'vantrel-curl-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  writeFileSync(join(folder, 'curl'), '#!/bin/sh\necho "$@"\n', { mode: 0o755 })
+  env.PATH = `${folder}:${env.PATH}`
+  const { code, out } = await run(['ask', '1a2b', 'words'])
+  expect(code).toBe(0)
+  expect(out).toContain('q=words')
+  expect(out).not.toContain('secret')
 })
 
 test('a refusal ends the command with a failure, and so does an application that is gone', async () => {

@@ -49,15 +49,20 @@ esac
 words=$*
 set -- --data-urlencode "q=$words"
 case $verb:$to in
-  ${BODY_VERBS.join(' | ')}) set -- "$@" --data-urlencode body@- ;;
+  ${BODY_VERBS.join(' | ')})
+    set -- "$@" --data-urlencode body@-
+    exec 4<&0
+    ;;
+  *) exec 4</dev/null ;;
 esac
 
 encode "$verb"
 address=http://vantrel/$encoded
 encode "$to"
-curl -q --silent --fail-with-body --noproxy '*' --path-as-is --max-time 130 \\
-  --unix-socket "$VANTREL_SOCKET" -H "x-vantrel-token: $VANTREL_SESSION_TOKEN" \\
-  "$@" "$address?to=$encoded"
+# The token comes through a pipe: every user of this computer can read command lines.
+printf 'x-vantrel-token: %s\\n' "$VANTREL_SESSION_TOKEN" |
+  curl -q --silent --fail-with-body --noproxy '*' --path-as-is --max-time 130 \\
+    --unix-socket "$VANTREL_SOCKET" -H @/dev/fd/3 "$@" "$address?to=$encoded" 3<&0 <&4 4<&-
 case $? in
   0) ;;
   # Refused; the reason is printed.
