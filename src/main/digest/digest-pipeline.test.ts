@@ -1,8 +1,9 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { eventually } from '../../../test/wait'
+import { CATCHUP_FOLDER } from '../../shared/catchup'
 import { setLocale, t } from '../../shared/i18n'
 import { toasts } from '../shell/toast-bus'
 import type { OneShotRun } from '../side-runs/claude-runner'
@@ -209,6 +210,20 @@ test('a page that isn’t made says why, and takes its mark away', async () => {
       },
       'aiFailed',
       'ENOENT',
+    ],
+    [
+      async ({ digest, order, next, worktreePath }) => {
+        const elsewhere = mkdtempSync(join(tmpdir(), 'digest-elsewhere-'))
+        onTestFinished(() => rmSync(elsewhere, { recursive: true }))
+        // As a repository may bring it.
+        symlinkSync(elsewhere, join(worktreePath, CATCHUP_FOLDER))
+        const made = digest.makePage('a', order)
+        ;(await next(0)).answer(PAGE)
+        await made
+        expect(readdirSync(elsewhere)).toEqual([])
+      },
+      'aiFailed',
+      CATCHUP_FOLDER,
     ],
   ]
   for (const [run, why, toast] of failures) {

@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { CATCHUP_FOLDER, type CatchupEntry, specPathOf } from '../../shared/catchup'
 import { t } from '../../shared/i18n'
@@ -20,6 +20,8 @@ export function pageName(now: Date): string {
 export async function savePage(worktreePath: string, file: string, html: string): Promise<void> {
   const folder = join(worktreePath, CATCHUP_FOLDER)
   await mkdir(folder).catch(unlessThere)
+  // A repository can bring a link of that name, which would have these files written anywhere.
+  if (!(await lstat(folder)).isDirectory()) throw new Error(`${folder} is no folder`)
   // Before the page, which would count as uncommitted work.
   await writeFile(join(folder, '.gitignore'), '*\n', { flag: 'wx' }).catch(unlessThere)
   await writeWhole(join(folder, file), html)
