@@ -19,4 +19,9 @@ test('a skill that only a person may call is known by the head of its file', asy
   const found = await userOnlySkills(join(folder, 'user'), join(folder, 'repo'))
   expect([...found].sort()).toEqual(['ask', 'named'])
   expect((await userOnlySkills('/nowhere', '/nowhere')).size).toBe(0)
+
+  write('hostile/.claude/skills/slow', `---\nname: a${' '.repeat(100_000)}b\n${only}\n---\n`)
+  const before = process.cpuUsage()
+  expect((await userOnlySkills('/nowhere', join(folder, 'hostile'))).size).toBe(1)
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(1000)
 })

@@ -26,6 +26,15 @@ async function userOnlyIn(folder: string): Promise<string[]> {
 /** The plain values between the two lines that open and close a file's head. */
 function headOf(text: string): Map<string, string> {
   const head = /^\uFEFF?---[ \t]*\r?\n([\s\S]*?)\r?\n---/.exec(text)?.[1] ?? ''
-  const rows = head.matchAll(/^([\w-]+):[ \t]*(["']?)(.*?)\2[ \t]*(?:#.*)?\r?$/gm)
-  return new Map([...rows].map(([, key = '', , value = '']) => [key, value]))
+  const rows = head.matchAll(/^([\w-]+):(.*)$/gm)
+  return new Map([...rows].map(([, key = '', value = '']) => [key, plainValue(value.trim())]))
+}
+
+/**
+ * Without its quotes, or a comment. A repository brings the file: one pattern for all of that would
+ * hold the application up for minutes at a line of blanks.
+ */
+function plainValue(text: string): string {
+  const end = /^["']/.test(text) ? text.indexOf(text[0]!, 1) : -1
+  return end > 0 ? text.slice(1, end) : text.replace(/#.*/, '').trimEnd()
 }
