@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { messageOf } from '../../shared/result'
 import type { ShellResult } from '../../shared/session/events'
 import { SHELL_OUTPUT_MAX, SHELL_TIMEOUT_MS } from '../../shared/session/shell-blocks'
-import { killGroup } from '../programs/child-process'
+import { endWithKilledApplication, killGroup } from '../programs/child-process'
 
 /** What was written before the end is read by then. */
 const DRAIN_MS = 500
@@ -39,6 +39,7 @@ export function runShell(input: ShellRunInput): ShellRun {
   } catch (error) {
     return { done: Promise.resolve(unstarted(messageOf(error))), kill: () => {} }
   }
+  endWithKilledApplication(child)
   const stdout = keepEnd(child.stdout)
   const stderr = keepEnd(child.stderr)
   let timedOut = false
