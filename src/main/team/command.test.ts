@@ -1,5 +1,5 @@
 import { execFile, spawn } from 'node:child_process'
-import { chmodSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { chmodSync, chownSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -71,7 +71,7 @@ test.each(['/bin/sh', '/bin/bash'])('words reach the application as typed, by %s
   }
 })
 
-test('no command line shows the token: other users of the computer can read them', async () => {
+test('other users of the computer read no token, and answer nobody', async () => {
   const { env, run } = await openCommand()
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-curl-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
@@ -81,6 +81,13 @@ test('no command line shows the token: other users of the computer can read them
   expect(code).toBe(0)
   expect(out).toContain('q=words')
   expect(out).not.toContain('secret')
+
+  const isRoot = process.getuid?.() === 0
+  const theirs = isRoot ? join(folder, 'theirs') : '/dev/null'
+  if (isRoot) writeFileSync(theirs, '')
+  if (isRoot) chownSync(theirs, 1, 1)
+  env.VANTREL_SOCKET = theirs
+  expect(await run(['help'])).toMatchObject({ code: 1, out: expect.stringContaining('no answer') })
 })
 
 test('a refusal ends the command with a failure, and so does an application that is gone', async () => {

@@ -59,6 +59,11 @@ esac
 encode "$verb"
 address=http://vantrel/$encoded
 encode "$to"
+# In /tmp another user may have put a socket there first, to listen and to answer.
+if [ ! -O "$VANTREL_SOCKET" ]; then
+  echo 'vantrel: no answer from Vantrel' >&2
+  exit 1
+fi
 # The token comes through a pipe: every user of this computer can read command lines.
 printf 'x-vantrel-token: %s\\n' "$VANTREL_SESSION_TOKEN" |
   curl -q --silent --fail-with-body --noproxy '*' --path-as-is --max-time 130 \\
