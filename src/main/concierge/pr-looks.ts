@@ -14,7 +14,7 @@ import { messageOf } from '../../shared/result'
 import { hasBackgroundAgent } from '../../shared/session/card-rules'
 import type { SessionRecord } from '../../shared/session/record'
 import { endOf, lookAtChecks, type SeenChecks } from '../github/check-look'
-import type { GhClient, OpenPrRow, PrStatus } from '../github/gh-client'
+import type { GhClient, OpenPrRow, PrOrigin, PrStatus } from '../github/gh-client'
 import type { SessionRuntime } from '../session/runtime'
 
 /** A bot that usually reviews may be slow, or gone. */
@@ -24,6 +24,8 @@ export interface Looks {
   gh: Pick<GhClient, 'prStatus' | 'prReviews' | 'reviewBots' | 'prCommits'>
   /** The session's own open pull requests; rejects when nobody can tell. */
   prsOf(record: SessionRecord): Promise<OpenPrRow[]>
+  /** Whether a pull request ends in the session's own work. */
+  isFrom(record: SessionRecord, pr: PrOrigin): Promise<boolean>
   hasWork(record: SessionRecord, worktreePath: string, base: string): Promise<boolean>
   mergeBy(repoPath: string): MergeBy
 }
@@ -149,7 +151,7 @@ export class PullRequestLooks {
         const mayMerge = session.record.concierge && mergeBy(repoPath) === 'host'
         // What strangers wrote, or who is against it, is for the person to see, whoever merges here.
         const isClear = strangersThreads === 0 && !changesRequested
-        return mayMerge && isClear && (await this.isOwnWork(session, pr))
+        return mayMerge && isClear && (await this.isOwnWork(session, pr, headOid))
           ? { kind: 'merge', pr, headOid }
           : { kind: 'end', result: 'handed_over' }
       }
@@ -158,10 +160,17 @@ export class PullRequestLooks {
 
   /**
    * `claude` may have moved to a branch that others work on, such as "develop". Merging it would
-   * carry out more than was agreed, and the branch would be deleted.
+   * carry out more than was agreed, and the branch would be deleted. And a stranger may have opened the
+   * pull request with a copy of the session's branch, and put commits of their own on it since.
    */
-  private async isOwnWork({ record }: SessionRuntime, pr: number): Promise<boolean> {
-    const { headRefName, madeAt } = await this.deps.gh.prCommits(record.repoPath, pr)
+  private async isOwnWork(
+    { record }: SessionRuntime,
+    pr: number,
+    headOid: string,
+  ): Promise<boolean> {
+    const { gh, isFrom } = this.deps
+    const { headRefName, isCrossRepository, madeAt } = await gh.prCommits(record.repoPath, pr)
+    if (!(await isFrom(record, { headOid, isCrossRepository }))) return false
     if (headRefName === branchOf(record.name)) return true
     const began = Date.parse(record.createdAt)
     return madeAt.length > 0 && madeAt.every(time => Date.parse(time) >= began)

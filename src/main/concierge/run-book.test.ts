@@ -136,6 +136,19 @@ test('the person merges where the repository says so, others object, or Autopilo
   expect(road.hub.merged).toEqual([])
 })
 
+test('what a stranger adds to a copy of the session’s branch is not merged', async () => {
+  await waiting({ fork: true })
+  await road.pass(1)
+  expect(road.hub.merged).toEqual(['c1'])
+
+  road.session.record.conciergeRun = null
+  await waiting({ state: 'OPEN', merged: [] })
+  road.hub.head = 2
+  await road.pass(1)
+  expect(road.run).toMatchObject({ result: 'handed_over' })
+  expect(road.hub.merged).toEqual([])
+})
+
 test('a review bot that usually comes is waited for, but not for ever', async () => {
   await waiting({ bots: ['bot'] })
   await road.pass(9)

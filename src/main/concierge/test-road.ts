@@ -27,6 +27,7 @@ export function fakeGithub() {
     draft: false,
     base: 'main',
     branch: 'vantrel/one',
+    fork: false,
     /** When the pull request's first commit was made. */
     since: '2026-12-02T00:00:00Z',
     mergeable: 'MERGEABLE',
@@ -84,7 +85,10 @@ export function fakeGithub() {
         changesRequested: hub.refused,
       })),
     prCommits: () =>
-      answer(() => ({ headRefName: hub.branch, madeAt: [hub.since, '2026-12-02T09:00:00Z'] })),
+      answer(() => ({
+        ...{ headRefName: hub.branch, isCrossRepository: hub.fork },
+        madeAt: [hub.since, '2026-12-02T09:00:00Z'],
+      })),
     reviewBots: () => answer(() => hub.bots),
     prRef: (_: string, number: number) =>
       answer((): PrRef | null => ({
@@ -118,7 +122,7 @@ export function fakeGithub() {
                 state: hub.state,
                 url: '',
               },
-              ...{ headOid: headOid(), isCrossRepository: false },
+              ...{ headOid: headOid(), isCrossRepository: hub.fork },
             },
           ],
     )
@@ -149,6 +153,8 @@ export function testRoad() {
       sessions: () => world.registry.all(),
       refresh: each => world.registry.refresh(each),
       save: record => world.registry.save(record),
+      // The session made the first commit.
+      isFrom: async (_, { isCrossRepository, headOid }) => !isCrossRepository || headOid === 'c1',
       hasWork: async () => repo.hasWork,
       mergeBy: () => repo.mergeBy,
       send(_, text) {

@@ -62,6 +62,11 @@ export interface PrRef {
   fork: boolean
 }
 
+export interface PrCommits extends Pick<PrOrigin, 'isCrossRepository'> {
+  headRefName: string
+  madeAt: string[]
+}
+
 export interface GhClient {
   createIssue(
     repoPath: string,
@@ -83,7 +88,7 @@ export interface GhClient {
   /** Null for a pull request that doesn't exist. */
   prRef(repoPath: string, pr: number): Promise<PrRef | null>
   /** The branch that it comes from, and when its commits were made. */
-  prCommits(repoPath: string, pr: number): Promise<{ headRefName: string; madeAt: string[] }>
+  prCommits(repoPath: string, pr: number): Promise<PrCommits>
   prReviews(repoPath: string, pr: number): Promise<PrReviews>
   prWatch(repoPath: string, pr: number): Promise<PrWatchRead>
   behindBase(repoPath: string, pr: number, base: string): Promise<number>
@@ -317,10 +322,13 @@ export function createGhClient(
     },
 
     async prCommits(repoPath, pr) {
-      const args = ['pr', 'view', `${pr}`, '--json', 'headRefName,commits']
-      const { headRefName, commits } = asRecord(await json(repoPath, args))
-      const madeAt = asList(commits).map(commit => asText(asRecord(commit).committedDate))
-      return { headRefName: asText(headRefName), madeAt }
+      const args = ['pr', 'view', `${pr}`, '--json', 'headRefName,isCrossRepository,commits']
+      const view = asRecord(await json(repoPath, args))
+      return {
+        headRefName: asText(view.headRefName),
+        isCrossRepository: view.isCrossRepository === true,
+        madeAt: asList(view.commits).map(commit => asText(asRecord(commit).committedDate)),
+      }
     },
 
     prReviews: async (repoPath, pr) =>

@@ -125,6 +125,8 @@ function buildRuns(hub: Orchestrator): ConciergeRunBook {
   return new ConciergeRunBook({
     ...{ ...listOf(hub), gh, sessions: () => hub.registry.all() },
     prsOf: record => hub.sessionPrs.open(record),
+    isFrom: async ({ worktreePath }, pr) =>
+      worktreePath !== null && hub.sessionPrs.isFrom(worktreePath, pr),
     hasWork: ({ repoPath }, worktreePath, base) => worktrees.hasWork(repoPath, worktreePath, base),
     mergeBy: repoPath => hub.settings.mergeBy(repoPath),
     // Asked before: what can't be sent is told by the run, in fewer words than the instruction's.
