@@ -116,27 +116,38 @@ describe('posting an AI review', () => {
     commitOid: 'c1',
     body: 'done',
     threads: [
-      { path: 'a.ts', line: 3, body: 'one' },
-      { path: 'b.ts', line: null, body: 'two' },
+      { path: 'a.ts', line: 3, body: 'one', onFile: 'one at 3' },
+      { path: 'b.ts', line: null, body: 'two', onFile: 'two' },
     ],
   }
   const data = (value: object) => JSON.stringify({ data: value })
-  const steps = (file: Answer): [string, Answer][] => [
+  const thread = (id: string | null) =>
+    data({ addPullRequestReviewThread: { thread: id && { id } } })
+  const steps = (file: Answer, line: Answer = thread('T1')): [string, Answer][] => [
     REPO,
     ['pullRequest(number:$number){id', data({ repository: { pullRequest: { id: 'P' } } })],
     [
       'addPullRequestReview(input',
       data({ addPullRequestReview: { pullRequestReview: { id: 'R' } } }),
     ],
-    ['side:RIGHT', data({ addPullRequestReviewThread: { thread: { id: 'T1' } } })],
+    ['side:RIGHT', line],
     ['subjectType:FILE', file],
     ['submitPullRequestReview', data({})],
     ['deletePullRequestReview', data({})],
   ]
 
   test('answers the ids of its threads', async () => {
-    const { client } = fakeGh(steps(data({ addPullRequestReviewThread: { thread: { id: 'T2' } } })))
+    const { client } = fakeGh(steps(thread('T2')))
     expect(await client.postAiReview('/repo', 1, review)).toEqual(['T1', 'T2'])
+  })
+
+  test.each([
+    ['refuses', new GhError('diff too large', '')],
+    ['passes over', thread(null)],
+  ])('a line that GitHub %s is written on its file', async (_, line) => {
+    const { client, runs } = fakeGh(steps(thread('T2'), line))
+    expect(await client.postAiReview('/repo', 1, review)).toEqual(['T2', 'T2'])
+    expect(runs.map(args => args.join(' ')).join('\n')).toMatch(/subjectType:FILE.*body=one at 3/)
   })
 
   test('deletes the pending review when a thread is refused', async () => {

@@ -1,12 +1,13 @@
 import { t } from '../../shared/i18n'
 import { asList, asRecord, asText } from '../../shared/read'
 import { isAiReviewBody } from '../../shared/review/ai-review'
+import type { PostedThread } from '../../shared/review/posted-review'
+import { isLostWay } from './lost-way'
 
 export interface AiReviewPost {
   commitOid: string
   body: string
-  /** A thread without a line is about the whole file. */
-  threads: { path: string; line: number | null; body: string }[]
+  threads: PostedThread[]
 }
 
 export const PENDING_REVIEWS_QUERY =
@@ -48,16 +49,29 @@ export async function sendReview(
   if (!reviewId) throw new Error(t.aiReview.skip.noId)
 
   const ofReview = ['-f', `review=${reviewId}`]
+  const addThread = async (query: string, path: string, body: string, line: string[] = []) => {
+    const place = [...ofReview, '-f', `path=${path}`, '-f', `body=${body}`, ...line]
+    const added = asRecord((await mutate(query, place)).addPullRequestReviewThread)
+    return asText(asRecord(added.thread).id)
+  }
+  /** GitHub cuts large diffs short, and takes no line that it doesn't show. */
+  const addToLine = async ({ path, line, body }: PostedThread) => {
+    try {
+      return await addThread(ADD_LINE_THREAD, path, body, ['-F', `line=${line}`])
+    } catch (error) {
+      if (isLostWay(error)) throw error
+      return ''
+    }
+  }
   try {
     const ids: string[] = []
-    for (const { path, line, body } of review.threads) {
-      const place = [...ofReview, '-f', `path=${path}`, '-f', `body=${body}`]
-      const data =
-        line === null
-          ? await mutate(ADD_FILE_THREAD, place)
-          : await mutate(ADD_LINE_THREAD, [...place, '-F', `line=${line}`])
-      const id = asText(asRecord(asRecord(data.addPullRequestReviewThread).thread).id)
-      if (id) ids.push(id)
+    for (const thread of review.threads) {
+      const id =
+        (thread.line !== null && (await addToLine(thread))) ||
+        (await addThread(ADD_FILE_THREAD, thread.path, thread.onFile))
+      // The review would speak of findings that aren't there.
+      if (!id) throw new Error(t.aiReview.skip.noId)
+      ids.push(id)
     }
     await mutate(SUBMIT_REVIEW, [...ofReview, '-f', `body=${review.body}`])
     return ids

@@ -126,7 +126,7 @@ test('a review stands where its findings belong, and the next one knows what bec
 test('what the network lost of a review is posted again, once', async () => {
   const { its, hub, repoPath, head, pr } = await member()
   const { gh } = hub.deps
-  const threads = [{ path: 'new.txt', line: 1, body: 'Wrong' }]
+  const threads = [{ path: 'new.txt', line: 1, body: 'Wrong', onFile: 'Wrong' }]
   const review = { commitOid: head, body: AI_REVIEW_MARK, threads }
   const ports = {
     post: (posting: typeof review) => gh.postAiReview(repoPath, 7, posting),

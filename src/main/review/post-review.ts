@@ -1,5 +1,4 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { t } from '../../shared/i18n'
 import { isLostWay } from '../github/lost-way'
 import type { AiReviewPost } from '../github/send-review'
 
@@ -23,24 +22,14 @@ export async function postReview(
   signal: AbortSignal,
   { post, posted, wait = (ms, signal) => sleep(ms, undefined, { signal }) }: PostPorts,
 ): Promise<string[]> {
-  const landed = async () => {
-    const ids = (await posted())?.filter(id => !known.includes(id)) ?? []
-    return ids.length > 0 ? ids : null
-  }
   for (let n = 1; ; n++) {
     try {
-      const ids = await post(review)
-      // Without its threads, a review with findings would read as one without.
-      if (ids.length === review.threads.length) return ids
+      return await post(review)
     } catch (error) {
       if (n === TRIES || !isLostWay(error)) throw error
       await wait(n * PAUSE_MS, signal)
-      const ids = await landed()
-      if (ids) return ids
-      continue
+      const landed = (await posted())?.filter(id => !known.includes(id)) ?? []
+      if (landed.length > 0) return landed
     }
-    const ids = await landed()
-    if (!ids) throw new Error(t.aiReview.skip.noId)
-    return ids
   }
 }

@@ -9,6 +9,8 @@ export interface PostedThread {
   /** Null for the whole file. */
   line: number | null
   body: string
+  /** The body on the whole file, for a line that GitHub doesn't take. */
+  onFile: string
 }
 
 export function reviewBody(count: number): string {
@@ -29,14 +31,14 @@ export function reviewThreads(findings: Finding[], files: DiffFile[]): PostedThr
     const shown =
       line !== null && file?.hunks.some(hunk => hunk.lines.some(({ newLine }) => newLine === line))
     const label = `**${labelOf(finding)}**`
-    const head = [
-      file ? label : `${t.aiReview.unplaced} ${label}`,
-      ...(shown || path === null ? [] : [t.aiReview.at(placeOf(path, line))]),
-    ]
+    const head = file ? label : `${t.aiReview.unplaced} ${label}`
+    const place = path === null ? [] : [t.aiReview.at(placeOf(path, line))]
+    const onFile = marked([head, ...place, '', body].join('\n'))
     return {
       path: (file ?? first).path,
       line: shown ? line : null,
-      body: marked([...head, '', body].join('\n')),
+      body: shown ? marked([head, '', body].join('\n')) : onFile,
+      onFile,
     }
   })
 }
