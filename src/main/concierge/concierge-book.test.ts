@@ -307,8 +307,8 @@ test('a process that ends while its spec is approved leaves nobody waiting', asy
   expect(notices).toEqual([t.concierge.promoteFailed(t.session.notRunning)])
 })
 
-test('a page that isn’t coming is told to who waits for what follows, not to who talks on', async () => {
-  const { book, session, notices, reply } = talking()
+test('a page that isn’t coming calls who waits for what follows, and not who talks on', async () => {
+  const { book, session, notices, reply, lines } = talking()
   await book.send('s1', 'Dates are wrong')
   await settle()
   book.noteSpecFailed('s1', 'theirs')
@@ -318,6 +318,7 @@ test('a page that isn’t coming is told to who waits for what follows, not to w
   session.recordEvent({ kind: 'user_echo', text: 'Times too' })
   book.noteSpecFailed('s1', 'no answer')
   expect(notices).toHaveLength(1)
+  expect(lines().at(-1)).toBe(t.autopilot.notice.stopped(t.concierge.wentOn))
 })
 
 test('what another session goes on with is approved in none of the two', async () => {

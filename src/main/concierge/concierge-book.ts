@@ -268,11 +268,12 @@ export class ConciergeBook {
     if (session && (isAwaited || waits)) this.notApproved(session, t.autopilot.handedOff)
   }
 
-  /** The user need not be told when they have gone on talking. */
   noteSpecFailed(sessionId: string, reason: string): void {
     const session = this.deps.sessionOf(sessionId)
-    if (!session || !this.isAwaited(sessionId) || session.snapshot.specDrift) return
-    this.callBack(session, reason)
+    if (!session || !this.isAwaited(sessionId)) return
+    // Nobody waits for a page that came too late anyway.
+    if (session.snapshot.specDrift) this.overtake(session)
+    else this.callBack(session, reason)
   }
 
   /** Approves the page that waits for it. While a turn runs it is kept until that one's end. */
