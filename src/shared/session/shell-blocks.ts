@@ -30,13 +30,19 @@ export function shellNote(end: Ending, words: ShellWords = t.chat.shell): string
 
 /** The tags are those of `claude`'s own bash mode: it reads them as commands the person ran. */
 export function shellBlock(done: ShellResult): string {
+  const [stdout, stderr] = [done.stdout, done.stderr].map(withoutEnds)
   const lines = [
     `<bash-input>${done.command}</bash-input>`,
-    `<bash-stdout>${done.stdout}</bash-stdout><bash-stderr>${done.stderr}</bash-stderr>`,
+    `<bash-stdout>${stdout}</bash-stdout><bash-stderr>${stderr}</bash-stderr>`,
   ]
   const note = shellNote(done, t.prompt.shell)
   if (note) lines.push(note)
   return lines.join('\n')
+}
+
+/** A command may print what strangers wrote. Behind the end of its output that would be the person's words. */
+function withoutEnds(output: string): string {
+  return output.replaceAll('</bash-', '&lt;/bash-')
 }
 
 /** An absolute path is no slash command: its first name is followed by another "/". */
