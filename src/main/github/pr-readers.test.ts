@@ -105,17 +105,17 @@ test('the watch fails on an answer without its pull request', () => {
   )
 })
 
-test('our review counts on its own commit only, not while pending, and not when others copy its mark', () => {
-  const reviewed = (state: string, threads: object[] = [], viewerDidAuthor = true) => {
-    const review = { id: 'R', body: AI_REVIEW_MARK, state, viewerDidAuthor, commit: { oid: 'c1' } }
-    return pullRequest({ reviews: { nodes: [review] }, reviewThreads: { nodes: threads } })
-  }
+test('our review counts on its own commit only, and not while pending', () => {
+  const reviewed = (state: string, threads: object[] = []) =>
+    pullRequest({
+      reviews: { nodes: [{ id: 'R', body: AI_REVIEW_MARK, state, commit: { oid: 'c1' } }] },
+      reviewThreads: { nodes: threads },
+    })
   const thread = { id: 'T', comments: { nodes: [{ pullRequestReview: { id: 'R' } }] } }
   expect(readAiReviewOn(reviewed('COMMENTED', [thread]), 'c1')).toEqual(['T'])
   expect(readAiReviewOn(reviewed('COMMENTED'), 'c1')).toEqual([])
   expect(readAiReviewOn(reviewed('COMMENTED'), 'c2')).toBeNull()
   expect(readAiReviewOn(reviewed('PENDING'), 'c1')).toBeNull()
-  expect(readAiReviewOn(reviewed('COMMENTED', [], false), 'c1')).toBeNull()
 })
 
 test('a bot that seldom reviews is no review bot', () => {

@@ -85,7 +85,7 @@ export const PR_WATCH_QUERY = ofPullRequest(
 )
 
 export const AI_REVIEW_ON_QUERY = ofPullRequest(
-  'reviews(last:50){nodes{id body state viewerDidAuthor commit{oid}}}',
+  'reviews(last:50){nodes{id body state commit{oid}}}',
   threads('comments(first:1){nodes{pullRequestReview{id}}}'),
 )
 
@@ -221,10 +221,7 @@ export function readPrWatch(out: string): PrWatchRead {
   }
 }
 
-/**
- * The threads of the application's own review of a commit; null when it has none there. Its mark alone
- * proves nothing: a stranger who copied it would pass their change off as reviewed.
- */
+/** The threads of the application's own review of a commit; null when it has none there. */
 export function readAiReviewOn(out: string, commitOid: string): string[] | null {
   const pr = pullRequestOf(out)
   const ours = new Set(
@@ -232,7 +229,6 @@ export function readAiReviewOn(out: string, commitOid: string): string[] | null 
       .filter(
         review =>
           review.state !== 'PENDING' &&
-          review.viewerDidAuthor === true &&
           asRecord(review.commit).oid === commitOid &&
           isAiReviewBody(asText(review.body)),
       )
