@@ -194,8 +194,7 @@ export const API_SPEC = {
   githubView: invoke<(ref: GithubRef) => GithubViewResult>(),
   githubFiles: invoke<(ref: GithubRef) => GithubFilesResult>(),
   githubRef: invoke<(repoPath: string) => GithubRepoResult>(),
-  /** Only the commit that the user has seen; an empty one stands for whatever is there. */
-  mergeGithubPr: invoke<(ref: GithubRef, method: MergeMethod, headOid: string) => ActionResult>(),
+  mergeGithubPr: invoke<(ref: GithubRef, method: MergeMethod) => ActionResult>(),
   getGithubViewer: invoke<() => boolean>(),
   setGithubViewer: invoke<(enabled: boolean) => void>(),
   openPrBrief: invoke<(ref: GithubRef) => PrBriefView>(),

@@ -9,7 +9,7 @@ const PATIENCE = { timeout: 250_000, interval: 100 }
 
 journey('a team carries one instruction to its pull requests', async kit => {
   const place = kit.clone()
-  const { prs, change } = onGithub(kit, place, ['FAILURE', 'SUCCESS'])
+  const { change } = onGithub(kit, place, ['FAILURE', 'SUCCESS'])
   const menu = "$(vantrel sessions | awk '/menu/ { print $1; exit }')"
   const spawn = (...words: string[]) => ({ run: `vantrel spawn ${words.join(' ')}` })
   kit.standIns.claude({

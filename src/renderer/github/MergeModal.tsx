@@ -32,7 +32,7 @@ export function MergeModal({ view, now, onClose, onRefused, onMerged }: MergeMod
   const hindrance = hindranceOf(view, now)
   const merge = async () => {
     const pr = { owner, repo, number }
-    const result = await window.quorl.mergeGithubPr(pr, method, view.headOid)
+    const result = await window.quorl.mergeGithubPr(pr, method)
     if (result.ok) return result
     // It isn't any more as it was.
     onRefused()

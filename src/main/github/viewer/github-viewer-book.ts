@@ -85,17 +85,12 @@ export class GithubViewerBook {
     }
   }
 
-  /**
-   * Merges the commit that the user has seen and no later one, if it is known. Whether the branch goes
-   * too is a setting of the repository on GitHub.
-   */
-  async merge(ref: GithubRef, method: MergeMethod, headOid: string): Promise<ActionResult> {
+  /** Whether its branch goes too is a setting of the repository on GitHub. */
+  async merge(ref: GithubRef, method: MergeMethod): Promise<ActionResult> {
     if (!isGithubRef(ref) || !MERGE_METHODS.includes(method)) return refuse(t.github.notFound)
     try {
-      await this.gh(ref, [
-        ...['api', '-X', 'PUT', `${pathOf(ref)}/merge`, '-f', `merge_method=${method}`],
-        ...(headOid ? ['-f', `sha=${headOid}`] : []),
-      ])
+      const args = ['api', '-X', 'PUT', `${pathOf(ref)}/merge`, '-f', `merge_method=${method}`]
+      await this.gh(ref, args)
       return { ok: true }
     } catch (error) {
       // Perhaps only the answer was lost. Without `gh` nothing was asked.
