@@ -204,6 +204,22 @@ test.each(['before', 'after'])(
   },
 )
 
+test('a new dialogue isn’t told of a page that came too late for the last one', async () => {
+  const { book, session, reply, pageIsThere, lines } = talking()
+  await book.send('s1', 'Dates are wrong')
+  await settle()
+  await reply(CONCIERGE_AGREED)
+  await book.send('s1', 'Times too')
+  await pageIsThere('old.html')
+  // The process ends in the middle of that turn, and the session goes on later.
+  world.transitions.apply(session, 'exit')
+  world.transitions.apply(session, 'started')
+  await book.send('s1', 'Dates and times')
+  await settle()
+  await reply('Which ones?')
+  expect(lines()).not.toContain(t.autopilot.notice.stopped(t.concierge.wentOn))
+})
+
 test('a word from a phone while the spec is being approved needs another page', async () => {
   const { book, session, turns, promote, reply, pageIsThere, lines } = talking()
   await book.send('s1', 'Dates are wrong')

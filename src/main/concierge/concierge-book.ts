@@ -162,6 +162,8 @@ export class ConciergeBook {
   carry(session: SessionRuntime, words: string, notes?: string[]): void {
     const { id } = session.record
     const text = words.trim()
+    // Its turn may have ended with its process.
+    this.overtaken.delete(id)
     void session.recordEvent({ kind: 'user_echo', text, ...(notes && { notes }) })
     const road = this.ask(session, text)
       .catch(error => console.error(`Could not carry the words of session ${id}`, error))
