@@ -138,11 +138,11 @@ export class ConciergeBook {
     await this.onTheirWay.get(sessionId)
     const session = this.deps.sessionOf(sessionId)
     if (session && this.carries(session, text)) this.carry(session, text)
-    else if (this.deps.send(sessionId, text) && session) this.endPromise(session)
+    else if (this.deps.send(sessionId, text) && session) this.noteSentPlainly(session)
   }
 
   /** After its run, the switch of a session would go on promising another one. */
-  private endPromise(session: SessionRuntime): void {
+  noteSentPlainly(session: SessionRuntime): void {
     const run = session.record.conciergeRun
     if (!run || run.phase !== null || !this.isOn(session)) return
     void session.recordEvent({ kind: 'notice', text: t.concierge.onlyOnce })

@@ -140,6 +140,7 @@ test('words that wait for a process are in sight and on disk meanwhile', async (
   const { hub, launchAsleep, textsOf } = await world.open()
   const session = await launchAsleep()
   const { id } = session.record
+  Object.assign(session.record, { concierge: true, conciergeRun: { phase: null } })
   const { resume, send, sendConcierge } = sessionHandlers(hub)
   const { github } = hub.deps
   let answer = () => {}
@@ -160,7 +161,9 @@ test('words that wait for a process are in sight and on disk meanwhile', async (
   await until(async () => (await stored()).length === 2)
   answer()
   await until(async () => (await stored()).length === 0)
-  expect(await textsOf(id)).toContain('1. Go on\n\n2. And on')
+  const texts = await textsOf(id)
+  expect(texts).toContain('1. Go on\n\n2. And on')
+  expect(texts).toContain(t.concierge.onlyOnce)
 })
 
 test('the first instruction waits for the setup of the worktree', async () => {

@@ -88,11 +88,13 @@ export class Sending {
   carry(sessionId: string, text: string, notes: string[]): boolean {
     const { registry, features } = this.hub
     const session = registry.get(sessionId)
-    if (!session || !features.concierge.carries(session, text)) {
-      return this.send(sessionId, text, { notes })
+    if (session && features.concierge.carries(session, text)) {
+      features.concierge.carry(session, text, notes)
+      return true
     }
-    features.concierge.carry(session, text, notes)
-    return true
+    const isSent = this.send(sessionId, text, { notes })
+    if (isSent && session) features.concierge.noteSentPlainly(session)
+    return isSent
   }
 
   /** Leaves the words in the conversation, where the user finds them again. */
