@@ -48,7 +48,7 @@ async function member(rules: { name: string; paths: string[]; body: string }[] =
   const review = buildAiReviewer(hub)
   const input = { pr: 7, assignment: 'Add a file', spec: null, previous: null }
   return {
-    ...{ hub, head, change, its: world.its, repoPath: session.record.repoPath },
+    ...{ hub, head, change, worktree, its: world.its, repoPath: session.record.repoPath },
     review: (
       more: Partial<Parameters<typeof review>[1]> = {},
       signal = new AbortController().signal,
@@ -61,7 +61,7 @@ async function member(rules: { name: string; paths: string[]; body: string }[] =
 
 test('a review stands where its findings belong, and the next one knows what became of them', async () => {
   const rule = { name: 'api', paths: ['src/**'], body: 'Document each endpoint.' }
-  const { review, pr, its, head, hub, change, repoPath, prompts } = await member([rule])
+  const { review, pr, its, head, hub, change, worktree, repoPath, prompts } = await member([rule])
   const found = [
     finding('On a line', 'new.txt', 2),
     finding('On a file', 'new.txt', 99),
@@ -104,6 +104,9 @@ test('a review stands where its findings belong, and the next one knows what bec
     Object.assign(file, { isResolved: true })
     Object.assign(whole, { isResolved: true })
   })
+  commit(repoPath, { 'theirs.txt': 'theirs\n' })
+  git(repoPath, 'push', '--quiet', 'origin', 'main')
+  git(worktree, 'merge', '--quiet', 'origin/main')
   const fixed = change({ 'new.txt': 'one\nthree\n' })
   // What was posted in one language is found again in the other.
   setLocale('ja')
@@ -111,6 +114,8 @@ test('a review stands where its findings belong, and the next one knows what bec
   expect(await review({ previous: first })).toEqual({ kind: 'none', head: fixed })
   setLocale('en')
   expect(prompts()).toContain('[解決済み] new.txt:2: **Correctness** On a line')
+  expect(prompts()).toContain('前回レビューしたコミットからの差分')
+  expect(prompts()).not.toContain('theirs')
   expect(pr().reviews).toHaveLength(2)
 
   const log = hub.deps.aiReviewLog

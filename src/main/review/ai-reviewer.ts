@@ -180,6 +180,7 @@ async function gather(
   { head, diff }: { head: string; diff: string },
 ): Promise<{ materials: Materials; rules: RepoRule[][] }> {
   const files = readDiff(diff)
+  const touched = namesOf(files)
   const [premise, { claudeMd, rules: all }, threads, delta] = await Promise.all([
     deps.premise(repoPath),
     deps.instructions(repoPath),
@@ -187,13 +188,16 @@ async function gather(
     // The commit is gone when the branch was rewritten; the whole diff is there all the same.
     previous ? deps.delta(worktreePath, previous.head, head).catch(() => '') : '',
   ])
-  const rules = ruleSeats(all, namesOf(files))
+  const rules = ruleSeats(all, touched)
   const [prText, shots] =
     rules.length > 0
       ? await Promise.all([deps.prText(repoPath, pr), deps.shots(worktreePath)])
       : [null, null]
   const materials = { premise, claudeMd, assignment, spec, pr: prText, shots }
-  const read = { previous: threads, delta: readDiff(delta), diff: files }
+  // The branch may have taken in what others did to the base.
+  const isOwn = new Set(touched)
+  const own = readDiff(delta).filter(file => namesOf([file]).some(name => isOwn.has(name)))
+  const read = { previous: threads, delta: own, diff: files }
   return { materials: { ...materials, ...read }, rules }
 }
 
