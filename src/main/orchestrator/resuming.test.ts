@@ -306,9 +306,6 @@ test('a session goes on while the user asks something on the side', async () => 
   expect(await hub.subs.open(id)).toMatchObject({ state: 'waiting_input' })
   await hub.resuming.resumeSession(id)
   await ask(id, 'Go on')
-  const turns = session.completedTurns
-  expect(await hub.resuming.rebuildConversation(session, 'Before', 90)).toEqual({ ok: true })
-  await until(() => session.completedTurns > turns)
   expect(session.sub?.snapshot().state).toBe('waiting_input')
 
   const { accounts } = hub.deps

@@ -231,8 +231,7 @@ export class Resuming {
       record.updatedAt === updatedAt &&
       !card.handingOff
     if (!idle) return { ok: false, reason: null }
-    // What the user asks on the side is theirs, and goes on. Only another account ends it.
-    if (record.accountId !== account.id) subs.drop(session)
+    subs.drop(session)
     processes.letGo(session)
     applySpawnEnv(session, values)
     // After the stop: it ends the token of the process before.
