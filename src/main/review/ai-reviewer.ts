@@ -195,9 +195,9 @@ async function gather(
       : [null, null]
   const materials = { premise, claudeMd, assignment, spec, pr: prText, shots }
   // The branch may have taken in what others did to the base.
-  const isOwn = new Set(touched)
-  const own = readDiff(delta).filter(file => namesOf([file]).some(name => isOwn.has(name)))
-  const read = { previous: threads, delta: own, diff: files }
+  const ours = new Set(touched)
+  const since = readDiff(delta).filter(file => namesOf([file]).some(name => ours.has(name)))
+  const read = { previous: threads, delta: since, diff: files }
   return { materials: { ...materials, ...read }, rules }
 }
 
