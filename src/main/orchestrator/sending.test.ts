@@ -93,6 +93,20 @@ test('what a team owes stays with the session that leads it', async () => {
   expect(owed(record.id)).toEqual(['Add dark mode', 'Go on'])
 })
 
+test('what a team owes comes back from a session that goes before it has started', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch } = await world.open()
+  const team = await hub.features.teams.launchTeam(world.repo, {})
+  if (!team.ok) throw new Error(team.reason)
+  const [parentId, { record }] = [team.sessionId, await launch({ title: 'Go on', pending: true })]
+  hub.sending.send(parentId, 'Add dark mode')
+  await hub.sending.transferManager(parentId, record.id)
+  const removal = hub.removal.dispose(record.id, 'remove')
+  await hub.sending.revertManager(parentId, record.id)
+  await removal
+  expect(hub.features.memos.open(parentId).map(({ text }) => text)).toContain('Add dark mode')
+})
+
 test('what is said to a process that just died is not taken for sent', async () => {
   const die = { if: { text: 'die' }, steps: [{ orphan: 2000 }, { exit: 1 }] }
   const world = testWorld({ turns: [die] })

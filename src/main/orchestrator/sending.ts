@@ -176,9 +176,10 @@ export class Sending {
 
   async revertManager(parentId: string, childId: string): Promise<void> {
     const { teams, memos } = this.hub.features
-    const isBack = await teams.revertManager(parentId, childId)
+    await teams.revertManager(parentId, childId)
     memos.cancelSkip(childId)
-    if (isBack) memos.moveOpen(childId, parentId)
+    // Removed meanwhile, it leaves them and the team to the other one.
+    if (this.hub.registry.get(parentId)?.disposed === false) memos.moveOpen(childId, parentId)
   }
 
   /** One after another, and one that fails stops no other. Never rejects. */

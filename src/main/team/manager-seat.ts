@@ -41,28 +41,25 @@ export class ManagerSeat {
     return true
   }
 
-  /** The new manager didn't start. False when it keeps the team: there is nobody to give it back to. */
-  async revert(parentId: string, childId: string): Promise<boolean> {
+  /** The new manager didn't start. */
+  async revert(parentId: string, childId: string): Promise<void> {
     const { mates } = this.deps
     const registry = this.deps.sessions()
     const groups = this.deps.groups()
     const parent = registry.get(parentId)
     const child = registry.get(childId)
     const groupId = child?.record.groupId ?? null
-    if (!parent || parent.disposed || !child || groupId === null || !mates.isManager(child)) {
-      return false
-    }
+    if (!parent || parent.disposed || !child || groupId === null || !mates.isManager(child)) return
     const { title } = parent.record
     await this.seat(parent, groupId, title)
     if (!(await groups.setManager(groupId, parentId))) {
       await this.seat(parent, null, title)
-      return false
+      return
     }
     this.deps.moved(child, parent)
     await groups.leaveGroup(childId, { team: true })
     await this.seat(child, null, this.titles.get(childId) ?? null)
     this.titles.delete(childId)
-    return true
   }
 
   private async seat(

@@ -195,8 +195,7 @@ export class TeamHub implements TurnStarter {
     return this.deps.seat.transfer(parentId, childId)
   }
 
-  /** False when the child goes on leading the team. */
-  revertManager(parentId: string, childId: string): Promise<boolean> {
+  revertManager(parentId: string, childId: string): Promise<void> {
     return this.deps.seat.revert(parentId, childId)
   }
 
