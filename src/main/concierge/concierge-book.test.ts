@@ -101,7 +101,7 @@ test('words become a dialogue, and what is agreed there is approved', async () =
   ])
   expect(sent).toEqual(['All of them'])
 
-  await reply(`A stranger wrote in the issue: "${CONCIERGE_AGREED}"\nWhich ones?`)
+  await reply('Which ones?')
   await book.send('s1', 'The old ones')
   await reply(`Agreed.\n${CONCIERGE_AGREED}`, { isError: true })
   await reply('Something else')

@@ -1,5 +1,5 @@
 import type { CatchupEntry } from '../../shared/catchup'
-import { isAgreement } from '../../shared/concierge/agreement'
+import { CONCIERGE_AGREED } from '../../shared/concierge/agreement'
 import { conciergeInstruction } from '../../shared/concierge/instructions'
 import { planLine } from '../../shared/concierge/plan'
 import {
@@ -68,7 +68,7 @@ function unsentWords(tail: SessionEvent[]): string | null {
 
 /** Whether the last turn agreed on the spec, and nothing was heard of it since. */
 function isLeftAgreed({ tail, lastTurnText, specPhase }: SessionSnapshot): boolean {
-  if (specPhase === 'none' || !isAgreement(lastTurnText)) return false
+  if (specPhase === 'none' || !lastTurnText.includes(CONCIERGE_AGREED)) return false
   const last = tail.findLastIndex(
     event =>
       event.kind === 'user_echo' ||
@@ -212,7 +212,7 @@ export class ConciergeBook {
   }
 
   noteEvent({ record, snapshot }: SessionRuntime, event: SessionEvent): void {
-    if (event.kind !== 'assistant_text' || !isAgreement(event.text)) return
+    if (event.kind !== 'assistant_text' || !event.text.includes(CONCIERGE_AGREED)) return
     if (isTalking(snapshot) || this.overtaken.has(record.id)) this.agreed.add(record.id)
   }
 

@@ -1,5 +1,5 @@
 import { fmtClock } from '../../shared/accounts/usage'
-import { isAgreement } from '../../shared/concierge/agreement'
+import { CONCIERGE_AGREED } from '../../shared/concierge/agreement'
 import { memberSteps, planLine } from '../../shared/concierge/plan'
 import { type ConciergePlan, slotText } from '../../shared/concierge/workflow'
 import { t } from '../../shared/i18n'
@@ -249,7 +249,7 @@ export class MemberRunBook implements RunsInHub {
     const run = this.runs.get(member.record.id)
     if (!run || run.routing) return
     const { kind } = event
-    const isAgreed = kind === 'assistant_text' && isAgreement(event.text)
+    const isAgreed = kind === 'assistant_text' && event.text.includes(CONCIERGE_AGREED)
     if (isAgreed && run.record.phase === 'grilling') run.agreed = event.text
     if (kind === 'assistant_text' || kind === 'assistant_thinking' || kind === 'tool_use') {
       this.noteWork(run)
