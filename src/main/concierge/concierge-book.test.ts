@@ -50,7 +50,7 @@ function talking() {
       turns.write(session, text, { kind: 'user_echo', text })
       return true
     },
-    setUp: async () => {},
+    ready: async () => {},
     ask: (_, text) => turns.write(session, text, { kind: 'concierge_asked', text }),
     route: (_, __, signal) => its.route(signal),
     async makeSpec() {

@@ -25,8 +25,8 @@ interface ConciergeDeps extends Sessions {
   inTeam(session: SessionRuntime): boolean
   /** Sends an instruction as it is. False when no process can take it. */
   send(sessionId: string, text: string): boolean
-  /** Settles when the worktree of a new session is set up. */
-  setUp(sessionId: string): Promise<void>
+  /** Settles when no start of the session is under way, and its worktree is set up. */
+  ready(sessionId: string): Promise<void>
   /** Sends what was made of the user's words, which stand in the conversation already. */
   ask(sessionId: string, text: string, words: string): void
   /** Chooses the skills; rejects when nobody can tell which. */
@@ -172,10 +172,10 @@ export class ConciergeBook {
   }
 
   private async ask(session: SessionRuntime, words: string): Promise<void> {
-    const { refresh, setUp, ask } = this.deps
+    const { refresh, ready, ask } = this.deps
     const { id } = session.record
     const plan = await this.plan(session, words)
-    await setUp(id)
+    await ready(id)
     // It may yet stay, or come back from the trash.
     if (!this.isThere(session)) return session.noteUnsent([words])
     const isOn = this.isOn(session)
@@ -281,6 +281,8 @@ export class ConciergeBook {
   /** Approves the page that waits for it. While a turn runs it is kept until that one's end. */
   private async approve(session: SessionRuntime): Promise<void> {
     const { id } = session.record
+    // The user has just chosen another account.
+    if (session.starting) await this.deps.ready(id)
     const specFile = this.toApprove.get(id)
     if (specFile === undefined) return
     const { specPhase, specSheetFile } = session.snapshot

@@ -47,6 +47,28 @@ test('features hear of a turn in their order, and the last one that holds takes 
   expect(notices).toEqual([])
 })
 
+test('another account costs nobody the words for which skills are being chosen', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask, textsOf } = await world.open()
+  const session = await launch()
+  const { id } = session.record
+  await ask(id, 'Hello')
+  session.record.concierge = true
+  let choose = () => {}
+  vi.spyOn(hub.deps.engine, 'routeConcierge').mockImplementation(async () => {
+    await new Promise<void>(done => (choose = done))
+    return '{}'
+  })
+  await hub.features.concierge.send(id, 'Sort the teas')
+  await until(() => vi.mocked(hub.deps.engine.routeConcierge).mock.calls.length)
+  const restart = hub.resuming.restartWithAccount(id)
+  await until(() => session.starting)
+  choose()
+  expect(await restart).toEqual({ ok: true })
+  await until(() => session.completedTurns === 2)
+  expect(await textsOf(id)).not.toContain(t.session.notSentNotRunning('Sort the teas'))
+})
+
 test('an instruction from a phone is heard of like one from the window', async () => {
   const world = testWorld({
     turns: [{ if: { text: 'start' }, steps: [{ remote: 'From my phone' }] }, HI],

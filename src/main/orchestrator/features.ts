@@ -146,7 +146,11 @@ function buildConcierge(hub: Orchestrator): ConciergeBook {
     sessions: () => hub.registry.all(),
     inTeam: session => hub.roles.inTeam(session),
     send: (id, text) => hub.sending.sendFirst(id, text),
-    setUp: id => new Promise(done => hub.repoSetup.after(id, done)),
+    async ready(id) {
+      const session = hub.registry.get(id)
+      if (session) await hub.processes.startSettled(session)
+      await new Promise<void>(done => hub.repoSetup.after(id, done))
+    },
     ask: (id, text, words) => hub.sending.send(id, text, { echoed: words }),
     route: (session, request, signal) => routeConcierge(hub, session, request, signal),
     makeSpec: id => hub.features.catchups.generateSpec(id),
