@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { SessionRecord } from '../../shared/session/record'
 import { draft, echo } from '../../shared/session/samples'
 import { collectToasts, type Engine, engine, record } from './test-kit'
@@ -51,6 +51,19 @@ test('what could not be saved is saved as soon as the file takes writes again', 
   full = false
   await world.registry.recorded()
   expect(saved).toEqual(['works', 'rests', 'rests'])
+})
+
+test('what could not be saved is tried again by itself', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const toasts = collectToasts()
+  const upsert = vi.fn(async () => {})
+  for (const _ of 'ab') upsert.mockRejectedValueOnce(new Error('no space left'))
+  world = engine({ store: { upsert } })
+  await world.registry.save(world.registry.register(record('rests')).record)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(upsert).toHaveBeenCalledTimes(3)
+  expect(toasts).toHaveLength(1)
 })
 
 test('only the registered row takes the unseen turns of the card along', async () => {

@@ -40,12 +40,15 @@ export interface RegistryDeps {
 }
 
 const MINUTE_MS = 60_000
+/** Between two tries at saving what was refused. */
+const RETRY_MS = 2000
 
 /** The live sessions, and what every feature needs of them: finding, saving and publishing. */
 export class SessionRegistry {
   private readonly sessions = new Map<string, SessionRuntime>()
   /** What the file refused in the present outage. */
   private readonly unsaved = new Set<SessionRecord>()
+  private retry: NodeJS.Timeout | null = null
 
   constructor(private readonly deps: RegistryDeps) {}
 
@@ -110,12 +113,21 @@ export class SessionRegistry {
     } catch (error) {
       if (this.unsaved.size === 0) toasts.show(t.session.saveFailed(messageOf(error)), error)
       this.unsaved.add(record)
+      this.tryLater()
       return
     }
     this.unsaved.delete(record)
     const refused = [...this.unsaved]
     this.unsaved.clear()
     void this.saveAgain(refused)
+  }
+
+  /** Sessions at rest save nothing, perhaps for hours, and the next end may be a crash. */
+  private tryLater(): void {
+    this.retry ??= setTimeout(() => {
+      this.retry = null
+      void this.saveAgain([...this.unsaved])
+    }, RETRY_MS).unref()
   }
 
   private async saveAgain(refused: SessionRecord[]): Promise<void> {
