@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CONCIERGE_AGREED } from '../../shared/concierge/agreement'
 import { type ConciergePlan, DEFAULT_WORKFLOW } from '../../shared/concierge/workflow'
 import { setLocale, t } from '../../shared/i18n'
-import { result, said } from '../../shared/session/samples'
+import { init, result, said } from '../../shared/session/samples'
 import { type Engine, engine } from '../session/test-kit'
 import { TurnBook } from '../session/turn-book'
 import type { Approval } from './approvals'
@@ -158,6 +158,16 @@ test('what is written after a run turns the switch off, and says why', async () 
   await book.send('s1', 'Now')
   expect(session.card.concierge).toBe(false)
   expect(lines()).toEqual(['Go on', 'Times too', t.concierge.onlyOnce, 'Now'])
+})
+
+test('an agreement whose turn never came to its end counts in no other', async () => {
+  const { book, session, pages, reply } = talking()
+  await book.send('s1', 'Dates are wrong')
+  await settle()
+  book.noteEvent(session, said(CONCIERGE_AGREED))
+  book.noteEvent(session, init())
+  await reply('Which ones?')
+  expect(pages).toHaveLength(0)
 })
 
 test('a word after the agreement needs another page', async () => {

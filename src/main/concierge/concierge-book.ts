@@ -212,6 +212,8 @@ export class ConciergeBook {
   }
 
   noteEvent({ record, snapshot }: SessionRuntime, event: SessionEvent): void {
+    // The turn before may have ended with its process.
+    if (event.kind === 'init') this.agreed.delete(record.id)
     if (event.kind !== 'assistant_text' || !event.text.includes(CONCIERGE_AGREED)) return
     if (isTalking(snapshot) || this.overtaken.has(record.id)) this.agreed.add(record.id)
   }
