@@ -24,5 +24,5 @@ export const concierge: Dictionary['concierge'] = {
   wentOn: 'The conversation went on after the spec was settled',
   isOff: 'Autopilot is switched off',
   onlyOnce:
-    'Autopilot: it carries one spec per session, so this went straight to claude. Start a new session for the next one',
+    'Autopilot: its work in this session is over, so this went straight to claude. For another spec, start a new session',
 }
