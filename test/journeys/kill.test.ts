@@ -90,6 +90,8 @@ journey('killed, it leaves no "!" command running', async kit => {
   const file = join(kit.standIns.home, 'pid')
   await quorl.runShell(await launch(repo), `echo $$ > '${file}'; sleep 600; true`)
   const pid = Number(await until(() => existsSync(file) && readFileSync(file, 'utf8').trim()))
+  // The command writes before the application has gone on to start its guard.
+  await quorl.listSessions()
   await app.kill()
   await until(() => !isAlive(pid))
 })
