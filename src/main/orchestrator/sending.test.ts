@@ -77,13 +77,19 @@ test('a manager hears nothing that its memory may not hold yet', async () => {
   expect(handed).toHaveBeenCalledOnce()
 })
 
-test('what a team owes stays with the session that leads it', async () => {
+/** A manager that was asked for something, and a session that is to take its team over. */
+async function teamWithSuccessor() {
   const world = testWorld({ turns: [HI] })
   const { hub, launch } = await world.open()
   const team = await hub.features.teams.launchTeam(world.repo, {})
   if (!team.ok) throw new Error(team.reason)
   const [parentId, { record }] = [team.sessionId, await launch({ title: 'Go on', pending: true })]
   hub.sending.send(parentId, 'Add dark mode')
+  return { hub, parentId, record }
+}
+
+test('what a team owes stays with the session that leads it', async () => {
+  const { hub, parentId, record } = await teamWithSuccessor()
   const owed = (id: string) => hub.features.memos.open(id).map(({ text }) => text)
   await hub.sending.transferManager(parentId, record.id)
   expect([owed(parentId), owed(record.id)]).toEqual([[], ['Add dark mode', 'Go on']])
@@ -94,12 +100,7 @@ test('what a team owes stays with the session that leads it', async () => {
 })
 
 test('what a team owes comes back from a session that goes before it has started', async () => {
-  const world = testWorld({ turns: [HI] })
-  const { hub, launch } = await world.open()
-  const team = await hub.features.teams.launchTeam(world.repo, {})
-  if (!team.ok) throw new Error(team.reason)
-  const [parentId, { record }] = [team.sessionId, await launch({ title: 'Go on', pending: true })]
-  hub.sending.send(parentId, 'Add dark mode')
+  const { hub, parentId, record } = await teamWithSuccessor()
   await hub.sending.transferManager(parentId, record.id)
   const removal = hub.removal.dispose(record.id, 'remove')
   await hub.sending.revertManager(parentId, record.id)

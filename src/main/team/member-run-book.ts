@@ -7,7 +7,7 @@ import { messageOf } from '../../shared/result'
 import { type EventOf, isEmptyTurn, type SessionEvent } from '../../shared/session/events'
 import { shortId } from '../../shared/session/heading'
 import type { SessionRecord } from '../../shared/session/record'
-import { type CommandReply, refuse } from '../../shared/team/command-reply'
+import { type CommandReply, refuse, say } from '../../shared/team/command-reply'
 import type { MemberPhase } from '../../shared/team/member-run'
 import { isBusy } from '../session/at-rest'
 import { headingOf, type SessionRuntime } from '../session/runtime'
@@ -38,8 +38,6 @@ export interface MemberRunDeps
   /** What the session's worktree is on. */
   branchOf(record: SessionRecord): Promise<string | null>
 }
-
-const yes = (text: string): CommandReply => ({ ok: true, text })
 
 /** Carries each assignment of a team from the choice of skills to the report to its manager. */
 export class MemberRunBook implements RunsInHub {
@@ -86,11 +84,11 @@ export class MemberRunBook implements RunsInHub {
 
     const { named } = assignment
     this.nameFor(member, named)
-    let reply = yes(texts.routing(title))
+    let reply = say(texts.routing(title))
     if (run) reply = this.join(run, manager, assignment)
     else this.begin(manager, member, assignment, Promise.resolve())
     if (!reply.ok || !named) return reply
-    return yes(`${reply.text} ${texts.namedReply(named.number, named.verified)}`)
+    return say(`${reply.text} ${texts.namedReply(named.number, named.verified)}`)
   }
 
   private nameFor({ record }: SessionRuntime, named: NamedPr | null): void {
@@ -190,9 +188,9 @@ export class MemberRunBook implements RunsInHub {
     // Nothing more is built before that is settled.
     if (inSpec || grill) record.phase = 'grilling'
     this.keep(run)
-    if (resumeAt !== null) return yes(texts.pausedHold(title, fmtClock(resumeAt)))
+    if (resumeAt !== null) return say(texts.pausedHold(title, fmtClock(resumeAt)))
     const reply = sent.held ? queued(title) : delivered(title)
-    return yes(inSpec ? reply : `${reply} ${note}`)
+    return say(inSpec ? reply : `${reply} ${note}`)
   }
 
   // The spec
@@ -210,7 +208,7 @@ export class MemberRunBook implements RunsInHub {
     if (!sent.ok) return refuse(refused.delivery(sent.reason))
     run.record.phase = 'working'
     this.keep(run)
-    return yes(texts.approvedReply(headingOf(member)))
+    return say(texts.approvedReply(headingOf(member)))
   }
 
   dropSpec(member: SessionRuntime): boolean {
