@@ -96,9 +96,10 @@ export function standIns() {
       } catch {
         // Nothing was started yet.
       }
+      // Behind the last line feed stands what a program is just writing.
       return text
         .split('\n')
-        .filter(Boolean)
+        .slice(0, -1)
         .map(line => JSON.parse(line) as Recorded)
         .filter(entry => entry.program === program && entry.kind === kind)
     },
