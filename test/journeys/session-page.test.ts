@@ -50,11 +50,16 @@ journey('a session is led from its page, from the first word to the trash', asyn
   await page.locator('[data-pending="item"]').nth(2).waitFor()
   await kit.shot(page, 'held')
   await page.click('[data-pending="switch"]')
+  // Its state says nothing yet: it still waits when the button was pressed.
+  const written = await its.nextEnd(id)
   await page.click('[data-pending="confirm"]')
+  await written()
   await says('3. Write about cups').waitFor()
   await reaches(id, 'waiting_input')
   expect(await page.locator('[data-pending="item"]').count()).toBe(0)
 
+  // A click waits until the box takes words again, which typing doesn't.
+  await box.click()
   await pastePicture(page)
   await page.locator('[data-composer] ~ * [data-attach="thumb"]').waitFor()
   await (await send('Look at this')).end()
@@ -68,7 +73,7 @@ journey('a session is led from its page, from the first word to the trash', asyn
   await kit.shot(page, 'found')
   await page.keyboard.press('Escape')
 
-  await box.focus()
+  await box.click()
   await page.keyboard.type('!touch left-behind')
   await page.keyboard.press('Meta+Enter')
   await until(() => quorl.uncommittedFiles(id))
