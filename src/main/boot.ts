@@ -288,7 +288,11 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
   })
 
   const prPages = openPrPages({
-    ...{ stateDir, accounts, worktrees, shots, push },
+    stateDir,
+    accounts,
+    worktrees,
+    shots,
+    push,
     originKeyOf: githubKeyOf,
     readPr: ref => viewer.prMaterial(ref),
     sessions: hub.prLookups,

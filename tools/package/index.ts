@@ -31,7 +31,9 @@ export async function runPackage({ root, words, env, processor }: PackCommand): 
     try {
       const feed = audience && `${audience.feed}/${one}`
       const app = await pack({
-        ...{ root, folder, processor: one },
+        root,
+        folder,
+        processor: one,
         feed: feed && `${feed}/releases.json`,
         signature: audience ? { kind: 'everybody', identity: audience.identity } : { kind: 'own' },
       })

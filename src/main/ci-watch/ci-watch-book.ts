@@ -113,8 +113,14 @@ export class CiWatchBook {
     const { id } = session.record
     this.stop(id)
     const watch: Watch = {
-      ...{ session, since: Date.now(), pr: null, held: null },
-      ...{ looks: 0, failures: 0, last: null, sawPending: false },
+      session,
+      since: Date.now(),
+      pr: null,
+      held: null,
+      looks: 0,
+      failures: 0,
+      last: null,
+      sawPending: false,
     }
     this.watches.set(id, watch)
     void this.look(watch)

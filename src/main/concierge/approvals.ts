@@ -121,8 +121,18 @@ function newRun(
   skills: Workflow,
 ): ConciergeRun {
   return {
-    ...{ ...issue, base, skills, phase: 'working', result: null, stopDetail: null, pr: null },
-    ...{ ciFixes: 0, reviewFixes: 0, reviewWaitSince: null, conflictFixed: false },
-    ...{ startedAt: new Date().toISOString(), endedAt: null },
+    ...issue,
+    base,
+    skills,
+    phase: 'working',
+    result: null,
+    stopDetail: null,
+    pr: null,
+    ciFixes: 0,
+    reviewFixes: 0,
+    reviewWaitSince: null,
+    conflictFixed: false,
+    startedAt: new Date().toISOString(),
+    endedAt: null,
   }
 }

@@ -151,8 +151,13 @@ export class ConciergeRunBook {
     this.unwatch(id)
     if (this.closed) return
     const watch: RunWatch = {
-      ...{ session, run, awaitsTurnUntil, unanswered, last: null },
-      ...{ failures: 0, mergeFailure: null },
+      session,
+      run,
+      awaitsTurnUntil,
+      unanswered,
+      last: null,
+      failures: 0,
+      mergeFailure: null,
     }
     this.watches.set(id, watch)
     if (unanswered) this.lookAgain(watch)

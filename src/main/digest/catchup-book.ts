@@ -42,7 +42,8 @@ export class CatchupBook {
     const diff = await this.diffOf(session, worktreePath)
     return {
       // A member of a team has only its manager's words.
-      ...{ request: request ?? session.assignment, worktreePath },
+      request: request ?? session.assignment,
+      worktreePath,
       material: renderCatchupBody(diff, entries),
       model: this.deps.modelFor(session),
       env: this.deps.envFor(session),

@@ -143,7 +143,11 @@ export class MailSendBook {
     if (!first || disposed || !listens) return
     const text = t.mail.send.told(
       settled.map(({ settled: result, to, subject, draftId, settledAt: at }) => ({
-        ...{ result: result ?? 'unknown', to, subject, draftId, at },
+        result: result ?? 'unknown',
+        to,
+        subject,
+        draftId,
+        at,
       })),
     )
     this.deps.write(session, text, { kind: 'mail_send_told', draftId: first.draftId, text })

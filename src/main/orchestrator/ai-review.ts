@@ -19,7 +19,9 @@ export function buildAiReviewer(hub: Orchestrator): AiReviewer {
     delta: (worktreePath, from, to) => worktrees.rangeDiff(worktreePath, from, to),
     ask: (member, cwd, prompt, signal) =>
       engine.reviewPr(prompt, {
-        ...{ cwd, signal, timeoutMs: TIMEOUT_MS },
+        cwd,
+        signal,
+        timeoutMs: TIMEOUT_MS,
         model: hub.models.catchupModelFor(member),
         env: hub.accountEnvOf(member),
       }),

@@ -65,7 +65,11 @@ function buildRebuild(hub: Orchestrator): ContextRebuildBook {
 function buildDigest(hub: Orchestrator): DigestPipeline {
   const { engine, queue, catchupQueue, aiDigest, theme } = hub.deps
   return new DigestPipeline({
-    ...{ engine, queue, catchupQueue, aiDigest, theme },
+    engine,
+    queue,
+    catchupQueue,
+    aiDigest,
+    theme,
     now: () => new Date(),
     onUpdate(sessionId, update) {
       const session = hub.registry.get(sessionId)
@@ -123,7 +127,9 @@ function listOf(hub: Orchestrator): Sessions {
 function buildRuns(hub: Orchestrator): ConciergeRunBook {
   const { gh, worktrees, notifier } = hub.deps
   return new ConciergeRunBook({
-    ...{ ...listOf(hub), gh, sessions: () => hub.registry.all() },
+    ...listOf(hub),
+    gh,
+    sessions: () => hub.registry.all(),
     prsOf: record => hub.sessionPrs.open(record),
     isFrom: async ({ worktreePath }, pr) =>
       worktreePath !== null && hub.sessionPrs.isFrom(worktreePath, pr),

@@ -10,7 +10,11 @@ type Neighbours = Pick<MemberRunDeps, 'mates' | 'letters' | 'ledger' | 'watches'
 export function buildMemberRuns(hub: Orchestrator, neighbours: Neighbours): MemberRunBook {
   const { gh, memberRuns, worktrees, accounts, aiReviewLog, originKeyOf, shotsOf } = hub.deps
   return new MemberRunBook({
-    ...{ ...neighbours, gh, store: memberRuns, originKeyOf, shotsOf },
+    ...neighbours,
+    gh,
+    store: memberRuns,
+    originKeyOf,
+    shotsOf,
     sessionOf: id => hub.registry.get(id),
     refresh: session => hub.registry.refresh(session),
     save: record => hub.registry.save(record),

@@ -68,7 +68,8 @@ export function openOrchestrator({
   const gh = createGhClient(runGh, deps.github)
   const prs = new SessionPrs({ gh, worktrees })
   return new Orchestrator({
-    ...{ ...deps, originKeyOf },
+    ...deps,
+    originKeyOf,
     store: new SessionStore(at('sessions.json')),
     trash: new TrashStore(at('trash.json')),
     groups: new GroupStore(at('groups.json')),

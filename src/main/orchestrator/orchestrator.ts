@@ -107,7 +107,8 @@ export class Orchestrator {
       envOf: session => this.accountEnvOf(session),
     })
     this.settings = new RepoSettings({
-      ...{ mergeByStore, memberLimit },
+      mergeByStore,
+      memberLimit,
       memberLimitChanged: () => features.teams.memberLimitChanged(),
     })
 
@@ -118,7 +119,9 @@ export class Orchestrator {
     this.removal = new Removal(this)
     this.sessionPrs = new SessionPrs({ gh, worktrees })
     this.views = new SessionViews({
-      ...{ registry, worktrees, sessionPrs: this.sessionPrs },
+      registry,
+      worktrees,
+      sessionPrs: this.sessionPrs,
       trashed: id => this.trash.events(id),
     })
     this.prLookups = new PrLookups(this)
@@ -145,7 +148,8 @@ export class Orchestrator {
     const { processes, launching, resuming, sending, repoSetup } = this
     const createDriver = (session: SessionRuntime) => processes.createBranch(session)
     this.subs = new SubSessionBook(registry, {
-      ...{ createDriver, push },
+      createDriver,
+      push,
       toolsFor: session => this.forkToolsFor(session, SUB_TOOLS),
       modelFor: session => this.models.catchupModelFor(session),
       ensureSpawnEnv: session => ensureSpawnEnv(this.spawnPorts, session),
@@ -187,7 +191,11 @@ export class Orchestrator {
     const { features } = this
     const { store, logFor, push, notifier, setAwake, observeCards, accounts, groups } = this.deps
     return new SessionRegistry({
-      ...{ store, logFor, push, setAwake, observeCards },
+      store,
+      logFor,
+      push,
+      setAwake,
+      observeCards,
       setBadge: count => notifier?.setBadge(count),
       // Its own publication must not run inside this one.
       afterPublish: () =>

@@ -75,7 +75,9 @@ export class PrLookups implements PrSessions {
       if (session) await ensureSpawnEnv(this.hub.spawnPorts, session)
       if (session && !session.disposed) {
         return {
-          ...{ kind: 'session', claudeSessionId, tools },
+          kind: 'session',
+          claudeSessionId,
+          tools,
           cwd: record.worktreePath ?? record.repoPath,
           model: models.catchupModelFor(session),
           createDriver: () => processes.createBranch(session),
@@ -97,7 +99,11 @@ export class PrLookups implements PrSessions {
         throw error
       }
       return {
-        ...{ kind: 'trash', claudeSessionId, tools, cwd: scratch, model: record.model },
+        kind: 'trash',
+        claudeSessionId,
+        tools,
+        cwd: scratch,
+        model: record.model,
         createDriver: () => deps.createDriver({ account }),
         inFlight: null,
         discard,

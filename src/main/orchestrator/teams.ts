@@ -57,14 +57,20 @@ export function buildTeams(hub: Orchestrator): TeamHub {
   })
   const { gh } = hub.deps
   const after: TeamAfterBook = new TeamAfterBook({
-    ...{ ledger, mates, letters, gh },
+    ledger,
+    mates,
+    letters,
+    gh,
     spawn: (...assigned) => starts.spawnMember(...assigned),
     memberLimitOf: repoPath => hub.settings.teamMaxMembers(repoPath),
     isWatched: (repoPath, pr) => prWatches.isWatched(repoPath, pr),
     isThere: id => hub.registry.get(id)?.disposed === false,
   })
   const prWatches: PrWatchBook = new PrWatchBook({
-    ...{ mates, letters, gh, store: hub.deps.prWatches },
+    mates,
+    letters,
+    gh,
+    store: hub.deps.prWatches,
     isTeam: groupId => hub.groups.managerOf(groupId) !== null,
     titleOf(id) {
       const member = hub.registry.get(id)
@@ -73,10 +79,17 @@ export function buildTeams(hub: Orchestrator): TeamHub {
     settle: (...ended) => after.settle(...ended),
   })
   const runs = buildMemberRuns(hub, {
-    ...{ mates, letters, ledger, watches: prWatches, resumeAtOf: id => news.resumeAtOf(id) },
+    mates,
+    letters,
+    ledger,
+    watches: prWatches,
+    resumeAtOf: id => news.resumeAtOf(id),
   })
   const news: TeamWatchBook = new TeamWatchBook({
-    ...{ mates, marks, letters, runs },
+    mates,
+    marks,
+    letters,
+    runs,
     sessions: () => hub.registry.all(),
     publish: () => hub.registry.publish(),
     usageByAccount: () => hub.deps.accounts.usageByAccount(),
@@ -98,16 +111,37 @@ export function buildTeams(hub: Orchestrator): TeamHub {
     start: (...assigned) => runs.start(...assigned),
   })
   const command = buildTeamCommands(hub, {
-    ...{ mates, marks, letters, runs, after, ledger },
+    mates,
+    marks,
+    letters,
+    runs,
+    after,
+    ledger,
     spawn: starts.spawnMember,
   })
   const team = new TeamBook({
-    ...{ mates, marks, letters, holds, news, command },
+    mates,
+    marks,
+    letters,
+    holds,
+    news,
+    command,
     remove: id => hub.removal.trashSession(id),
   })
   return new TeamHub(team, {
-    ...{ mates, marks, letters, holds, prefaces, seat, starts },
-    ...{ runs, ledger, after, prWatches, news, command },
+    mates,
+    marks,
+    letters,
+    holds,
+    prefaces,
+    seat,
+    starts,
+    runs,
+    ledger,
+    after,
+    prWatches,
+    news,
+    command,
     sessions: () => hub.registry,
     groups: () => hub.groups,
   })

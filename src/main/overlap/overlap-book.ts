@@ -38,7 +38,8 @@ export class OverlapBook {
     const changes = this.known.get(sessionId)
     if (!changes || (changes.base.length === 0 && changes.shared.size === 0)) return null
     const peers = [...changes.shared].map(([id, shared]) => ({
-      ...{ sessionId: id, heading: headingOf(id) },
+      sessionId: id,
+      heading: headingOf(id),
       ...shared,
     }))
     peers.sort((a, b) => Number(b.conflict) - Number(a.conflict) || b.files.length - a.files.length)
@@ -84,7 +85,9 @@ export class OverlapBook {
     const before = this.known.get(record.id)
     const base = (advanced ?? before?.base ?? []).filter(file => files.has(file))
     const changes: Changes = {
-      ...{ target: target ?? before?.target ?? null, files, base },
+      target: target ?? before?.target ?? null,
+      files,
+      base,
       shared: before?.shared ?? new Map(),
     }
     this.known.set(record.id, changes)

@@ -82,7 +82,9 @@ export class AppReaderBook {
     const spec = link && readerSpec(link.reader)
     if (!spec) return refuse(texts.unknownLink)
     const reading: Reading = {
-      ...{ reader: link.reader, spec, href: link.href },
+      reader: link.reader,
+      spec,
+      href: link.href,
       first: !this.noticed.has(sessionId),
       answerBy: this.deps.now() + COMMAND_WAIT_MS - WAY_BACK_MS,
       isGivenUp: () => this.ending || gone?.aborted === true,
@@ -105,7 +107,10 @@ export class AppReaderBook {
   async status(): Promise<ReaderStatus> {
     const { host, places } = this.deps
     const readers = Object.entries(READER_SPECS).map(([reader, { label, app, bundleId }]) => ({
-      ...{ reader, label, app, ...host.appState(bundleId) },
+      reader,
+      label,
+      app,
+      ...host.appState(bundleId),
       workspaces: Object.entries(places.known(reader))
         .map(([where, workspace]) => ({ where, workspace }))
         .sort((a, b) => a.where.localeCompare(b.where)),

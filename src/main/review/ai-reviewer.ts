@@ -137,12 +137,17 @@ async function review(
   const log = async (threadIds: string[]) => {
     const ids = new Map(blocking.map((finding, i) => [finding, threadIds[i] ?? null]))
     await deps.record?.({
-      ...{ repoPath, pr, commit: head, at: Date.now(), candidates: candidates.length },
-      ...{ kept: kept.length, truncated: verified.length - kept.length },
+      repoPath,
+      pr,
+      commit: head,
+      at: Date.now(),
+      candidates: candidates.length,
+      kept: kept.length,
+      truncated: verified.length - kept.length,
       findings: kept.map(finding => {
         const { seat, severity, path, line, body } = finding
         const threadId = ids.get(finding) ?? null
-        return { ...{ seat, severity, path, line, body, threadId }, outcome: null }
+        return { seat, severity, path, line, body, threadId, outcome: null }
       }),
     })
   }

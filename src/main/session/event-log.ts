@@ -91,7 +91,10 @@ export class EventLog {
   history(): Promise<History> {
     return this.enqueue(async () => {
       const known = readHistoryCopy(this.historyPath, this.filePath) ?? {
-        ...{ history: new History(), bytes: 0, rest: await this.readWhole(), size: 0 },
+        history: new History(),
+        bytes: 0,
+        rest: await this.readWhole(),
+        size: 0,
       }
       const { history, bytes, rest, size } = known
       for (const event of parseLines(rest)) addTo(history, event, this.filePath)

@@ -76,8 +76,11 @@ export function startSideProcess(
   child.stdin.end(stdin)
   onEnd(child, code =>
     on.onEnd({
-      ...{ code, signal: child.signalCode, stderr: stderr() },
-      ...{ promptUnread, startError: null },
+      code,
+      signal: child.signalCode,
+      stderr: stderr(),
+      promptUnread,
+      startError: null,
     }),
   )
   return { kill: () => killGroup(child) }

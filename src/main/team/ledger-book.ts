@@ -18,9 +18,20 @@ interface LedgerDeps {
 type Opened = Parameters<LedgerInHub['open']>[0]
 
 const NOTHING_YET = {
-  ...{ opened: false, ciFixes: 0, pr: null, assignedPr: null, ai: [], aiLeft: null, ci: null },
-  ...{ reportedAt: null, stoppedAt: null, end: null, prState: null },
-  ...{ after: [], wait: null, pending: null },
+  opened: false,
+  ciFixes: 0,
+  pr: null,
+  assignedPr: null,
+  ai: [],
+  aiLeft: null,
+  ci: null,
+  reportedAt: null,
+  stoppedAt: null,
+  end: null,
+  prState: null,
+  after: [],
+  wait: null,
+  pending: null,
 } satisfies Partial<TeamLedgerEntry>
 
 interface Team {
@@ -116,8 +127,14 @@ export class TeamLedgerBook implements LedgerInHub {
   ): void {
     const { title, text, grill } = waiting.pending
     this.put({
-      ...{ ...NOTHING_YET, id: randomUUID(), startedAt: Date.now(), wait: 'deps' as const },
-      ...{ memberId: '', memberTitle: title, assignment: text, grill },
+      ...NOTHING_YET,
+      id: randomUUID(),
+      startedAt: Date.now(),
+      wait: 'deps' as const,
+      memberId: '',
+      memberTitle: title,
+      assignment: text,
+      grill,
       ...waiting,
     })
   }

@@ -25,7 +25,11 @@ export function endLostAssignments({ ledger, runs, mates, letters, sessions }: B
     const text = runReport({
       end: { kind: 'restarted', at: 'work', pr: null },
       reply: lastReply(member.snapshot),
-      ...{ approvals: null, cycles: [], specFile: null, shots: null, ofBase: [] },
+      approvals: null,
+      cycles: [],
+      specFile: null,
+      shots: null,
+      ofBase: [],
     })
     letters.deliver(manager, [letterFrom(member, 'report', text)], { lasting: true })
   }

@@ -123,8 +123,13 @@ export class MemberCarrying {
   private watch(run: MemberRun): Watch {
     this.unwatch(run)
     const watch: Watch = {
-      ...{ run, last: null, unreadReviews: 0, lookedAt: Date.now() },
-      ...{ failures: 0, restarted: false, fixSince: null },
+      run,
+      last: null,
+      unreadReviews: 0,
+      lookedAt: Date.now(),
+      failures: 0,
+      restarted: false,
+      fixSince: null,
     }
     this.watches.set(run, watch)
     return watch
@@ -303,7 +308,10 @@ export class MemberCarrying {
     const isRed = end.kind === 'red'
     const isGreen = end.kind === 'green' || end.kind === 'reviewLeft'
     this.deps.ledger.patch(record.memberId, {
-      ...{ end: end.kind, reportedAt: Date.now(), aiLeft, ai: ledgerAi(record) },
+      end: end.kind,
+      reportedAt: Date.now(),
+      aiLeft,
+      ai: ledgerAi(record),
       ...(pr !== null && { pr }),
       ...((isRed || isGreen) && { ci: isRed ? ('red' as const) : ('green' as const) }),
     })

@@ -144,7 +144,8 @@ export class MemberLooks {
     const reviews = await this.deps.gh.prReviews(member.record.repoPath, pr).catch(() => null)
     if (!reviews || reviews.openThreads.length === 0) return fix
     return {
-      ...{ kind: 'fix', handsOver: true },
+      kind: 'fix',
+      handsOver: true,
       texts: [...texts, reviewInstruction(pr, reviews.openThreads)],
       change: { ...change, reviewFixes: record.reviewFixes + 1 },
     }

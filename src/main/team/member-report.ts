@@ -28,8 +28,13 @@ export async function reportOf(
   const isCutOff = end.kind === 'restarted' && end.at === 'work'
   const reply = (isCutOff ? lastWords : lastReply)(member.snapshot)
   const text = runReport({
-    ...{ end, reply, approvals, cycles },
-    ...{ specFile: record.specFile, shots, ofBase: await ofBase(deps, run, end) },
+    end,
+    reply,
+    approvals,
+    cycles,
+    specFile: record.specFile,
+    shots,
+    ofBase: await ofBase(deps, run, end),
   })
   return { text, aiLeft: cycles.at(-1)?.open ?? null }
 }

@@ -49,7 +49,8 @@ export class MemberRunBook implements RunsInHub {
     const keep = (run: MemberRun) => this.keep(run)
     this.specs = new MemberSpecs({ ...deps, keep, isCurrent: run => this.isCurrent(run) })
     this.carrying = new MemberCarrying({
-      ...{ ...deps, keep },
+      ...deps,
+      keep,
       show: run => this.paint(run),
       ended: run => this.drop(run),
       stuck: run => this.stop(run),
@@ -108,8 +109,12 @@ export class MemberRunBook implements RunsInHub {
     run.routing = true
     this.runs.set(id, run)
     this.deps.ledger.open({
-      ...{ groupId: groupId ?? '', repoPath, memberId: id, memberTitle: headingOf(member) },
-      ...{ assignment: assignment.text, grill: assignment.grill },
+      groupId: groupId ?? '',
+      repoPath,
+      memberId: id,
+      memberTitle: headingOf(member),
+      assignment: assignment.text,
+      grill: assignment.grill,
       assignedPr: assignment.named?.number ?? null,
     })
     this.paint(run)

@@ -31,26 +31,39 @@ export interface MemberRun {
 
 export function runOf(member: SessionRuntime, record: MemberRunRecord): MemberRun {
   return {
-    ...{
-      member,
-      record,
-      routing: false,
-      resting: null,
-      unread: false,
-      agreed: null,
-      approvals: null,
-    },
-    ...{ mergeable: 'UNKNOWN', behind: 0, review: null, reviewed: null, retry: null },
+    member,
+    record,
+    routing: false,
+    resting: null,
+    unread: false,
+    agreed: null,
+    approvals: null,
+    mergeable: 'UNKNOWN',
+    behind: 0,
+    review: null,
+    reviewed: null,
+    retry: null,
   }
 }
 
 export function newRecord(memberId: string, { text, grill }: Assignment): MemberRunRecord {
   return {
-    ...{ memberId, phase: grill ? 'grilling' : 'working', assignment: text },
+    memberId,
+    phase: grill ? 'grilling' : 'working',
+    assignment: text,
     plan: { ...PLAIN_PLAN, skills: { ...DEFAULT_WORKFLOW } },
-    ...{ spec: null, specFile: null, pr: null, prBase: null, prHead: null },
-    ...{ ciFixes: 0, reviewFixes: 0, aiCycles: [], ciSince: null, ciWarned: false },
-    ...{ conflictFixed: false, behindFixed: false },
+    spec: null,
+    specFile: null,
+    pr: null,
+    prBase: null,
+    prHead: null,
+    ciFixes: 0,
+    reviewFixes: 0,
+    aiCycles: [],
+    ciSince: null,
+    ciWarned: false,
+    conflictFixed: false,
+    behindFixed: false,
   }
 }
 

@@ -37,7 +37,10 @@ export class TeamStarts {
     const { repoPath, groupId, baseBranch, model } = manager.record
     if (groupId === null) return { ok: false, reason: t.session.team.closedToHumans }
     const launched = await this.deps.launch({
-      ...{ repoPath, groupId, title, asMember: true },
+      repoPath,
+      groupId,
+      title,
+      asMember: true,
       // Several may start within one second.
       name: `${defaultSessionName(new Date())}-${randomUUID().slice(0, 4)}`,
       ...(baseBranch && { baseBranch }),

@@ -110,9 +110,16 @@ export class WorkStatusBook {
     let board = this.boards.get(sessionId)
     if (!board) {
       board = {
-        ...{ at: null, rows: [], failedAt: null, githubFailedAt: null, built: null },
-        ...{ branchPrs: new Map(), stages: new Map() },
-        ...{ reading: null, again: false, lookingAtPrs: null },
+        at: null,
+        rows: [],
+        failedAt: null,
+        githubFailedAt: null,
+        built: null,
+        branchPrs: new Map(),
+        stages: new Map(),
+        reading: null,
+        again: false,
+        lookingAtPrs: null,
       }
       this.boards.set(sessionId, board)
       this.midnight ??= this.awaitMidnight()

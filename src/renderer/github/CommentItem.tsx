@@ -84,7 +84,9 @@ function timeText(iso: string): string {
   const time = new Date(iso)
   if (Number.isNaN(time.getTime())) return ''
   return time.toLocaleString(currentLocale(), {
-    ...{ month: 'numeric', day: 'numeric' },
-    ...{ hour: '2-digit', minute: '2-digit' },
+    month: 'numeric',
+    day: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
   })
 }

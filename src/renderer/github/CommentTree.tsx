@@ -37,7 +37,7 @@ export function CommentTree({ item, target, handOver }: CommentTreeProps) {
     <div className="github-comments" ref={tree} data-github="comments">
       {comments.slice(0, drawn).map((comment, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: they are only added, and GitHub may give no ids
-        <Thread key={at} {...{ comment, item, target, handOver }} />
+        <Thread key={at} comment={comment} item={item} target={target} handOver={handOver} />
       ))}
       {truncated && <p className="note">{t.github.truncated}</p>}
     </div>

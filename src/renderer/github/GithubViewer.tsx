@@ -67,7 +67,14 @@ export function GithubViewer({ target, wide }: GithubViewerProps) {
       initialFocus={body}
       onEscape={() => (wide ? setWide(false) : dispatch({ type: 'drawer', drawer: null }))}
       heading={
-        <ViewerHead {...{ target, view, atHome, wide }} onWide={setWide} onOpenInBrowser={leave} />
+        <ViewerHead
+          target={target}
+          view={view}
+          atHome={atHome}
+          wide={wide}
+          onWide={setWide}
+          onOpenInBrowser={leave}
+        />
       }
     >
       {pr && tab && <PrTabs view={pr} tab={tab} onPick={pick} />}

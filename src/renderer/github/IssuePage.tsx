@@ -21,7 +21,7 @@ export function IssuePage({ issue, target, handOver }: IssuePageProps) {
         <Labels labels={issue.labels} />
       </Heading>
       <Body text={issue.body} of={issue} />
-      <IssueComments {...{ issue, target, handOver }} />
+      <IssueComments issue={issue} target={target} handOver={handOver} />
     </div>
   )
 }

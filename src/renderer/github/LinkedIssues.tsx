@@ -82,7 +82,7 @@ function IssueSection({ issue, target, handOver }: IssueSectionProps) {
           ))}
         </p>
       )}
-      <IssueComments {...{ issue, target, handOver }} />
+      <IssueComments issue={issue} target={target} handOver={handOver} />
     </section>
   )
 }

@@ -51,7 +51,13 @@ export function SettingsDrawer() {
       initialFocus={entry}
     >
       <div className="settings-body">
-        <SettingsNav {...{ pages, page, firstAppPage, repo }} currentEntry={entry} />
+        <SettingsNav
+          pages={pages}
+          page={page}
+          firstAppPage={firstAppPage}
+          repo={repo}
+          currentEntry={entry}
+        />
         <section className="settings-page" ref={section} data-settings-page={page}>
           <header>
             <h3>{heading}</h3>

@@ -33,7 +33,9 @@ export function implementInstruction(
   const { implement, review, pr } = skills
   return promote
     .implement({
-      ...{ base, parent, title },
+      base,
+      parent,
+      title,
       spec: promote.specLine(specPath ?? ''),
       fill: promote.fillParent(parent),
       implement: implement ? promote.implementWith(implement) : promote.implementPlain,

@@ -63,7 +63,8 @@ function isBeside(node: Node, item: Node): boolean {
 
 function itemOf(node: Node, { owner, repo }: GithubRepo) {
   return {
-    ...{ owner, repo },
+    owner,
+    repo,
     number: countOf(node.number),
     title: asText(node.title),
     body: githubBodyToMarkdown(asText(node.body)),
@@ -101,7 +102,9 @@ function prOf(repository: Node, pr: Node, ref: GithubRepo): PrView {
     .filter(issue => isBeside(issue, pr))
     .map(issue => linkedOf(issue, ref, item.number, findProof))
   const facts = {
-    ...{ state, reviewDecision, checks },
+    state,
+    reviewDecision,
+    checks,
     isDraft: pr.isDraft === true,
     mergeable: asText(pr.mergeable) || 'UNKNOWN',
     mergeStateStatus: asText(pr.mergeStateStatus) || 'UNKNOWN',
@@ -112,7 +115,9 @@ function prOf(repository: Node, pr: Node, ref: GithubRepo): PrView {
   const left = {
     // The one that failed may stand beyond those that were read.
     failedChecks: isFailing(checks) && checks.failed.length === 0 ? [''] : checks.failed,
-    ...{ comments, issues, conflicting: isConflicting(facts) },
+    comments,
+    issues,
+    conflicting: isConflicting(facts),
   }
   return {
     kind: 'pr',

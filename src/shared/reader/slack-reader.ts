@@ -111,5 +111,12 @@ export const slackReader: ReaderSpec = {
   app: 'Slack',
   bundleId: 'com.tinyspeck.slackmacgap',
   firstMark: '1000000000.000000',
-  ...{ place, linkTo, where, extract, learn, title, replyCount, sidebar },
+  place,
+  linkTo,
+  where,
+  extract,
+  learn,
+  title,
+  replyCount,
+  sidebar,
 }

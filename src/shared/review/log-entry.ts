@@ -38,7 +38,10 @@ export function readReviewEntry(value: unknown): ReviewEntry | null {
   const at = asNumber(stored.at)
   if (!repoPath || !commit || pr === null || at === null) return null
   return {
-    ...{ repoPath, pr, commit, at },
+    repoPath,
+    pr,
+    commit,
+    at,
     candidates: asWhole(stored.candidates, 0) ?? 0,
     kept: asWhole(stored.kept, 0) ?? 0,
     truncated: asWhole(stored.truncated, 0) ?? 0,
@@ -46,7 +49,10 @@ export function readReviewEntry(value: unknown): ReviewEntry | null {
       const { seat, severity, path, line, body, threadId, outcome } = asRecord(item)
       if (severity !== 'blocking' && severity !== 'nit') return []
       return {
-        ...{ severity, path: asName(path), line: asWhole(line, 1), body: asText(body) },
+        severity,
+        path: asName(path),
+        line: asWhole(line, 1),
+        body: asText(body),
         seat: isAiSeat(seat) ? seat : null,
         threadId: asName(threadId),
         outcome: isOneOf(OUTCOMES, outcome) ? outcome : null,

@@ -53,7 +53,12 @@ export class History {
   toJSON() {
     const { count, snapshot, turns, slashCommands, assignment, instructed } = this
     return {
-      ...{ count, snapshot, turns, slashCommands, assignment, instructed },
+      count,
+      snapshot,
+      turns,
+      slashCommands,
+      assignment,
+      instructed,
       teamCalls: [...this.teamCalls],
       openRequests: [...this.openRequests],
       openShells: [...this.openShells.values()],

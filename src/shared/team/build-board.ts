@@ -100,12 +100,18 @@ function toCard(entry: TeamLedgerEntry, input: BoardInput): WorkCard | null {
   const { column, mark } = PLACE[state]
   const titled = member ? { ...entry, memberTitle: member.title } : entry
   return {
-    ...{ key: entry.id, state, mark, next, pr },
+    key: entry.id,
+    state,
+    mark,
+    next,
+    pr,
     title: titled.memberTitle || assignmentLine(entry.assignment),
     stage: stage && column !== 'done' ? stageText(stage) : null,
     who: whoOf(state, titled),
     since: entry.reportedAt ?? entry.startedAt,
-    ...{ sinceText: null, due: null, fromTalk: false },
+    sinceText: null,
+    due: null,
+    fromTalk: false,
     target: targetOf(entry, pr, member),
   }
 }
@@ -216,7 +222,12 @@ function applyRow(
   }
   if (!OVERRIDES.has(row.status) && isMemberLabel(row.who)) return null
   return {
-    ...{ key: `talk:${index}`, title: row.title, pr: null, stage: null, since: null, ...said },
+    key: `talk:${index}`,
+    title: row.title,
+    pr: null,
+    stage: null,
+    since: null,
+    ...said,
     who: column === 'turn' ? t.workBoard.you : place,
     target: row.evidence === null ? null : { kind: 'talk', text: row.evidence },
   }

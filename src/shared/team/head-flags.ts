@@ -17,7 +17,12 @@ export interface HeadFlags {
 /** Reads the flags of `vantrel spawn` and `vantrel tell`; one inside the text is part of it. */
 export function takeSpawnFlags(text: string): HeadFlags {
   const flags: HeadFlags = {
-    ...{ grill: false, answer: false, after: [], afterEmpty: false, pr: null, prBad: false },
+    grill: false,
+    answer: false,
+    after: [],
+    afterEmpty: false,
+    pr: null,
+    prBad: false,
     text: text.trimStart(),
   }
   const next = () => /^\S*/.exec(flags.text)?.[0] ?? ''

@@ -22,7 +22,11 @@ export function readStoredWatch(value: unknown): PrWatch | null {
   const pr = asWhole(stored.pr, 1)
   if (!repoPath || !base || !groupId || !memberId || pr === null) return null
   return {
-    ...{ repoPath, pr, base, groupId, memberId },
+    repoPath,
+    pr,
+    base,
+    groupId,
+    memberId,
     mergeable: isOneOf(KNOWN, stored.mergeable) ? stored.mergeable : null,
     seen: Array.isArray(stored.seen) ? stored.seen.flatMap(id => asName(id) ?? []) : null,
   }

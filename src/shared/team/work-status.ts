@@ -49,8 +49,15 @@ function readRow(value: unknown, evidence: string | null): AiRow | null {
   const [title, next] = [said(row.title), said(row.next)]
   if (title === null || next === null || !isOneOf(AI_STATUSES, row.status)) return null
   return {
-    ...{ title, next, status: row.status, evidence, ref: readRef(row.ref) },
-    ...{ who: said(row.who), where: said(row.where), since: said(row.since), due: said(row.due) },
+    title,
+    next,
+    status: row.status,
+    evidence,
+    ref: readRef(row.ref),
+    who: said(row.who),
+    where: said(row.where),
+    since: said(row.since),
+    due: said(row.due),
   }
 }
 

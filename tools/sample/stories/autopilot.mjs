@@ -6,7 +6,11 @@ import { atLength, commit } from './sessions.mjs'
  * @param {string} title @param {string} wish @param {string} reply @param {'working' | 'paused' | 'over'} phase
  */
 const agreed = (title, wish, reply, phase) => ({
-  ...{ title, repo: 'tea-labels', ask: wish, autopilot: true, phase },
+  title,
+  repo: 'tea-labels',
+  ask: wish,
+  autopilot: true,
+  phase,
   steps: [{ say: `${reply}\n\n${AGREED}` }],
 })
 

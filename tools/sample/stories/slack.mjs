@@ -45,7 +45,10 @@ function story({ title, ask, posts, found, draft, headings }) {
   const [summary, ...drafts] = draft
   const blocks = drafts.map((text, at) => `**${headings[at]}**\n\`\`\`\n${text}\n\`\`\``)
   return {
-    ...{ title, repo: 'teahouse', ask, ends: 'waiting_input' },
+    title,
+    repo: 'teahouse',
+    ask,
+    ends: 'waiting_input',
     steps: [
       bash(`vantrel read '${ROOM}'`, posts.map(([who, text]) => `${who}: ${text}`).join('\n')),
       { say: found },
@@ -65,7 +68,8 @@ export function prepare({ state, slack }) {
   const { posts, screen } = TEXTS[/^ja/.test(process.env.LANG ?? '') ? 'ja' : 'en']
   const now = Math.floor(Date.now() / 1000)
   const conversation = (id, name, said) => ({
-    ...{ id, name },
+    id,
+    name,
     posts: said.map(([who, text], at) => ({ ts: `${now - 600 + at * 60}.000100`, who, text })),
   })
   const rooms = [
@@ -74,7 +78,8 @@ export function prepare({ state, slack }) {
   ]
   Object.assign(slack, {
     // Where the person works: a link brings Slack forward, and the front goes back there.
-    ...{ running: true, front: 'app.vantrel.desktop' },
+    running: true,
+    front: 'app.vantrel.desktop',
     workspaces: [
       { id: 'T0TEAHOUSE', name: 'Teahouse', host: 'teahouse.slack.com', conversations: rooms },
     ],

@@ -36,7 +36,8 @@ export class FreshAnswerer implements Answerer {
     const run = conversation
       ? { args: resumeArgs(MODEL, conversation), stdin: prompt, env }
       : {
-          ...{ args: textArgs(MODEL, system), env },
+          args: textArgs(MODEL, system),
+          env,
           stdin: `${materialsHead}\n${materials}\n\n${prompt}`,
         }
     let held: string | null = null

@@ -123,7 +123,10 @@ export class GithubViewerBook {
     const listed = await this.files(view, 1)
     const { headRef, headOid, isCrossRepository, ...pr } = view
     return {
-      ...{ ok: true, headRef, headOid, isCrossRepository },
+      ok: true,
+      headRef,
+      headOid,
+      isCrossRepository,
       pr: {
         title: pr.title,
         body: pr.body,

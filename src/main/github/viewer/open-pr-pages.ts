@@ -37,7 +37,8 @@ export function openPrPages(deps: PrPagesDeps) {
     envForRepo: key => accountEnv(accounts.forKey(key)),
   }
   const briefs = new PrBriefBook({
-    ...{ ...sources, push },
+    ...sources,
+    push,
     spawn: createBriefSpawner({ appEnv: () => spawnEnv() }),
     store: new PrBriefStore(stateDir),
   })
@@ -46,7 +47,8 @@ export function openPrPages(deps: PrPagesDeps) {
     console.warn('Could not clear the copies of conversations', error)
   })
   const asks = new PrAskBook({
-    ...{ ...sources, push },
+    ...sources,
+    push,
     forkSource: (key, head, scratch) => sessions.prForkSource(isOf(key), head, scratch),
     briefOf: ref => briefs.ready(ref),
     spawn: createBriefSpawner({ appEnv: () => spawnEnv() }),

@@ -192,7 +192,9 @@ export class PrAskBook {
     const answer = thread.view.turns.at(-1)?.answer
     const isEmpty = state === 'done' && !answer
     this.changeTurn(thread, {
-      ...{ state, error, phases: undefined },
+      state,
+      error,
+      phases: undefined,
       ...(isEmpty && { answer: t.github.understand.ask.empty }),
     })
   }

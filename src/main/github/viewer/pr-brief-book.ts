@@ -105,7 +105,12 @@ export class PrBriefBook {
     const page: Page = {
       run: null,
       view: {
-        ...{ key, state: 'making', brief: {}, source: null, headOid: '', error: null },
+        key,
+        state: 'making',
+        brief: {},
+        source: null,
+        headOid: '',
+        error: null,
         phases: ['gathering'],
       },
     }
@@ -167,7 +172,10 @@ export class PrBriefBook {
     this.trim()
     const { headOid, source } = page.view
     this.deps.store.write(ref, {
-      ...{ headOid, source: source ?? 'pr', brief, model: MODEL },
+      headOid,
+      source: source ?? 'pr',
+      brief,
+      model: MODEL,
       createdAt: new Date().toISOString(),
     })
   }

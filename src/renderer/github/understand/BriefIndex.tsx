@@ -22,11 +22,15 @@ export function BriefIndex({ id, view, page }: BriefIndexProps) {
   const rows = [
     { section: 'behaviors', name: behavior, count: counts.behaviors, more: null },
     {
-      ...{ section: 'decisions', name: decisions, count: counts.decisions },
+      section: 'decisions',
+      name: decisions,
+      count: counts.decisions,
       more: counts.ai > 0 && aiCount(counts.ai),
     },
     {
-      ...{ section: 'risks', name: risks, count: counts.risks },
+      section: 'risks',
+      name: risks,
+      count: counts.risks,
       more: !!counts.noRevert && <span className="fail">{noRevert(counts.noRevert)}</span>,
     },
   ]

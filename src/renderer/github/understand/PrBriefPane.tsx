@@ -74,7 +74,11 @@ function useBrief(pr: GithubRef) {
   const [view, setView] = useState<PrBriefView | null>(null)
   const key = prBriefKey(pr)
   const failure = (error: unknown): PrBriefView => ({
-    ...{ key, state: 'failed', brief: {}, source: null, headOid: '' },
+    key,
+    state: 'failed',
+    brief: {},
+    source: null,
+    headOid: '',
     error: t.github.understand.failed(messageOf(error)),
   })
 

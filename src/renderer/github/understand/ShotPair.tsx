@@ -30,7 +30,8 @@ export function ShotPair({ pair, onOpen }: ShotPairProps) {
           label={texts.heading}
           value={side}
           choices={SIDES.map(value => ({
-            ...{ value, text: texts[value] },
+            value,
+            text: texts[value],
             handle: { 'data-shot-side': value },
           }))}
           onPick={setSide}

@@ -11,7 +11,11 @@ const QUESTION = /[^.。!\n?？]+[?？]/g
 function answer(prompt, ja) {
   const unknown = { ref: null, who: null, where: null, since: null, due: null, evidenceTurn: null }
   const waits = [...prompt.matchAll(PROMISED)].map(([, title, who, due = null]) => ({
-    ...{ ...unknown, title, who, due, status: 'external' },
+    ...unknown,
+    title,
+    who,
+    due,
+    status: 'external',
     next: ja ? '返事を待つ' : 'Wait for the answer',
   }))
   const [, ...exchanges] = prompt.split(EXCHANGE)
