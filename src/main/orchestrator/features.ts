@@ -27,8 +27,9 @@ import type { Orchestrator } from './orchestrator'
 import { buildTeams } from './teams'
 
 /**
- * The features around the sessions, one line each. `hub.deps` is there already; all else of the hub
- * is built after them, so a book gets functions that reach for it when they are called.
+ * The features around the sessions, one line each. The registry and what works on it are there
+ * already. The features themselves and the books of the conversation (`models`, `turns`, `pending`)
+ * come after, so a book gets functions that reach for them when they are called.
  */
 export function buildFeatures(hub: Orchestrator): FeatureBooks {
   const digest = buildDigest(hub)
