@@ -19,9 +19,10 @@ import type { RevealRequest } from '../chat-pane-props'
 import type { ChatRows } from '../chat-rows'
 import type { VirtualRows } from '../use-virtual-rows'
 import { rowAt } from '../virtual-rows'
-import { hitFrom, isSameHit, lastSaid, sameHit } from './choose-hit'
-import { paint, rangesIn, unpaint } from './find-dom'
-import { scrollToHit } from './scroll-to-hit'
+import { hitFrom, lastSaid, sameHit } from './choose-hit'
+import { unpaint } from './find-dom'
+import { paintHits, unpaintHits } from './paint-hits'
+import { useWayToHit } from './use-way-to-hit'
 
 interface Options {
   /** ⌘F and wishes to find a text are meant for this conversation. */
@@ -58,8 +59,6 @@ interface Choice {
 
 const NOTHING: SearchResult = { hits: [], capped: false }
 const WARM_SLICE_MS = 8
-/** Each move may draw rows that are higher than expected, and the hit moves with them. */
-const MAX_TRIES = 12
 
 /** Search in a conversation: counts in the data, and paints what is drawn of it. */
 export function useChatFind({ enabled, items, chatRows, rows, reveal }: Options): ChatFind {
@@ -83,27 +82,12 @@ export function useChatFind({ enabled, items, chatRows, rows, reveal }: Options)
   const hit = open && choice.query === searched ? choice.hit : null
 
   const [wished, setWished] = useState<string | null>(null)
-  const aligning = useRef<{ hit: ChatHit; tries: number; smooth: boolean } | null>(null)
-  const outlined = useRef<Element | null>(null)
-
-  const elementOf = (itemId: string): Element | null =>
-    rows.column.current?.querySelector(`[data-find-item="${CSS.escape(itemId)}"]`) ?? null
-
-  /** One jump: on a long smooth way every row that is measured would move the aim. */
-  const jumpNear = (to: ChatHit) => {
-    const box = rows.box.current
-    if (!box) return
-    box.scrollTop = Math.max(0, rows.offsets[chatRows.rowOf(to.at)]! - box.clientHeight / 3)
-    rows.syncView()
-  }
+  const way = useWayToHit(rows, chatRows)
 
   const goTo = (place: number) => {
     const to = hits[place]
     if (!to) return
-    rows.startJump()
-    const drawn = elementOf(to.itemId) !== null
-    aligning.current = { hit: to, tries: 0, smooth: drawn }
-    if (!drawn) jumpNear(to)
+    way.begin(to)
     setChoice({ query: searched, place, hit: to })
   }
 
@@ -113,8 +97,7 @@ export function useChatFind({ enabled, items, chatRows, rows, reveal }: Options)
 
   const close = () => {
     setOpen(false)
-    rows.endJump()
-    aligning.current = null
+    way.end()
     // It may be a row that is out of sight: the reader stays where the search has led.
     const from = opener.current as HTMLElement | null
     if (from?.isConnected) from.focus?.({ preventScroll: true })
@@ -181,37 +164,13 @@ export function useChatFind({ enabled, items, chatRows, rows, reveal }: Options)
     if (open) chooseHit(hits, wished)
   }, [open, hits, wished])
 
-  const paintHits = useEffectEvent(() => {
-    outlined.current?.removeAttribute('data-find-row')
-    outlined.current = null
-    if (!open || searched.trim() === '') {
-      unpaint()
-      return
-    }
-    const all: Range[] = []
-    let range: Range | null = null
-    const searchable = '[data-find-item]:not([data-find-skip])'
-    for (const element of rows.column.current?.querySelectorAll(searchable) ?? []) {
-      const found = rangesIn(element, searched)
-      for (const one of found) all.push(one)
-      if (hit && element.getAttribute('data-find-item') === hit.itemId) {
-        if (hit.reveal !== 'clipped') range = found[hit.nth] ?? null
-        if (!range && hit.reveal !== 'open') outlined.current = element.firstElementChild
-      }
-    }
-    outlined.current?.setAttribute('data-find-row', '')
-    for (
-      let box = range?.startContainer.parentElement?.closest('details:not([open])');
-      box;
-      box = box.closest('details:not([open])')
-    ) {
-      box.setAttribute('open', '')
-    }
-    paint(all, range)
-    align(range ?? outlined.current)
+  const paintAndGoOn = useEffectEvent(() => {
+    const column = rows.column.current!
+    if (!open || searched.trim() === '') unpaintHits(column)
+    else if (way.goOn(hit, paintHits(column, searched, hit))) requestAnimationFrame(paintAgain)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever changes something asks for it
-  useLayoutEffect(() => paintHits(), [open, choice, drawn])
+  useLayoutEffect(() => paintAndGoOn(), [open, choice, drawn])
 
   // Rows open, load and run on without the pane being drawn.
   useEffect(() => {
@@ -220,21 +179,6 @@ export function useChatFind({ enabled, items, chatRows, rows, reveal }: Options)
     changes.observe(rows.column.current!, { childList: true, characterData: true, subtree: true })
     return () => changes.disconnect()
   }, [open, rows.column])
-
-  const align = (target: Range | Element | null) => {
-    const state = aligning.current
-    if (!state || !hit || !isSameHit(state.hit, hit)) return
-    state.tries += 1
-    if (state.tries > MAX_TRIES) {
-      aligning.current = null
-    } else if (!target) {
-      if (!elementOf(hit.itemId)) jumpNear(hit)
-    } else if (scrollToHit(rows.box.current!, target, state.smooth)) {
-      aligning.current = null
-    } else {
-      requestAnimationFrame(paintAgain)
-    }
-  }
 
   useEffect(() => unpaint, [])
 
