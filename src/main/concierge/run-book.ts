@@ -1,3 +1,4 @@
+import { change } from '../../shared/change'
 import type { ConciergeRun } from '../../shared/concierge/run'
 import { runEndText, stopDetail } from '../../shared/concierge/run-texts'
 import type { RunResult } from '../../shared/concierge/workflow'
@@ -98,7 +99,7 @@ export class ConciergeRunBook {
     if (run.phase === 'paused') {
       void session.recordEvent({ kind: 'notice', text: t.autopilot.notice.resumed })
     }
-    Object.assign(run, BACK_TO_WORK)
+    change(run, BACK_TO_WORK)
     this.keep(session)
   }
 
@@ -224,12 +225,12 @@ export class ConciergeRunBook {
     switch (next.kind) {
       case 'again':
         if (next.change) {
-          Object.assign(run, next.change)
+          change(run, next.change)
           this.keep(session)
         }
         return this.lookAgain(watch, next.wait)
       case 'found':
-        Object.assign(run, { phase: 'ci', pr: next.pr })
+        change(run, { phase: 'ci', pr: next.pr })
         this.keep(session)
         return this.look(watch)
       case 'fix':
@@ -244,11 +245,11 @@ export class ConciergeRunBook {
   private async askForFix(watch: RunWatch, fix: Next & { kind: 'fix' }): Promise<void> {
     const { session, run } = watch
     const { ciFixes, reviewFixes, conflictFixed } = run
-    Object.assign(run, BACK_TO_WORK, fix.change)
+    change(run, { ...BACK_TO_WORK, ...fix.change })
     await this.keep(session)
     if (!this.isOn(watch)) {
       // The user was faster: this one wasn't asked for.
-      Object.assign(run, { ciFixes, reviewFixes, conflictFixed })
+      change(run, { ciFixes, reviewFixes, conflictFixed })
       return
     }
     this.unwatch(session.record.id)
@@ -330,7 +331,7 @@ export class ConciergeRunBook {
     detail: string,
     { silent = false } = {},
   ): void {
-    Object.assign(run, { phase: 'paused', stopDetail: detail })
+    change(run, { phase: 'paused', stopDetail: detail })
     this.unwatch(session.record.id)
     this.tell(session, t.autopilot.notice.paused(detail), silent ? null : { sound: 'stopped' })
     this.callBack(session)
@@ -348,7 +349,7 @@ export class ConciergeRunBook {
     { silent = false } = {},
   ): void {
     const endedAt = new Date().toISOString()
-    Object.assign(run, { phase: null, result, stopDetail: detail, endedAt })
+    change(run, { phase: null, result, stopDetail: detail, endedAt })
     this.unwatch(session.record.id)
     const sound = result === 'stopped' ? 'attention' : null
     this.tell(session, runEndText(run), silent ? null : { sound })

@@ -1,4 +1,5 @@
 import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
+import { change } from '../../shared/change'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import type { DigestUpdate } from '../digest/digest-pipeline'
@@ -127,5 +128,5 @@ export function applyDigestUpdate(card: CardData, update: DigestUpdate): void {
   const digestStatusLines = [t.digest.formatting, t.digest.formattingFailed]
   const isOwn = card.statusLine === '' || digestStatusLines.includes(card.statusLine)
   if (statusLine !== undefined && isOwn) card.statusLine = statusLine
-  Object.assign(card, rest)
+  change(card, rest)
 }

@@ -1,3 +1,4 @@
+import { change } from '../../shared/change'
 import type { ActionResult } from '../../shared/result'
 import type { Direnv } from '../driver/direnv'
 import type { TeamEnv, Variables } from '../driver/types'
@@ -50,7 +51,7 @@ export async function resolveSpawnEnv(
 }
 
 export function applySpawnEnv(rt: SessionRuntime, values: SpawnValues): void {
-  Object.assign(rt, values)
+  change(rt, values)
 }
 
 /** Call it right before the start: the token of the process that still runs is void from here on. */

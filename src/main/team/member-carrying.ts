@@ -1,3 +1,4 @@
+import { change } from '../../shared/change'
 import { CI_INTERVAL_MS } from '../../shared/github/ci'
 import type { CiCheck } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
@@ -169,7 +170,7 @@ export class MemberCarrying {
       return
     }
     if (!this.isCurrent(watch)) return
-    Object.assign(watch, { failures: 0, restarted: false })
+    change(watch, { failures: 0, restarted: false })
     if (canAct()) await this.act(watch, next)
     else this.lookAgain(watch)
   }
@@ -196,8 +197,14 @@ export class MemberCarrying {
         return this.lookAgain(watch)
       case 'found': {
         const { pr, base, head } = next
-        Object.assign(record, { phase: 'ci', pr, prBase: base, prHead: head })
-        Object.assign(record, { ciSince: watch.lookedAt, ciWarned: false })
+        change(record, {
+          phase: 'ci',
+          pr,
+          prBase: base,
+          prHead: head,
+          ciSince: watch.lookedAt,
+          ciWarned: false,
+        })
         this.deps.ledger.patch(record.memberId, { pr, ci: null })
         void this.deps.keep(run)
         return this.look(watch)
@@ -267,13 +274,13 @@ export class MemberCarrying {
     if (run.review && lookedAt - watch.fixSince < REVIEW_PATIENCE_MS) return this.lookAgain(watch)
     this.reviews.abort(run)
     const before = { ...record }
-    Object.assign(record, { ...fix.change, phase: 'working' })
+    change(record, { ...fix.change, phase: 'working' })
     // First: told before it is saved, the next start would ask for the same once more.
     await keep(run)
     if (!this.isCurrent(watch)) {
       // Somebody was faster with other words.
       for (const key of Object.keys(fix.change)) {
-        Object.assign(record, { [key]: before[key as keyof typeof before] })
+        change(record, { [key]: before[key as keyof typeof before] })
       }
       return
     }

@@ -1,4 +1,5 @@
 import { fmtClock, type UsageWindow } from '../../shared/accounts/usage'
+import { change } from '../../shared/change'
 import { t } from '../../shared/i18n'
 import { aiLimitRetryAt, aiNotice, MAX_AI_CYCLES } from '../../shared/review/report'
 import { isLimitText } from '../../shared/session/usage-limit-text'
@@ -42,7 +43,7 @@ export class MemberReviews {
   abort(run: MemberRun): void {
     if (!run.review && !run.retry) return
     run.review?.abort()
-    Object.assign(run, { review: null, retry: null, reviewed: null })
+    change(run, { review: null, retry: null, reviewed: null })
   }
 
   private start(run: MemberRun, headOid: string, retryOf: number | null): void {
@@ -53,7 +54,7 @@ export class MemberReviews {
     const threadIds = last?.kind === 'posted' ? last.threadIds : []
     const previous = last ? { head: last.head, threadIds } : null
     const controller = new AbortController()
-    Object.assign(run, { review: controller, retry: null, reviewed: headOid })
+    change(run, { review: controller, retry: null, reviewed: headOid })
     this.deps.changed(run)
     void this.deps
       .review(member, { pr, assignment, spec, previous }, controller.signal)

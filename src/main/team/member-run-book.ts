@@ -1,4 +1,5 @@
 import { fmtClock } from '../../shared/accounts/usage'
+import { change } from '../../shared/change'
 import { CONCIERGE_AGREED } from '../../shared/concierge/agreement'
 import { memberSteps, planLine } from '../../shared/concierge/plan'
 import { type ConciergePlan, slotText } from '../../shared/concierge/workflow'
@@ -371,7 +372,7 @@ export class MemberRunBook implements RunsInHub {
     this.carrying.interrupt(run)
     this.runs.delete(run.record.memberId)
     void this.deps.store.remove(run.record.memberId)
-    Object.assign(run.member.card, { routing: false, carrying: false, reviewing: false, ci: null })
+    change(run.member.card, { routing: false, carrying: false, reviewing: false, ci: null })
     this.deps.refresh(run.member)
   }
 

@@ -1,3 +1,4 @@
+import { change } from '../../shared/change'
 import type { PrStage } from '../../shared/github/pr-stage'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import { toWorkBoard, withoutSettledRefs } from '../../shared/team/build-board'
@@ -145,7 +146,7 @@ export class WorkStatusBook {
     const kept = await this.deps.store.load(sessionId).catch(() => null)
     // Something newer may have been read meanwhile.
     if (kept?.at == null || board.at !== null || !this.isOn(sessionId, board)) return
-    Object.assign(board, kept)
+    change(board, kept)
     this.changed(board)
   }
 
@@ -186,7 +187,7 @@ export class WorkStatusBook {
     try {
       const rows = await this.readConversation(session)
       if (!this.isOn(id, board)) return
-      Object.assign(board, { rows, at: Date.now(), failedAt: null })
+      change(board, { rows, at: Date.now(), failedAt: null })
       const { at } = board
       await this.deps.store
         .save(id, { at, rows })

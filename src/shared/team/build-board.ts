@@ -1,3 +1,4 @@
+import { change } from '../change'
 import type { PrStage } from '../github/pr-stage'
 import { t } from '../i18n'
 import { assignmentLine, prOf } from './ledger-deps'
@@ -217,7 +218,7 @@ function applyRow(
   const card = cardOf(row.ref, cards, stages)
   if (card) {
     if (!OVERRIDES.has(row.status)) return null
-    Object.assign(card, said, { who: column === 'turn' ? t.workBoard.you : place || card.who })
+    change(card, { ...said, who: column === 'turn' ? t.workBoard.you : place || card.who })
     return null
   }
   if (!OVERRIDES.has(row.status) && isMemberLabel(row.who)) return null
