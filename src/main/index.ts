@@ -3,7 +3,10 @@
 import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
+import { resolveLocale, setLocale, t } from '../shared/i18n'
+import { messageOf } from '../shared/result'
 import { boot } from './boot'
+import { loadConfig } from './shell/config'
 import { debugPort } from './shell/debug-port'
 import { openLogFile, teeConsole } from './shell/log-file'
 import { opensInBackground, showMainWindow } from './shell/main-window'
@@ -13,6 +16,8 @@ import { surviveStrays } from './shell/stray-errors'
 // The log comes before anything that can end the start.
 const stateDir = resolveStateDir(process.env, homedir())
 const log = openLogFile(stateDir)
+// What is meant for the user alone: the log speaks English.
+const terminal = new console.Console(process.stdout, process.stderr)
 teeConsole(console, log)
 
 const appDir = resolve(import.meta.dirname, '../..')
@@ -25,10 +30,14 @@ console.log(
   `Vantrel ${frame.appVersion} packaged=${packaged} home=${stateDir} frame=${frame.version}`,
 )
 
+// The folder may be out of reach, or another instance's: this only reads.
+const { locale } = loadConfig(join(stateDir, 'config.json'))
+setLocale(resolveLocale(locale, frame.preferredLanguages()))
+
 const port = debugPort(process.env, packaged)
 if (port !== null) {
   frame.openDebugPort(port)
-  console.log(`リモートデバッグの口を 127.0.0.1:${port} で頼みました（開発起動のみ）`)
+  console.log(`Asked for remote debugging on 127.0.0.1:${port}`)
 }
 
 const stayBehind = opensInBackground(process.env, packaged)
@@ -38,7 +47,8 @@ const held = await holdStateDir()
 if (held === 'failed') {
   frame.exit(1)
 } else if (held === 'taken') {
-  console.warn(`Vantrel は既に ${stateDir} で動いています。この起動は見送ります`)
+  terminal.warn(t.start.alreadyRuns(stateDir))
+  log.write(`WARN Vantrel already runs on ${stateDir}`)
   frame.quit()
 } else {
   surviveStrays()
@@ -47,7 +57,7 @@ if (held === 'failed') {
   frame
     .ready()
     .then(() => boot({ frame, appDir, stateDir, log, stayBehind }))
-    .catch(error => console.error('起動の途中で失敗しました', error))
+    .catch(error => console.error('The start broke off', error))
 }
 
 /** One instance a state folder: the lock belongs to the frame's folder in it. */
@@ -58,7 +68,9 @@ async function holdStateDir(): Promise<'ours' | 'taken' | 'failed'> {
     frame.setDataDir(dataDir)
     return (await frame.lock()) ? 'ours' : 'taken'
   } catch (error) {
-    console.error(`状態の置き場 ${stateDir} を作れませんでした`, error)
+    const reason = messageOf(error)
+    terminal.error(t.start.noFolder(stateDir, reason))
+    log.write(`ERROR Could not make ${dataDir}: ${reason}`)
     return 'failed'
   }
 }

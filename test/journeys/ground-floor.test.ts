@@ -24,10 +24,13 @@ journey('the window opens, once a state folder, and ends when asked', async kit 
   await page.evaluate(() => {
     window.focus = () => document.documentElement.classList.add('came-forward')
   })
+  await page.evaluate(() => window.quorl.setLocalePreference('ja'))
   const second = kit.run()
   expect(await second.ended).toBe(0)
   expect(second.output()).not.toContain('Window:')
-  expect(second.log()).toContain('この起動は見送ります')
+  expect(second.output()).toContain('この起動は見送ります')
+  expect(second.log()).toContain(`WARN Vantrel already runs on ${app.stateDir}`)
+  expect(second.log()).not.toContain('見送ります')
   await page.waitForSelector('html.came-forward')
 
   // Beside it, on another folder, a third one runs, also in the same browser.
@@ -95,10 +98,16 @@ journey('whoever lacks the key, or comes from elsewhere, is refused', async kit 
 journey('without a place for its files it says so and ends', async kit => {
   const inTheWay = join(kit.standIns.folder, 'file')
   writeFileSync(inTheWay, '')
-  const app = kit.run({ stateDir: join(inTheWay, 'state') })
-  expect(await app.ended).toBe(1)
-  expect(app.output()).toContain(`状態の置き場 ${app.stateDir} を作れませんでした`)
-  expect(app.output()).not.toContain('Window:')
+  const stateDir = join(inTheWay, 'state')
+  for (const [LANG, words] of [
+    ['en_US.UTF-8', `Could not make ${stateDir}`],
+    ['ja_JP.UTF-8', `状態の置き場 ${stateDir} を作れませんでした`],
+  ]) {
+    const app = kit.run({ stateDir, env: { LANG } })
+    expect(await app.ended).toBe(1)
+    expect(app.output()).toContain(words)
+    expect(app.output()).not.toContain('Window:')
+  }
 })
 
 journey('an application that was killed opens again', async kit => {

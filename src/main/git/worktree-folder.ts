@@ -63,6 +63,6 @@ export async function deleteAside(place: string): Promise<void> {
       await run('rm', ['-rf', ...paths])
     })
   } catch (error) {
-    console.warn(`${place} にある削除済みの worktree を消せなかった`, error)
+    console.warn(`Could not delete the removed worktrees in ${place}`, error)
   }
 }

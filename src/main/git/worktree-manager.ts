@@ -376,7 +376,7 @@ export class WorktreeManager extends WorkReader {
     if (second.code !== 0 && (await this.branches.registration(repoPath, path))) {
       return second.stderr.trim() || words || t.session.worktree.removeFailed
     }
-    if ((await stateOf(path)) !== 'none') console.warn(`worktree ${path} が残った: ${words}`)
+    if ((await stateOf(path)) !== 'none') console.warn(`${path} is still there: ${words}`)
     return null
   }
 
@@ -389,7 +389,7 @@ export class WorktreeManager extends WorkReader {
     try {
       await rm(path, { recursive: true, force: true })
     } catch (error) {
-      console.warn(`worktree ${path} の残骸を消せなかった`, error)
+      console.warn(`Could not delete the rest of the worktree ${path}`, error)
     }
     return this.removeTree(repoPath, path, unfinished)
   }

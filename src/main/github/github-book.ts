@@ -60,7 +60,7 @@ export class GithubBook {
     try {
       await this.deps.repos.load()
     } catch (error) {
-      console.warn('GitHubアカウント の紐づけを読めませんでした', error)
+      console.warn('Could not read which repository uses which GitHub account', error)
     }
   }
 

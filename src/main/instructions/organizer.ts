@@ -78,7 +78,7 @@ export class Organizer {
       .then(output => serial(() => this.applyOrganized(key, folder, before, output)))
       .catch(error => refuse(messageOf(error)))
     if (!result.ok && ending?.aborted) return false
-    if (result.ok) console.log(t.instructions.organized(key, result.from, result.to))
+    if (result.ok) console.log(`Tidied the rules of ${key} (${result.from} → ${result.to} chars)`)
     else warn(t.instructions.organizeFailed(key, result.reason))
     return states.save(key, result.ok ? 'done' : 'failed')
   }

@@ -81,7 +81,7 @@ export class MailAccountBook {
       defaultId: defaultId === id ? null : defaultId,
       accounts: accounts.filter(one => one.id !== id),
     }))
-    await repos.forget(id).catch(error => console.warn('メールの紐づけを外せませんでした', error))
+    await repos.forget(id).catch(error => console.warn('Could not unlink a mail account', error))
     return { ok: true, revoked }
   }
 

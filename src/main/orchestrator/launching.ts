@@ -21,7 +21,7 @@ export class Launching {
     const name = input.name?.trim() || nameNow(background)
     const refusal = () => {
       if (this.hasActiveSession(repoPath, name)) {
-        console.warn(`launchSession: ${repoPath} の '${name}' は既に稼働中のため起動を見送った`)
+        console.warn(`launchSession: '${name}' already runs in ${repoPath}`)
         return t.session.justCreated
       }
       if (!groupId) return null

@@ -27,7 +27,7 @@ export class Resuming {
     const session = registry.get(sessionId)
     if (!session) return
     if (session.driver?.running || session.starting || !processes.mayStart(session)) {
-      console.warn(`resumeSession: セッション ${sessionId} は稼働中のため再開を見送った`)
+      console.warn(`resumeSession: session ${sessionId} already runs`)
       return
     }
     const { card, record } = session

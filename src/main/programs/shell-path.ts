@@ -33,9 +33,5 @@ export function parseShellPath(stdout: string): string | null {
 export async function borrowLoginPath(env: NodeJS.ProcessEnv = process.env): Promise<void> {
   const path = await loginShellPath(env)
   if (path) env.PATH = env.PATH ? `${path}:${env.PATH}` : path
-  else {
-    console.warn(
-      'ログインシェルから PATH を読めませんでした。外部コマンドが見つからない可能性があります',
-    )
-  }
+  else console.warn('Could not read the PATH of the login shell, commands may not be found')
 }

@@ -2,7 +2,6 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { t } from '../../shared/i18n'
 import type { ReviewEntry } from '../../shared/review/log-entry'
 import { AiReviewLog } from './ai-review-log'
 
@@ -41,7 +40,10 @@ test('the next start settles what nobody looks after, and keeps what GitHub does
     return log.all().map(({ findings }) => findings[0]?.outcome)
   }
   expect(await start()).toEqual([null, 'fixed', null])
-  expect(warned).toHaveBeenCalledExactlyOnceWith(t.aiReview.log.readFailed(3, 'no network'))
+  expect(warned).toHaveBeenCalledExactlyOnceWith(
+    expect.stringContaining('PR #3'),
+    expect.any(Error),
+  )
   down = false
   // Resolved, with the commit as it was: somebody gave a reason.
   expect(await start()).toEqual([null, 'fixed', 'reasoned'])

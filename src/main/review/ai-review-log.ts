@@ -1,5 +1,3 @@
-import { t } from '../../shared/i18n'
-import { messageOf } from '../../shared/result'
 import { isBlocking } from '../../shared/review/findings'
 import { type Outcome, type ReviewEntry, readReviewEntry } from '../../shared/review/log-entry'
 import { countOutcomes } from '../../shared/review/stats'
@@ -65,7 +63,7 @@ export class AiReviewLog {
         }
       }
     } catch (error) {
-      console.warn(t.aiReview.log.readFailed(pr, messageOf(error)))
+      console.warn(`Could not read what became of the findings on PR #${pr}`, error)
       return counts
     }
     for (const { commit } of posted) {
@@ -92,7 +90,7 @@ export class AiReviewLog {
     try {
       await this.file.write({ reviews: this.entries })
     } catch (error) {
-      console.warn(t.aiReview.log.writeFailed(messageOf(error)))
+      console.warn('Could not write ai-review-log.json', error)
     }
   }
 }

@@ -18,7 +18,7 @@ export function createQuitGate(confirm: (() => Promise<boolean>) | null): QuitGa
   const decide = async (ask: () => Promise<boolean>, retry: () => void) => {
     asking = true
     const agreed = await ask().catch(error => {
-      console.error('終了の確認を出せませんでした', error)
+      console.error('Could not ask whether to quit', error)
       // Quitting must stay possible.
       return true
     })

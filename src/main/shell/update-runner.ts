@@ -89,7 +89,7 @@ export class UpdateRunner {
     const line = firstLine(error)
     if (line === this.lastWarning) return
     this.lastWarning = line
-    console.warn(`更新の確認に失敗しました: ${line}`)
+    console.warn(`Could not look for updates: ${line}`)
   }
 
   private failInstall(error: unknown): void {

@@ -36,7 +36,7 @@ export class MemberRunStore {
     try {
       await this.file.write({ runs: this.all() })
     } catch (error) {
-      console.warn('member-runs.json を書けませんでした（メモリ上の状態を優先します）', error)
+      console.warn('Could not write member-runs.json, the state in memory counts', error)
     }
   }
 }

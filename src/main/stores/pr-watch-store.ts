@@ -36,7 +36,7 @@ export class PrWatchStore {
     try {
       await this.file.write({ watches: this.all() })
     } catch (error) {
-      console.warn('pr-watch.json を書けませんでした（メモリ上の状態を優先します）', error)
+      console.warn('Could not write pr-watch.json, the state in memory counts', error)
     }
   }
 }

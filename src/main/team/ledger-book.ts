@@ -208,5 +208,5 @@ function isAlike(a: LedgerMember | null, b: LedgerMember | null): boolean {
 }
 
 function warn(error: unknown): void {
-  console.warn('team-ledger.json を書けませんでした（メモリ上の状態を優先します）', error)
+  console.warn('Could not write team-ledger.json, the state in memory counts', error)
 }

@@ -168,9 +168,7 @@ export class MemoBook {
     this.deps.changed()
     return this.deps.store
       .write()
-      .catch(error =>
-        console.warn('memos.json を書けませんでした（メモリ上の状態を優先します）', error),
-      )
+      .catch(error => console.warn('Could not write memos.json, the state in memory counts', error))
   }
 }
 

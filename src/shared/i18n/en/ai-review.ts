@@ -163,11 +163,6 @@ export const aiReview: Dictionary['aiReview'] = {
     request: 'what was asked',
     design: 'design and premise',
   },
-  log: {
-    readFailed: (pr, message) =>
-      `Could not read the outcomes of the AI review findings on PR #${pr}: ${message}`,
-    writeFailed: message => `Could not write the AI review log (ai-review-log.json): ${message}`,
-  },
   stats: {
     empty: 'No AI review records yet (ai-review-log.json).',
     head: n =>

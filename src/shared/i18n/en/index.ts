@@ -31,6 +31,7 @@ import { rebuild } from './rebuild'
 import { session } from './session'
 import { settings } from './settings'
 import { setup } from './setup'
+import { start } from './start'
 import { style } from './style'
 import { time } from './time'
 import { trash } from './trash'
@@ -66,6 +67,7 @@ export const en: Dictionary = {
   aiReview,
   instructions,
   rebuild,
+  start,
   style,
   reader,
   mail,

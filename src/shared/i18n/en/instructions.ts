@@ -73,8 +73,6 @@ export const instructions: Dictionary['instructions'] = {
     restored: rev => `Restored the state of version ${rev}`,
   },
   outside: 'Changes made outside',
-  organized: (key, from, to) =>
-    `Tidied up CLAUDE.md and the rules of ${key} (${from.toLocaleString('en-US')} → ${to.toLocaleString('en-US')} chars). Read the diff in the settings history, or ask "restore the state before the tidy-up" in a conversation`,
   organizeFailed: (key, reason) =>
     `Could not tidy up CLAUDE.md and the rules of ${key} automatically, so they were left as they are (${reason}). Ask "tidy up the instructions" in a conversation to do it`,
   organizeStateFailed: reason =>

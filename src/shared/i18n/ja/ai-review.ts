@@ -169,12 +169,6 @@ export const aiReview = {
     request: '頼まれたもの・仕様',
     design: '設計の筋・前提',
   },
-  log: {
-    readFailed: (pr: number, message: string) =>
-      `PR #${pr} の AI レビューの指摘の結末を読めませんでした: ${message}`,
-    writeFailed: (message: string) =>
-      `AI レビューの記録（ai-review-log.json）を書けませんでした: ${message}`,
-  },
   stats: {
     empty: 'AI レビューの記録はまだありません（ai-review-log.json）。',
     head: (n: number) =>

@@ -30,6 +30,7 @@ import { rebuild } from './rebuild'
 import { session } from './session'
 import { settings } from './settings'
 import { setup } from './setup'
+import { start } from './start'
 import { style } from './style'
 import { time } from './time'
 import { trash } from './trash'
@@ -66,6 +67,7 @@ export const ja = {
   aiReview,
   instructions,
   rebuild,
+  start,
   style,
   reader,
   mail,

@@ -71,8 +71,6 @@ export const instructions = {
     restored: (rev: string) => `版 ${rev} の状態へ戻した`,
   },
   outside: '外で書き換えられた分',
-  organized: (key: string, from: number, to: number) =>
-    `${key} の CLAUDE.md とルールを整理しました（${from.toLocaleString('ja-JP')}字 → ${to.toLocaleString('ja-JP')}字）。設定の履歴で差分を読め、会話で「整理の前に戻して」と頼めば戻せます`,
   organizeFailed: (key: string, reason: string) =>
     `${key} の CLAUDE.md とルールを自動で整理できなかったので、そのままにしました（${reason}）。会話で「指示書を整理して」と頼めば整理できます`,
   organizeStateFailed: (reason: string) =>
