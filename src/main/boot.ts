@@ -50,7 +50,7 @@ import { startTeamCommand } from './team/start-command'
 import { openWorktimeBook } from './worktime/open-worktime-book'
 import { collectImportSource } from './worktime/past-work'
 
-export interface StartUp {
+interface StartUp {
   frame: Frame
   appDir: string
   stateDir: string

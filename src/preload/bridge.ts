@@ -1,7 +1,7 @@
 import { apiEntries, type PickedFile, type QuorlApi } from '../shared/api-spec'
 
 /** How this frame's page reaches the main process. */
-export interface Transport {
+interface Transport {
   invoke(channel: string, args: unknown[]): Promise<unknown>
   send(channel: string, args: unknown[]): void
   /** Gives back what ends this one subscription. */

@@ -309,7 +309,7 @@ type NamesOf<Kind extends ChannelKind> = {
 export type InvokeName = NamesOf<'invoke'>
 export type SendName = NamesOf<'send'>
 export type PushName = NamesOf<'on'>
-export type LocalName = NamesOf<'local'>
+type LocalName = NamesOf<'local'>
 
 type CallOf<Name extends ChannelName> = Extract<NonNullable<Spec[Name]['call']>, AnyCall>
 

@@ -36,7 +36,7 @@ export interface Carryout {
 export const STATIONS = ['local', 'commits', 'unpushed', 'pr'] as const
 export type Station = (typeof STATIONS)[number]
 
-export interface StationEntry {
+interface StationEntry {
   station: Station
   count: string
   label: string

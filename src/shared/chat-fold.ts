@@ -3,7 +3,7 @@ import { t } from './i18n'
 import type { ChatItem } from './session/chat-item'
 import type { LetterRole } from './session/events'
 
-export type FoldKind = 'tool' | 'team' | 'team-letter'
+type FoldKind = 'tool' | 'team' | 'team-letter'
 
 /** Letters that wait for the user or tell something to them. */
 const HUMAN_LETTERS = new Set<LetterRole>(['status', 'policy', 'question', 'approval'])

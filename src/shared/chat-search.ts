@@ -5,7 +5,7 @@ import { clipLongText } from './long-text'
 import type { ChatItem } from './session/chat-item'
 
 /** "open": seen once the row is opened; "clipped": in the hidden rest of a long instruction. */
-export type Reveal = 'shown' | 'open' | 'clipped'
+type Reveal = 'shown' | 'open' | 'clipped'
 
 export interface ChatHit {
   itemId: string

@@ -1,5 +1,5 @@
 /** A text as it is searched: small letters, and one form for all that reads the same. */
-export interface FoldedText {
+interface FoldedText {
   text: string
   /** Where each unit of it stands in the source; null when nothing has moved. */
   at: number[] | null
@@ -62,7 +62,7 @@ export function foldQuery(query: string): string {
 }
 
 /** From and to in the source. */
-export type Hit = [start: number, end: number]
+type Hit = [start: number, end: number]
 
 export function findInText(source: string, query: string): Hit[] {
   return findFolded(fold(source), foldQuery(query))

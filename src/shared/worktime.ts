@@ -130,7 +130,7 @@ export function minuteOfDay(time: number, date: string): number {
   return at.getHours() * 60 + at.getMinutes() + at.getSeconds() / 60
 }
 
-export interface TableLabels {
+interface TableLabels {
   header: string[]
   total: string
 }

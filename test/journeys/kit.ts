@@ -21,7 +21,7 @@ declare global {
 
 const ROOT = resolve(import.meta.dirname, '../..')
 /** Where screenshots go, of failures and of what a journey wants to show. */
-export const SHOTS = process.env.VANTREL_SHOTS ?? join(ROOT, '.cache', 'shots')
+const SHOTS = process.env.VANTREL_SHOTS ?? join(ROOT, '.cache', 'shots')
 /** Only for what hangs: beside seven others, and on a slower machine, a start takes minutes. */
 const PATIENCE_MS = 200_000
 
@@ -57,7 +57,7 @@ export interface Kit {
   shot(page: Page, name: string): Promise<void>
 }
 
-export interface StartOptions {
+interface StartOptions {
   /** By default the state folder lies in the journey's own home. */
   stateDir?: string
   env?: Record<string, string | undefined>

@@ -1,7 +1,7 @@
 import type { TestRepo } from '../../src/main/git/test-repo'
 import type { Kit } from './kit'
 
-export interface Pr {
+interface Pr {
   number: number
   state?: string
   headRefName: string

@@ -16,7 +16,7 @@ type Answer<Name extends InvokeName> =
 /** A value, or a function that is asked at every call. */
 export type Answers = { [Name in InvokeName]?: Answer<Name> }
 
-export interface Call {
+interface Call {
   name: InvokeName | SendName
   args: unknown[]
 }

@@ -41,7 +41,7 @@ export function makeIssue(fields: Partial<IssueView> = {}): IssueView {
   }
 }
 
-export function makeLinked(fields: Partial<LinkedIssue> = {}): LinkedIssue {
+function makeLinked(fields: Partial<LinkedIssue> = {}): LinkedIssue {
   return { ...makeIssue(), criteria: [], otherPrs: [], ...fields }
 }
 

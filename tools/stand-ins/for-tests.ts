@@ -14,7 +14,7 @@ import { changeShared, readShared } from './lib/shared-file.mjs'
 import { type Slack, settle } from './slack/app.mjs'
 
 /** Where the stand-ins lie; first on PATH they answer in place of the real programs. */
-export const STAND_IN_BIN = fileURLToPath(new URL('./bin', import.meta.url))
+const STAND_IN_BIN = fileURLToPath(new URL('./bin', import.meta.url))
 
 /** One line of what a stand-in was asked. */
 export interface Recorded {

@@ -9,7 +9,7 @@ import { accountLabel, accountReady, planLabel } from '../../shared/accounts/lab
 import type { UsageLimits } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
 
-export interface AccountState {
+interface AccountState {
   account: Account
   identity: Identity | null
   check: IdentityCheck

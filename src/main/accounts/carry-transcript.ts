@@ -17,7 +17,7 @@ import { type ActionResult, messageOf } from '../../shared/result'
 import { isMissing } from '../stores/json-file'
 import { transcriptPathOf } from './transcript-path'
 
-export interface TranscriptCarry {
+interface TranscriptCarry {
   /** The folder the session last ran under. */
   fromDir: string
   /** The folder it goes on under. */

@@ -7,7 +7,7 @@ import { readOutput } from '../programs/read-output'
 /** What `claude auth status` prints under these variables; null when it doesn't answer. */
 export type IdentityReader = (extra?: Variables) => Promise<string | null>
 
-export interface IdentityReaderOptions {
+interface IdentityReaderOptions {
   claudeBin?: string
   timeoutMs?: number
   /** Laid over the application's variables at every read, below those of the account. */

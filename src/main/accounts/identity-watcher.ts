@@ -4,7 +4,7 @@ import { type IdentityReader, parseIdentity } from './identity-reader'
 
 const WATCH_INTERVAL_MS = 30_000
 
-export interface IdentityWatcherDeps {
+interface IdentityWatcherDeps {
   read: IdentityReader
   env(): Variables | undefined
   /** Nothing is read while nobody can see it. */

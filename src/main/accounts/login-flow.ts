@@ -5,7 +5,7 @@ import type { LoginAttempt, LoginStarter } from './login-starter'
 
 const LOGIN_POLL_MS = 2000
 
-export interface LoginFlowDeps {
+interface LoginFlowDeps {
   startLogin: LoginStarter
   /** Reads who the account is logged in as; `afresh`, also when a read is under way. */
   check(accountId: string, afresh?: boolean): void

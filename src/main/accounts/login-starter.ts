@@ -40,7 +40,7 @@ export interface LoginAttempt {
 /** Null: the user's own folder. Throws when the temporary folder can't be made. */
 export type LoginStarter = (configDir: string | null) => LoginAttempt
 
-export interface LoginStarterOptions {
+interface LoginStarterOptions {
   claudeBin?: string
   timeoutMs?: number
   pollMs?: number

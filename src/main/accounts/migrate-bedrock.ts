@@ -1,7 +1,7 @@
 import type { LegacyBedrock } from '../../shared/shell/config'
 import type { AccountStore } from './account-store'
 
-export interface BedrockMigration {
+interface BedrockMigration {
   legacy: LegacyBedrock
   accounts: AccountStore
   /** Switches the old setting off. */

@@ -8,7 +8,7 @@ import { createIdentityReader } from './identity-reader'
 import { createLoginStarter } from './login-starter'
 import { createUsageProbe } from './usage-probe'
 
-export type OpenAccountBook = Pick<
+type OpenAccountBook = Pick<
   AccountBookDeps,
   'originKeyOf' | 'visible' | 'onAccount' | 'legacyBedrock' | 'clearLegacyBedrock' | 'publishCards'
 > & { stateDir: string }

@@ -20,7 +20,7 @@ const PROBE_ARGS = [
 /** The answer to `get_usage`, or null. Never rejects. */
 export type UsageProbe = (signal: AbortSignal) => Promise<unknown>
 
-export interface UsageProbeOptions {
+interface UsageProbeOptions {
   spawn: Spawner
   cwd: string
   timeoutMs?: number

@@ -17,7 +17,7 @@ const PROBE_BACKOFF_MS = [60_000, 120_000, 600_000] as const
 /** A running session that can be asked on the side. */
 export type UsageSource = Pick<ClaudeDriver, 'request'>
 
-export interface UsageTrackerDeps {
+interface UsageTrackerDeps {
   filePath: string
   /** Null: nothing may be shown. */
   emit(limits: UsageLimits | null): void
@@ -25,7 +25,7 @@ export interface UsageTrackerDeps {
   now?(): number
 }
 
-export interface RefreshOptions {
+interface RefreshOptions {
   /** A person asks: earlier failures don't count. */
   force?: boolean
   /** The caller shows the failure. */

@@ -9,7 +9,7 @@ import type { BriefSpawner } from '../side-runs/brief-spawner'
 import { briefMaterials, isEnoughForBrief } from './brief-prompt'
 import { Explainer } from './explainer'
 
-export interface BriefBookDeps {
+interface BriefBookDeps {
   spawn: BriefSpawner
   /** The session is still there, and the application isn't ending. */
   mayStart(session: SessionRuntime): boolean

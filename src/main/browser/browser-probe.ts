@@ -10,7 +10,7 @@ import {
 import { asList, asName, asRecord } from '../../shared/read'
 import { readOutput } from '../programs/read-output'
 
-export interface InstalledBrowsers {
+interface InstalledBrowsers {
   browsers: KnownBrowser[]
   /** By bundle id, for those that have profiles. */
   profiles: Record<string, BrowserProfile[]>
@@ -23,7 +23,7 @@ export interface BrowserProbe {
   readDefaultBrowser(): Promise<string | null>
 }
 
-export interface BrowserProbeOptions {
+interface BrowserProbeOptions {
   home?: string
   appFolders?: string[]
   readDefault?: (home: string) => Promise<string | null>

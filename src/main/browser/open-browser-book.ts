@@ -4,7 +4,7 @@ import { RepoKeyStore } from '../stores/repo-key-store'
 import { BrowserBook, type BrowserBookDeps } from './browser-book'
 import { createBrowserProbe } from './browser-probe'
 
-export interface OpenBrowserBook extends Pick<BrowserBookDeps, 'originKeyOf'> {
+interface OpenBrowserBook extends Pick<BrowserBookDeps, 'originKeyOf'> {
   stateDir: string
   /** Opens an address with the system's default application for it. */
   openAddress(url: string): Promise<void>

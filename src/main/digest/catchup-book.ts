@@ -10,7 +10,7 @@ import { listPages, readPage } from './page-files'
 import { headingOf } from './page-html'
 import { renderCatchupBody } from './prompts'
 
-export interface CatchupDeps {
+interface CatchupDeps {
   sessionOf(sessionId: string): SessionRuntime | undefined
   refresh(session: SessionRuntime): void
   pipeline: DigestPipeline

@@ -12,7 +12,7 @@ export function catchupLimits(): ReadabilityLimits {
   return LIMITS[currentLocale()]
 }
 
-export interface BodyCheck {
+interface BodyCheck {
   ok: boolean
   /** Each of them asks for a rewrite. */
   issues: string[]

@@ -22,9 +22,9 @@ export interface DigestUpdate {
   summarizing?: boolean
 }
 
-export type CatchupFailure = 'noBody' | 'aiDisabled' | 'noHeading' | 'aiFailed'
+type CatchupFailure = 'noBody' | 'aiDisabled' | 'noHeading' | 'aiFailed'
 
-export interface PipelineDeps {
+interface PipelineDeps {
   engine: DigestEngine
   queue: JobQueue
   catchupQueue: JobQueue

@@ -1,7 +1,7 @@
 // Just enough of HTML for pages that a model writes. All of it reads a text only once: however broken
 // a page is, its length alone decides how long that takes.
 
-export type HtmlPiece =
+type HtmlPiece =
   | { kind: 'text'; text: string }
   /** `attributes` as they are written. */
   | { kind: 'open'; name: string; attributes: string }

@@ -7,7 +7,7 @@ const ATTEMPTS = 2
 const ERROR_LINE_MAX = 100
 
 /** Sentences for the user, one for each way to fail. */
-export interface ForkFailures {
+interface ForkFailures {
   busy: string
   noSource: string
   startFailed: string
@@ -18,7 +18,7 @@ export interface ForkFailures {
   erroredWith(line: string): string
 }
 
-export interface ForkWriterDeps<T> {
+interface ForkWriterDeps<T> {
   /** A process in the environment of the session that is forked. */
   createDriver(): ClaudeDriver
   /** The instruction for the branch, from the user's text. */

@@ -72,7 +72,7 @@ const DEGRADE_STEPS = [
   { flag: '--permission-prompt-tool', arity: 2, notice: () => t.session.degrade.permission },
 ]
 
-export interface NextTry {
+interface NextTry {
   args: string[]
   /** What the conversation says of it. */
   notice: string

@@ -13,7 +13,7 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 }
 
-export interface PageFile {
+interface PageFile {
   /** Browsers run no script that comes as something else. */
   type: string
   body: Buffer<ArrayBuffer>

@@ -11,7 +11,7 @@ export interface GitRun {
   cut?: boolean
 }
 
-export interface GitOptions {
+interface GitOptions {
   timeoutMs?: number
   /** Laid over the application's environment; undefined takes a variable away. */
   env?: Record<string, string | undefined>

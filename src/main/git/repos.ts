@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { t } from '../../shared/i18n'
 import { type RepoList, repoLabel } from '../../shared/repos'
 
-export interface ScanLimits {
+interface ScanLimits {
   /** The deepest level that is read; the home folder is level 0. */
   depth: number
   dirs: number

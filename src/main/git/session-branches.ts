@@ -5,7 +5,7 @@ import type { GitRun } from './git-runner'
 import { stateOf } from './worktree-folder'
 import { parseWorktrees, type Registration, sameWorktree } from './worktree-list'
 
-export type KeptCommit =
+type KeptCommit =
   | {
       ok: true
       /** Made for a commit that doesn't belong on the session's own branch. */

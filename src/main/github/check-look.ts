@@ -7,7 +7,7 @@ export interface SeenChecks {
   verdict: CiVerdict
 }
 
-export interface CheckLook {
+interface CheckLook {
   seen: SeenChecks
   conflict: boolean
   /** Beside a conflict too: after a fix that didn't help they are all there is to go by. */

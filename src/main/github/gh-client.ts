@@ -62,7 +62,7 @@ export interface PrRef {
   fork: boolean
 }
 
-export interface PrCommits extends Pick<PrOrigin, 'isCrossRepository'> {
+interface PrCommits extends Pick<PrOrigin, 'isCrossRepository'> {
   headRefName: string
   madeAt: string[]
 }

@@ -6,7 +6,7 @@ import { collect, endWithApplication, onEnd } from '../programs/child-process'
 const MAX_BUFFER = 16 * 1024 * 1024
 const DEFAULT_TIMEOUT_MS = 60_000
 
-export interface GhOptions {
+interface GhOptions {
   cwd?: string
   /** Laid over the application's environment. */
   env?: Record<string, string>

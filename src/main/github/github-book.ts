@@ -21,7 +21,7 @@ const DEFAULT_HOST = 'github.com'
 /** `gh auth` reads local state only. */
 const TIMEOUT_MS = 5000
 
-export type AccountList = { ok: true; accounts: GhAccount[]; active: string | null } | Refusal
+type AccountList = { ok: true; accounts: GhAccount[]; active: string | null } | Refusal
 
 export interface GithubBookDeps {
   repos: Pick<RepoKeyStore, 'load' | 'isEmpty' | 'get' | 'set'>

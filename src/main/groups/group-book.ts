@@ -5,7 +5,7 @@ import { toasts } from '../shell/toast-bus'
 import type { GroupStore } from '../stores/group-store'
 
 /** What the book needs of the live sessions. */
-export interface GroupSessions<Runtime> {
+interface GroupSessions<Runtime> {
   get(id: string): Runtime | undefined
   all(): Runtime[]
   save(record: SessionRecord): Promise<void>

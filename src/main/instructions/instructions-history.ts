@@ -142,7 +142,7 @@ export async function diffOf(folder: string, rev: string): Promise<string | null
   return git(folder, args).catch(() => null)
 }
 
-export type RestoreResult = { ok: true; changed: boolean } | { ok: false; reason: 'unknown' }
+type RestoreResult = { ok: true; changed: boolean } | { ok: false; reason: 'unknown' }
 
 /** Brings the whole folder to a version, as a change of its own. Commit what was there before. */
 export async function restoreTo(

@@ -21,7 +21,7 @@ import {
 /** Lets `claude` answer the prompt, paid by whoever pays for that repository's sessions. */
 export type Organize = (key: string, prompt: string) => Promise<string>
 
-export interface OrganizerDeps {
+interface OrganizerDeps {
   /** Every origin that has a folder. */
   keys(): Promise<string[]>
   sourceOf(key: string): string | null

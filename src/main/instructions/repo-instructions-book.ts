@@ -22,7 +22,7 @@ import { type Organize, Organizer } from './organizer'
 import { appendText, claudeMdOf, readRule, readSource, readText } from './source'
 import { READS, WRITES } from './verbs'
 
-export interface RepoInstructionsDeps {
+interface RepoInstructionsDeps {
   /** Holds a folder for each origin. */
   dir: string
   worktreesRoot: string

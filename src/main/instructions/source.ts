@@ -71,7 +71,7 @@ export async function readRule(folder: string, name: string): Promise<RepoRule |
   }
 }
 
-export type RuleChange = Pick<RepoRule, 'name' | 'paths' | 'body'> & { skipReview?: boolean }
+type RuleChange = Pick<RepoRule, 'name' | 'paths' | 'body'> & { skipReview?: boolean }
 
 /** A change that doesn't name the review switch leaves it as it is. */
 export async function setRule(folder: string, rule: RuleChange): Promise<{ ok: true }> {

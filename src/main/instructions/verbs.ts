@@ -34,13 +34,13 @@ interface Call {
 }
 
 /** A change that was found possible. */
-export interface Edit {
+interface Edit {
   /** What the history says of it. */
   log: string
   apply(log: string): Promise<Done>
 }
 
-export interface Done {
+interface Done {
   reply: string
   /** Null when everything was like that already. */
   change: InstructionsChange | null

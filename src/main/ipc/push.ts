@@ -1,7 +1,7 @@
 import type { Push } from '../../shared/api-spec'
 
 /** The page to push to. Sending to a destroyed window is an error. */
-export interface PushTarget {
+interface PushTarget {
   send(channel: string, ...args: unknown[]): void
   alive(): boolean
 }

@@ -1,6 +1,6 @@
 import { parseJson } from '../../shared/read'
 
-export interface GoogleAnswer {
+interface GoogleAnswer {
   ok: boolean
   status: number
   text: string

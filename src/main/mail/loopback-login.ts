@@ -6,7 +6,7 @@ import type { OAuthClient } from '../../shared/mail/oauth-client'
 import type { GoogleEndpoints } from './google-endpoints'
 import { exchange, type Failed, type LoginOutcome } from './google-tokens'
 
-export interface LoginOptions {
+interface LoginOptions {
   endpoints: GoogleEndpoints
   client: OAuthClient
   scopes: string[]

@@ -16,7 +16,7 @@ import { viewOf } from './mail-account-view'
 import type { StoredMailAccount } from './mail-ledger-store'
 import { MailLogin, type MailLoginDeps } from './mail-login'
 
-export interface MailAccountBookDeps extends AccessTokensDeps, Pick<MailLoginDeps, 'open'> {
+interface MailAccountBookDeps extends AccessTokensDeps, Pick<MailLoginDeps, 'open'> {
   /** The account of each repository, by its origin. */
   repos: RepoKeyStore
   originKeyOf: OriginReader

@@ -30,7 +30,7 @@ export interface MailBookDeps extends GmailDeps {
   note(sessionId: string, event: SessionEvent): void
 }
 
-export interface MailCaller {
+interface MailCaller {
   repoPath: string
   sessionId: string
 }

@@ -7,7 +7,7 @@ import type { StartKind } from '../session/lifecycle-book'
 import type { SessionRuntime } from '../session/runtime'
 import { type MailBook, sameCard } from './mail-book'
 
-export interface MailSendBookDeps {
+interface MailSendBookDeps {
   get(sessionId: string): SessionRuntime | undefined
   all(): SessionRuntime[]
   refresh(session: SessionRuntime): void

@@ -8,13 +8,13 @@ import { MailAccountBook } from './mail-account-book'
 import { MailLedgerStore } from './mail-ledger-store'
 import { createSecretsBox } from './secrets-box'
 
-export interface OpenMailAccounts {
+interface OpenMailAccounts {
   stateDir: string
   frame: Pick<Frame, 'secrets' | 'openAddress' | 'packaged'>
   originKeyOf: OriginReader
 }
 
-export interface MailAccounts {
+interface MailAccounts {
   book: MailAccountBook
   endpoints(): GoogleEndpoints
   init(): Promise<void>

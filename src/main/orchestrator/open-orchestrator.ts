@@ -32,7 +32,7 @@ import { teamSocketPath } from '../team/socket-path'
 import type { OrchestratorDeps } from './deps'
 import { Orchestrator } from './orchestrator'
 
-export type OpenOrchestrator = Pick<
+type OpenOrchestrator = Pick<
   OrchestratorDeps,
   | 'push'
   | 'notifier'

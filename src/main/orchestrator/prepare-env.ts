@@ -14,10 +14,7 @@ export interface SpawnPorts {
   instructions?: { sync(repoPath: string, worktreePath: string): Promise<unknown> }
 }
 
-export type SpawnValues = Pick<
-  SessionRuntime,
-  'browserEnv' | 'direnvEnv' | 'githubEnv' | 'githubResolved'
->
+type SpawnValues = Pick<SessionRuntime, 'browserEnv' | 'direnvEnv' | 'githubEnv' | 'githubResolved'>
 
 type DirenvRead = Promise<Variables | undefined>
 

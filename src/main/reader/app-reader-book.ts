@@ -22,7 +22,7 @@ const COMMAND_WAIT_MS = 130_000
 /** For the last step of a read that takes too long, and for the way back. */
 const WAY_BACK_MS = 25_000
 
-export interface AppReaderDeps {
+interface AppReaderDeps {
   host: ReaderHost
   places: ReaderPlaces
   /** Tells the person; the cause goes to the log. */

@@ -34,7 +34,7 @@ export interface ReaderLabels {
   forget(workspace: string): void
 }
 
-export interface RunDeps {
+interface RunDeps {
   spec: ReaderSpec
   host: ReaderHost
   wait(ms: number): Promise<void>

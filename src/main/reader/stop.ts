@@ -1,4 +1,4 @@
-export type StopReason =
+type StopReason =
   /** The person uses the application. */
   | 'busy'
   /** It stays on another workspace. */

@@ -32,7 +32,7 @@ const RULE_SEATS_AT_ONCE = 4
 
 type Member = SessionRuntime
 
-export interface ReviewInput {
+interface ReviewInput {
   pr: number
   assignment: string
   spec: string | null
@@ -40,7 +40,7 @@ export interface ReviewInput {
   previous: { head: string; threadIds: string[] } | null
 }
 
-export interface AiReviewerDeps {
+interface AiReviewerDeps {
   head(repoPath: string, pr: number): Promise<string>
   diff(member: Member, worktreePath: string, head: string): Promise<string>
   delta(worktreePath: string, from: string, to: string): Promise<string>

@@ -10,7 +10,7 @@ import type { SlashCommandBook } from './slash-command-book'
 import { tell } from './tell'
 import type { TurnBook } from './turn-book'
 
-export interface EngineBooks {
+interface EngineBooks {
   registry: SessionRegistry
   lifecycle: LifecycleBook
   turns: TurnBook

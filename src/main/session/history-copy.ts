@@ -43,7 +43,7 @@ function nameOfBuild(): string | null {
 }
 
 /** The history up to a place in the log, and what the log holds after it. */
-export interface KnownHistory {
+interface KnownHistory {
   history: History
   bytes: number
   rest: Buffer

@@ -9,7 +9,7 @@ import type {
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
 
-export interface ModelDeps {
+interface ModelDeps {
   /** For sessions whose user chose none. */
   defaultModel: string | null
   /** The list as it was last known. */

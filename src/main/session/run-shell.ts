@@ -7,7 +7,7 @@ import { endWithKilledApplication, killGroup } from '../programs/child-process'
 /** What was written before the end is read by then. */
 const DRAIN_MS = 500
 
-export interface ShellRunInput {
+interface ShellRunInput {
   command: string
   cwd: string
   env: Record<string, string>

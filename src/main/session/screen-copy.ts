@@ -26,7 +26,7 @@ export interface CopyHead {
   teamCalls: string[]
 }
 
-export interface ScreenCopy {
+interface ScreenCopy {
   head: CopyHead
   body: Buffer
 }

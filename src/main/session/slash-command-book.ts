@@ -6,7 +6,7 @@ import { parseSlashCommands } from '../../shared/session/stream-reader'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
 
-export interface SlashCommandDeps {
+interface SlashCommandDeps {
   push: Push
   /** The last list seen in each repository, by its path. */
   initial: Record<string, SlashCommand[]>

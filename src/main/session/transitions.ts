@@ -44,7 +44,7 @@ function transition(state: SessionState, trigger: SessionTrigger): SessionState 
 /** Takes a notice in the notifier's place, to ring it later or never. */
 export type Hold = (notice: DesktopNotice) => void
 
-export interface TransitionOptions {
+interface TransitionOptions {
   /** Change the state and tell nobody. */
   silent?: boolean
   hold?: Hold | null

@@ -86,7 +86,7 @@ export class TurnBook {
 }
 
 /** What the conversation shows of an instruction, without what was added to it. */
-export function wordsOf(echo: SessionEvent): string {
+function wordsOf(echo: SessionEvent): string {
   if (echo.kind === 'team_message') return echo.letters.map(({ text }) => text).join('\n\n')
   return 'text' in echo ? (echo.text ?? '') : ''
 }

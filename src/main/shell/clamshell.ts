@@ -14,7 +14,7 @@ const SUDO = '/usr/bin/sudo'
 const TIMEOUT_MS = 5000
 const REASSERT_MS = 60_000
 
-export interface ClamshellGuardDeps {
+interface ClamshellGuardDeps {
   /** The state folder. */
   dir: string
   enabled: boolean

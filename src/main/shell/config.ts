@@ -7,7 +7,7 @@ import { isMissing } from '../stores/json-file'
 import { linkedFile, replaceFile } from '../stores/linked-file'
 import { toasts } from './toast-bus'
 
-export interface ConfigRead {
+interface ConfigRead {
   config: AppConfig
   /** The file is no JSON. It is the user's own, so nothing is written over it. */
   corrupt: boolean

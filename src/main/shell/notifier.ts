@@ -7,7 +7,7 @@ import { toasts } from './toast-bus'
 /** Closing isn't always told, and an application that runs for days must not keep them all. */
 const LIVE_MAX = 20
 
-export interface NotifierDeps {
+interface NotifierDeps {
   frame: Pick<Frame, 'notificationsSupported' | 'createNotification' | 'setBadge'>
   enabled: boolean
   sounds: Record<SoundRole, string>

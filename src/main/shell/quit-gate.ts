@@ -3,7 +3,7 @@ import type { Frame, FrameWindow } from '../frame/port'
 import { showMainWindow } from './main-window'
 
 /** The one question between the user and the end of every running session. */
-export interface QuitGate {
+interface QuitGate {
   /** Whether to go on now. Otherwise the caller cancels, and `retry` runs if the user agrees. */
   ask(retry: () => void): boolean
   /** Lets every attempt through, until the answered function is called. */

@@ -13,7 +13,7 @@ const LEGACY_SOUNDS = Object.keys(DEFAULT_SOUNDS).map(role => `quorl-${role}.aif
 
 export const userSoundDir = (home = homedir()) => join(home, 'Library/Sounds')
 
-export interface InstallSounds {
+interface InstallSounds {
   /** The application's own sounds. */
   assetDir: string
   /** The name that is to sound for each role. */

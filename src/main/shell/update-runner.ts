@@ -9,7 +9,7 @@ import { toasts } from './toast-bus'
 
 const INTERVAL_MS = 21_600_000
 
-export interface UpdateRunnerDeps {
+interface UpdateRunnerDeps {
   packaged: boolean
   /** Null: this application has nowhere to look for newer versions. */
   createClient(): UpdateClient | null

@@ -29,7 +29,7 @@ export interface OneShotRun {
 /** Answers all that `claude` printed, as it is. Rejects once the process has ended. */
 export type ClaudeRunner = (run: OneShotRun) => Promise<string>
 
-export interface RunnerOptions {
+interface RunnerOptions {
   /** Asked at each start. */
   env?(): Variables | undefined
   bin?: string

@@ -14,7 +14,7 @@ import {
 
 const MAX_STDERR = 100_000
 
-export interface SideStart {
+interface SideStart {
   args: string[]
   /** The prompt, which goes to standard input. */
   stdin: string

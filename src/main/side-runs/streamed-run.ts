@@ -23,7 +23,7 @@ export function resumeArgs(model: string, conversationId: string): string[] {
   return ['-p', '--model', model, ...BARE, '--resume', conversationId, ...STREAM]
 }
 
-export type StreamedRun = Pick<StreamedStart, 'args' | 'stdin' | 'env'>
+type StreamedRun = Pick<StreamedStart, 'args' | 'stdin' | 'env'>
 
 interface RunHandlers<Result> {
   /** The conversation that the run is held in. */
@@ -36,12 +36,12 @@ interface RunHandlers<Result> {
   onExit(code: number | null, stderr: string): void
 }
 
-export interface StructuredHandlers extends RunHandlers<object> {
+interface StructuredHandlers extends RunHandlers<object> {
   /** The JSON text so far. */
   onPartial(json: string): void
 }
 
-export interface TextHandlers extends RunHandlers<string> {
+interface TextHandlers extends RunHandlers<string> {
   /** The whole text so far. */
   onText(text: string): void
 }

@@ -11,7 +11,7 @@ interface Group {
   managerId: string | null
 }
 
-export type GroupChange = 'ok' | 'missing' | 'failed'
+type GroupChange = 'ok' | 'missing' | 'failed'
 
 /** `groups.json`: what groups are called and who manages a team. Who is in them, sessions know. */
 export class GroupStore {

@@ -7,7 +7,7 @@ import { toasts } from '../shell/toast-bus'
 import { clearRests, writeWhole } from './write-whole'
 
 /** "damaged" is no JSON and stays so; "failed" is the file system's word and may pass. */
-export type JsonRead = { kind: 'read'; value: unknown } | { kind: 'missing' } | Unreadable
+type JsonRead = { kind: 'read'; value: unknown } | { kind: 'missing' } | Unreadable
 
 type Unreadable = { kind: 'damaged' } | { kind: 'failed'; error: unknown }
 

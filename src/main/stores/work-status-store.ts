@@ -5,7 +5,7 @@ import { type AiRow, readKeptRows } from '../../shared/team/work-status'
 import { JsonFile } from './json-file'
 
 /** What was last read from a manager's conversation, and when. */
-export interface KeptStatus {
+interface KeptStatus {
   at: number | null
   rows: AiRow[]
 }

@@ -1,7 +1,7 @@
 import { readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
-export interface WriteWhole {
+interface WriteWhole {
   mode?: number
   /** Where the text is written first, when a rest of it beside the file would do harm. */
   near?: string

@@ -4,7 +4,7 @@ import { type CommandReply, refuse, say } from '../../shared/team/command-reply'
 import { type HistoryKind, HistorySearch, historyRecord } from '../../shared/team/history-record'
 
 /** Hands a session's record over part by part, until the visitor answers false. */
-export type ScanHistory = (visit: (part: RecordedEvent[]) => boolean) => Promise<void>
+type ScanHistory = (visit: (part: RecordedEvent[]) => boolean) => Promise<void>
 
 const PART_CHARS = 8000
 

@@ -5,7 +5,7 @@ import { shortId } from '../../shared/session/heading'
 import type { PrWatch } from '../../shared/team/pr-watch'
 import type { PrAuthor, PrWatchRead } from '../github/pr-readers'
 
-export interface WatchStep {
+interface WatchStep {
   /** What the team's manager should know; null for nothing. */
   text: string | null
   /** How the pull request ended. */

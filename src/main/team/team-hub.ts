@@ -46,7 +46,7 @@ interface TeamHubDeps {
   command: { forget(sessionId: string): void; dispose(): void }
 }
 
-export interface TeamSend {
+interface TeamSend {
   /** Goes before the human's words, to `claude` only. */
   preface: string | null
   /** The first instruction of a team's manager. */

@@ -10,7 +10,7 @@ import { SessionStore } from '../stores/session-store'
 import { TrashStore } from '../stores/trash-store'
 import { TrashBook, type TrashRuntime } from './trash-book'
 
-export interface TestPlace {
+interface TestPlace {
   repo: string
   root: string
   folder: string

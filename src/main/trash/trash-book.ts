@@ -38,14 +38,14 @@ export interface TrashRuntime {
 }
 
 /** What the trash needs of the live sessions. */
-export interface TrashSessions<Runtime> {
+interface TrashSessions<Runtime> {
   get(id: string): Runtime | undefined
   all(): Runtime[]
   register(record: SessionRecord): Runtime
   publish(): void
 }
 
-export interface TrashDeps<Runtime> {
+interface TrashDeps<Runtime> {
   store: TrashStore
   /** The ledger of the live sessions: a session must stand in one of the two at any time. */
   sessionStore: Pick<SessionStore, 'upsert' | 'remove'>

@@ -11,7 +11,7 @@ import type {
 } from '../../shared/trash'
 
 /** What the window is told of a row beside its entry. Row ids are session ids or bundle ids. */
-export interface TrashMarks {
+interface TrashMarks {
   previews: ReadonlyMap<string, TrashPreview>
   busy: ReadonlyMap<string, TrashWork>
   failures: ReadonlyMap<string, string>

@@ -7,12 +7,12 @@ import { isMissing } from '../stores/json-file'
 import { eachLine } from './each-line'
 
 /** Says that the time from before this record is in it. */
-export interface ImportMark {
+interface ImportMark {
   kind: string
   until: number
 }
 
-export interface WorktimeRows {
+interface WorktimeRows {
   /** One for each id: the row that goes on longest. */
   spans: WorktimeSpan[]
   mark: ImportMark | null

@@ -13,7 +13,7 @@ import { useToast } from '../toast/Toasts'
 import { defaultViewOf } from '../usage/account-usage'
 import { AccountMark, Monogram } from './marks'
 
-export interface RepoAccountFieldProps {
+interface RepoAccountFieldProps {
   /** Empty while no repository is chosen. */
   repoPath: string
   disabled?: boolean

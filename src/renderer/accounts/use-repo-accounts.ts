@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import type { RepoAccount } from '../../shared/accounts/accounts'
 import { useStore } from '../store/use-store'
 
-export type RepoAccounts = Readonly<Record<string, RepoAccount>>
+type RepoAccounts = Readonly<Record<string, RepoAccount>>
 
 /**
  * Which account each repository is linked to, by path. What isn't known yet, or can't be read, is

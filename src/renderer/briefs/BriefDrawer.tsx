@@ -13,7 +13,7 @@ import { BriefQuestionBlock } from './BriefQuestionBlock'
 import { BriefStage } from './BriefStage'
 import { BriefThread, isWaiting } from './BriefThread'
 
-export interface BriefDrawerProps {
+interface BriefDrawerProps {
   requestId: string
   /** Null until something is known of it. */
   view: BriefView | null

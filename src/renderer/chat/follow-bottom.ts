@@ -2,7 +2,7 @@
 const FOLLOW_THRESHOLD_PX = 80
 
 /** Where a scroll box stands: `below` is what is left under the view. */
-export interface Spot {
+interface Spot {
   top: number
   below: number
 }

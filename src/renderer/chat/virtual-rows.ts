@@ -11,7 +11,7 @@ export interface View {
 }
 
 /** Places of rows, without the last. */
-export interface Range {
+interface Range {
   start: number
   end: number
 }
@@ -62,7 +62,7 @@ export function rowAt(offsets: ArrayLike<number>, line: number): number {
 }
 
 /** A line of the conversation, which stays where it is whatever height the rows get. */
-export interface Place {
+interface Place {
   row: number
   /** Of the row's height. */
   part: number

@@ -18,7 +18,7 @@ if (typeof window !== 'undefined') {
   window.addEventListener('keydown', event => sortingKey?.(event), true)
 }
 
-export interface GestureOptions {
+interface GestureOptions {
   list: HTMLElement
   id: string
   start: Pick<PointerEvent, 'clientX' | 'clientY' | 'pointerId'>

@@ -1,7 +1,7 @@
 import { type DragEvent, type PointerEvent, useRef, useState } from 'react'
 import type { DragKind } from './drag-kind'
 
-export interface DropOptions {
+interface DropOptions {
   /** What the parent knows to be dragged: the payload itself can't be read before the drop. */
   draggingId?: string | null
   /** Without it nothing is accepted. */
@@ -43,7 +43,7 @@ export function useDropTarget(kind: DragKind, options: DropOptions) {
   }
 }
 
-export interface DragOptions extends DropOptions {
+interface DragOptions extends DropOptions {
   id: string
   draggable: boolean
   /**

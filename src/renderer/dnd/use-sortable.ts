@@ -9,7 +9,7 @@ import {
 import { flushSync } from 'react-dom'
 import { SortGesture } from './sort-gesture'
 
-export interface SortableOptions {
+interface SortableOptions {
   list: RefObject<HTMLElement | null>
   ids: string[]
   /** While it is absent, before a saved order was read for example, no row can be grabbed. */

@@ -5,7 +5,7 @@ import { messageOf } from '../../shared/result'
 
 const POLL_MS = 30_000
 
-export type Reading =
+type Reading =
   | { state: 'loading' }
   | { state: 'ready'; view: GithubView }
   | { state: 'failed'; reason: string; notFound: boolean }

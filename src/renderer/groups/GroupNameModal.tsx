@@ -6,7 +6,7 @@ import { Modal } from '../modal/Modal'
 import { useOneShot } from '../modal/use-one-shot'
 import { Spinner } from '../motion/marks'
 
-export interface GroupNameModalProps {
+interface GroupNameModalProps {
   title: string
   submitLabel: string
   initialName: string

@@ -51,7 +51,7 @@ const SHAPES = {
 
 export type IconName = keyof typeof SHAPES
 
-export interface IconProps {
+interface IconProps {
   name: IconName
   className?: string
   size?: number

@@ -11,7 +11,7 @@ import { InsideHead, type InsideHeadProps } from './InsideHead'
 import { InsideTabs } from './InsideTabs'
 
 /** What the page of a team adds to that of its sessions. */
-export interface SessionInsideProps extends InsideHeadProps {
+interface SessionInsideProps extends InsideHeadProps {
   /** Stands under the heading. */
   band?: ReactNode
 }

@@ -8,7 +8,7 @@ import { Mark } from '../icons/Mark'
 import { useToast } from '../toast/Toasts'
 
 /** Why a session stands still. "limit": it goes on by itself. */
-export interface Stop {
+interface Stop {
   kind: 'limit' | 'rate_limit' | 'api_error' | 'exited'
   text: string
 }

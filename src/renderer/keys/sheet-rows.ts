@@ -3,7 +3,7 @@ import { type Binding, bindingsFor, type Command, type Layer, notesFor } from '.
 import { ROOMS } from '../../shared/rooms/rooms'
 import { tabRows } from '../../shared/session/tabs'
 
-export interface SheetRow {
+interface SheetRow {
   key: string
   hint: string
   label: string

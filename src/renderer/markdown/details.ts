@@ -1,6 +1,6 @@
 import { closesFence, type Lines, SUMMARY_CLOSE } from './lines'
 
-export interface Details {
+interface Details {
   /** The line after the block. */
   next: number
   /** Where the content ends in the line before that one; null when the block is never closed. */

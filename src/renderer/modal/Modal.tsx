@@ -22,7 +22,7 @@ import { addDialog, escapeClaimed, isTop, topPanel } from './open-dialogs'
 /** Comes from the structure, so that dialogs opened in one step still know who lies on top. */
 const ModalDepth = createContext(0)
 
-export interface ModalProps {
+interface ModalProps {
   title: ReactNode
   /** The dialog's lasting handle, written as `data-modal`. */
   name: string

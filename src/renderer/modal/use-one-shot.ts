@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { messageOf } from '../../shared/result'
 import { useToast } from '../toast/Toasts'
 
-export interface OneShotResult {
+interface OneShotResult {
   ok: boolean
   reason?: string
 }

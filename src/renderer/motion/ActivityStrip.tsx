@@ -7,7 +7,7 @@ import { elapsedText, ember, resetTimeText } from './elapsed-text'
 import { Beat, EmberDot, Halo } from './marks'
 import { useElapsed } from './use-elapsed'
 
-export interface ActivityStripProps {
+interface ActivityStripProps {
   /** Whose activity it is: seconds and a pressed "Interrupt" never pass to another session. */
   sessionId: string
   activity: Activity | null

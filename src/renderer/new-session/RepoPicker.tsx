@@ -18,7 +18,7 @@ import { useOpenRepoPage } from '../settings/open-repo-page'
 import { useDispatch } from '../store/use-store'
 import { launchOptions, teamLaunchOptions } from './launch-options'
 
-export interface RepoPickerProps {
+interface RepoPickerProps {
   onClose(): void
   /** Of the repository field, which opens with it. */
   initialQuery?: string

@@ -1,6 +1,6 @@
 import type { LaunchOptions, TeamLaunchOptions } from '../../shared/session/launch'
 
-export interface LaunchForm {
+interface LaunchForm {
   title: string
   baseBranch: string | null
   groupId: string | null

@@ -10,7 +10,7 @@ import { Spinner } from '../motion/marks'
 
 const TEXT_ID = 'resume-stopped-text'
 
-export interface ResumeStoppedModalProps {
+interface ResumeStoppedModalProps {
   /** As they were when the dialog was opened: those that are resumed run on while it is open. */
   cards: CardData[]
   onClose(): void

@@ -6,7 +6,7 @@ import { BandNotices } from './BandNotices'
 import type { OverviewTotals } from './overview-totals'
 import { TotalsLine } from './TotalsLine'
 
-export interface BandProps {
+interface BandProps {
   /** Null until the sessions are known. */
   totals: OverviewTotals | null
   /** There are several repositories. */

@@ -56,7 +56,7 @@ function StoppedNotice({ cards }: { cards: CardData[] }) {
   )
 }
 
-export interface ClamshellNoticeProps {
+interface ClamshellNoticeProps {
   status: ClamshellStatus | null
   /** Work is going on that a sleeping Mac would stop. */
   stayAwake: boolean

@@ -5,7 +5,7 @@ import { RemoveDialog } from '../session-remove/RemoveDialog'
 import type { RemoveKind } from '../session-remove/remove-words'
 import { useSessionRemove } from '../session-remove/use-session-remove'
 
-export interface CardRemoveButtonProps {
+interface CardRemoveButtonProps {
   kind: RemoveKind
   onRemove(): Promise<unknown>
   countUncommitted?(): Promise<number | null>

@@ -13,7 +13,7 @@ import { sessionDrag } from './drop-action'
 import { pressToOpen } from './press-to-open'
 import type { Grouping } from './use-grouping'
 
-export interface FolderCardProps {
+interface FolderCardProps {
   folder: OverviewFolder
   onOpen(key: string): void
   grouping: Grouping

@@ -8,7 +8,7 @@ import { Halo } from '../motion/marks'
 import { type DropSide, type RepoTab, repoTabDropSide } from './repo-tabs'
 import type { RepoTabList } from './use-repo-tabs'
 
-export interface RepoTabsProps {
+interface RepoTabsProps {
   list: RepoTabList
   /** A label; empty for all. */
   selected: string

@@ -28,7 +28,7 @@ import { sessionDrag } from './drop-action'
 import { pressToOpen } from './press-to-open'
 import type { Grouping } from './use-grouping'
 
-export interface SessionCardProps {
+interface SessionCardProps {
   card: CardData
   grouping: Grouping
   /** Asks whether to run the instructions held for a session. */

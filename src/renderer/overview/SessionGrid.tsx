@@ -15,7 +15,7 @@ import { memberLine, toTeamTree } from './team-tree'
 import { useGrouping } from './use-grouping'
 import { useKeptFocus } from './use-kept-focus'
 
-export interface SessionGridProps {
+interface SessionGridProps {
   list: VisibleList
   grid: RefObject<HTMLDivElement | null>
   /** Figures lie over its lower end. */

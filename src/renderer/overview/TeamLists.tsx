@@ -29,7 +29,7 @@ export function TeamMemos({ memos }: { memos: MemoView[] }) {
   )
 }
 
-export interface DoneAssignmentsProps {
+interface DoneAssignmentsProps {
   rows: LedgerRow[]
   onOpen(memberId: string): void
 }

@@ -1,7 +1,7 @@
 import { t } from '../../shared/i18n'
 import { useUpdateRun } from '../notices/use-update-run'
 
-export interface UpdateNoticeProps {
+interface UpdateNoticeProps {
   /** The version that waits to be installed. */
   ready: string | null
   /** Sessions that the restart would interrupt. */

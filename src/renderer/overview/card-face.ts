@@ -37,7 +37,7 @@ export function stateLabel(card: CardData): string {
   return texts.state[state]
 }
 
-export type StateColor =
+type StateColor =
   '--state-pending' | '--state-waiting' | '--state-running' | '--state-aside' | '--text-muted'
 
 /** Names a colour of the theme. */

@@ -3,13 +3,13 @@ import { dragKind } from '../dnd/drag-kind'
 
 export const sessionDrag = dragKind('application/x-quorl-session')
 
-export type DraggedCard = Pick<CardData, 'sessionId' | 'repo' | 'groupId'>
+type DraggedCard = Pick<CardData, 'sessionId' | 'repo' | 'groupId'>
 
 export type DropTarget =
   | ({ kind: 'card' } & DraggedCard)
   | { kind: 'folder'; repo: string; groupId: string; team: boolean }
 
-export type DropAction =
+type DropAction =
   | { kind: 'none' }
   | { kind: 'join'; sessionId: string; groupId: string }
   | { kind: 'create'; sessionIds: [string, string] }

@@ -4,7 +4,7 @@ import { isLive } from '../../shared/session/card-rules'
 import { type LedgerRow, type LedgerState, ledgerStateText } from '../../shared/team/ledger'
 
 /** The assignments of a manager, by where its team is drawn. */
-export interface TeamTree {
+interface TeamTree {
   /** By the member's session id: what it works on now. */
   current: Map<string, LedgerRow>
   /** Those that wait for a session. */

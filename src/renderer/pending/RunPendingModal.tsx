@@ -7,7 +7,7 @@ import { Modal } from '../modal/Modal'
 import { useOneShot } from '../modal/use-one-shot'
 import { Spinner } from '../motion/marks'
 
-export interface RunPendingModalProps {
+interface RunPendingModalProps {
   notes: PendingNote[]
   /** The session has never been started. */
   firstRun: boolean

@@ -4,7 +4,7 @@ import type { BranchList } from '../../shared/repos'
 import { filterBranches } from './match-query'
 import { PickField } from './PickField'
 
-export interface BranchFieldProps {
+interface BranchFieldProps {
   /** Null while no repository is chosen. */
   repoPath: string | null
   /** Null for the repository's default branch, whatever it is when the session starts. */

@@ -16,7 +16,7 @@ import { ESCAPE_OWN } from '../modal/open-dialogs'
 import { Spinner } from '../motion/marks'
 import { hasCaret } from './has-caret'
 
-export interface PickFieldProps<Row> {
+interface PickFieldProps<Row> {
   /** The field's lasting handle, written as `data-<name>`. */
   name: string
   label: string

@@ -6,7 +6,7 @@ import { useStore } from '../store/use-store'
 import { filterRepos } from './match-query'
 import { PickField } from './PickField'
 
-export interface RepoFieldProps {
+interface RepoFieldProps {
   value: RepoEntry | null
   onChange(repo: RepoEntry): void
   onSubmit?(repo: RepoEntry): void

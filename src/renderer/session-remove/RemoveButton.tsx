@@ -6,7 +6,7 @@ import { RemoveDialog } from './RemoveDialog'
 import type { RemoveKind } from './remove-words'
 import { useSessionRemove } from './use-session-remove'
 
-export interface RemoveButtonProps {
+interface RemoveButtonProps {
   kind?: RemoveKind
   onRemove(): Promise<unknown>
   countUncommitted?(): Promise<number | null>

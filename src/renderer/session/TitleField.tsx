@@ -6,7 +6,7 @@ import { Icon } from '../icons/Icon'
 import { isComposing } from '../keys/is-composing'
 import { Modal } from '../modal/Modal'
 
-export interface TitleFieldProps {
+interface TitleFieldProps {
   title: string | null
   firstRequest: string | null
   /** Gets the title as it was typed; an empty one takes the user's title away. */

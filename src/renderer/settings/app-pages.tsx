@@ -9,7 +9,7 @@ import { ReaderPage } from './ReaderPage'
 import { ReplyStylePage } from './ReplyStylePage'
 import { SetupPane } from './setup/SetupPane'
 
-export interface AppPageProps {
+interface AppPageProps {
   /** It goes on while another page is open. */
   login: AccountLogin
 }

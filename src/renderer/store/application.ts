@@ -4,7 +4,7 @@ import type { SetupStatus } from '../../shared/shell/setup-status'
 import type { UpdateStatus } from '../../shared/shell/update'
 import type { AppState } from './app-state'
 
-export interface ApplicationState {
+interface ApplicationState {
   cheatsheet: boolean
   updateStatus: UpdateStatus | null
   clamshell: ClamshellStatus | null

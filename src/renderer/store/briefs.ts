@@ -5,7 +5,7 @@ import { onlyDrawer } from './drawers'
 import { cardOf } from './shown-card'
 import { updateSession } from './update-session'
 
-export interface BriefsView {
+interface BriefsView {
   /** By the question's request id. */
   briefs: Readonly<Record<string, BriefView>>
   briefOpen: string | null

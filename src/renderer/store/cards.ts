@@ -3,7 +3,7 @@ import type { AppState } from './app-state'
 import { keepEqual } from './keep-equal'
 import { visibleList } from './visible-list'
 
-export interface CardsState {
+interface CardsState {
   /** The most recently active first, as the main process sends them. Null until the first list. */
   cards: CardData[] | null
   /** The group whose folder is open in the list. */

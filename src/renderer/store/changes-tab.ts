@@ -4,7 +4,7 @@ import type { AppState } from './app-state'
 import { keepEqual } from './keep-equal'
 import { updateSession } from './update-session'
 
-export interface ChangesView {
+interface ChangesView {
   /** Uncommitted changes; null until read. */
   diff: DiffFile[] | null
   diffError: string | null

@@ -7,7 +7,7 @@ import { updateSession } from './update-session'
 
 export type RepoRef = Pick<CardData, 'repo' | 'repoPath'>
 
-export interface SettingsDrawer {
+interface SettingsDrawer {
   name: 'settings'
   page: SettingsPage
   repo: RepoRef | null
@@ -16,7 +16,7 @@ export interface SettingsDrawer {
 }
 
 /** The pull request or issue that is read, as its link named it. */
-export interface GithubDrawer {
+interface GithubDrawer {
   name: 'github'
   target: GithubLink
   /** Covers the window, and not only half of it. */
@@ -26,7 +26,7 @@ export interface GithubDrawer {
 /** What stands at the right of the window, over any screen. */
 export type Drawer = SettingsDrawer | GithubDrawer | { name: 'trash' | 'worktime' | 'workBoard' }
 
-export interface DrawersState {
+interface DrawersState {
   /** The one drawer at the right that belongs to no session. */
   drawer: Drawer | null
 }

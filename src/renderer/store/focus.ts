@@ -4,7 +4,7 @@ import { onlyDrawer } from './drawers'
 import { cardOf } from './shown-card'
 import { markSubSeen } from './sub-session'
 
-export interface FocusState {
+interface FocusState {
   /** The session on the screen; null for the list. Ask `shownCard` for what is really drawn. */
   focusedId: string | null
   /**

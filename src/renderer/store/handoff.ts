@@ -1,7 +1,7 @@
 import type { AppState } from './app-state'
 import { updateSession } from './update-session'
 
-export interface HandoffDraft {
+interface HandoffDraft {
   /** What the user wrote for a handoff that hasn't begun. */
   text: string
   /** The worktree had changes that a new session wouldn't see. */

@@ -22,7 +22,7 @@ export interface RepoSettings {
   failures: { readonly [Name in RepoSetting]?: string }
 }
 
-export interface RepoSettingsState {
+interface RepoSettingsState {
   /** Of the repository that the settings last turned to. */
   repoSettings: RepoSettings | null
   settingsRevision: number

@@ -1,6 +1,6 @@
 import type { AppState } from './app-state'
 
-export interface RepoTabsState {
+interface RepoTabsState {
   /** The label of the chosen repository tab; empty for all. */
   repo: string
   /** The user's own order of the repository tabs; null until read, and none can be moved before. */

@@ -8,7 +8,7 @@ import {
 import type { AppState } from './app-state'
 import { shownCard } from './shown-card'
 
-export interface RoomsState {
+interface RoomsState {
   /** The new layout is on. Fixed as long as the page lives. */
   nextUi: boolean
   /** The room of the new layout that is on the screen. */

@@ -11,7 +11,7 @@ export type SessionDialog = 'runPending' | 'reaccount' | 'handoff'
 export type PanelAnchor = 'pill' | 'composer'
 
 /** What the screen of a session remembers while it moves from one session to the next. */
-export interface SessionScreen {
+interface SessionScreen {
   /** Whose screen it is; null while the list is drawn. */
   sessionId: string | null
   tab: TabKey

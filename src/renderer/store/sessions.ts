@@ -8,7 +8,7 @@ import type { AppState } from './app-state'
 import { emptySession, type SessionView, type ViewMemo } from './session-view'
 import { updateSession } from './update-session'
 
-export interface SessionsState {
+interface SessionsState {
   /** One entry for each tracked session: only these hold a conversation. */
   sessions: Readonly<Record<string, SessionView>>
   /** What is left of views that were dropped for space while their card stays. */

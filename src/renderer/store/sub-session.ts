@@ -5,7 +5,7 @@ import type { AppState } from './app-state'
 import { onlyDrawer } from './drawers'
 import { updateSession } from './update-session'
 
-export interface SubBranch extends Omit<SubSessionView, 'events'> {
+interface SubBranch extends Omit<SubSessionView, 'events'> {
   events: GrowingList<RecordedEvent>
   /** What came while the branch wasn't in front of the user. */
   unread: number

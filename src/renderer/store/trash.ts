@@ -1,7 +1,7 @@
 import type { TrashSnapshot } from '../../shared/trash'
 import type { AppState } from './app-state'
 
-export interface TrashState {
+interface TrashState {
   /** Null until it is known. */
   trash: TrashSnapshot | null
 }

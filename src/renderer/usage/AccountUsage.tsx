@@ -13,7 +13,7 @@ import { meterTitle, nextResetAt } from './account-usage'
 import { UsageMeter } from './UsageMeter'
 import { useResetTick } from './use-reset-tick'
 
-export interface AccountUsageProps {
+interface AccountUsageProps {
   limits: UsageLimits | null
   onRefresh(): Promise<UsageRefreshResult>
   /** Whose figures these are, where that isn't plain. */

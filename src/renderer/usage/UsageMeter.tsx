@@ -11,7 +11,7 @@ import type { ContextFill } from '../../shared/session/card'
 import { meterTitle, nextResetAt, worstMeter } from './account-usage'
 import { useResetTick } from './use-reset-tick'
 
-export interface UsageMeterProps {
+interface UsageMeterProps {
   id: string
   label: string
   /** In percent; may pass 100, unlike the length of the bar. */

@@ -8,7 +8,7 @@ export interface LoginAccount {
   configDir: string | null
 }
 
-export interface BedrockAccount {
+interface BedrockAccount {
   id: string
   kind: 'bedrock'
   profile: string

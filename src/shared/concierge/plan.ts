@@ -10,7 +10,7 @@ import {
 
 // Which skill a request is carried with: the question to a side run, and what its answer says.
 
-export interface SkillChoice {
+interface SkillChoice {
   name: string
   description: string
   /** Only a person may call it, so it can only stand at the head of their own words. */

@@ -27,7 +27,7 @@ export function slotText(skill: string): string {
 }
 
 const CONCIERGE_KINDS = ['feature', 'bug', 'refactor', 'design', 'research', 'small'] as const
-export type ConciergeKind = (typeof CONCIERGE_KINDS)[number]
+type ConciergeKind = (typeof CONCIERGE_KINDS)[number]
 
 export interface ConciergePlan {
   kind: ConciergeKind

@@ -4,7 +4,7 @@ import { messageOf } from '../result'
  * How a call of the page ended, as plain data. A desktop frame carries thrown errors too, but puts
  * words of its own in front of the sentence that the user then reads.
  */
-export type Answer = { value: unknown } | { failure: string }
+type Answer = { value: unknown } | { failure: string }
 
 export async function answerOf(run: () => unknown): Promise<Answer> {
   try {

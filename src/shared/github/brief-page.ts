@@ -27,7 +27,7 @@ export function orderDecisions<T extends Decision>(
   return [...all.filter(byAi), ...all.filter(entry => !byAi(entry))]
 }
 
-export interface BriefCounts {
+interface BriefCounts {
   behaviors: number
   decisions: number
   ai: number

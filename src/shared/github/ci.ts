@@ -25,7 +25,7 @@ export function failedNames(checks: CiCheck[]): string[] {
   return checks.filter(check => check.state === 'failure').map(check => check.name)
 }
 
-export type CiProgress = { done: number; total: number; running: string[] }
+type CiProgress = { done: number; total: number; running: string[] }
 
 /** How far the checks are; null when there are none. */
 export function ciProgress(checks: CiCheck[] | undefined): CiProgress | null {

@@ -1,7 +1,7 @@
 const OPENS = /^\s*(`{3,})/
 const CLOSES = /^\s*(`{3,})\s*$/
 
-export interface Stretch {
+interface Stretch {
   /** A block between fences, with them. One that is never closed reaches to the end. */
   code: boolean
   lines: string[]

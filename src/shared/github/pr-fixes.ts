@@ -41,7 +41,7 @@ export function commentHead(body: string): string {
   return text.length > LONGEST_BODY ? `${text.slice(0, LONGEST_BODY)}…` : text
 }
 
-export interface ReviewState {
+interface ReviewState {
   openThreads: number
   /** How many review fixes this run has asked for. */
   fixes: number

@@ -2,7 +2,7 @@ import { t } from '../i18n'
 import { type Refusal, refuse } from '../result'
 
 /** What a session writes to `vantrel mail draft`. What isn't given is empty. */
-export interface DraftInput {
+interface DraftInput {
   to: string
   cc: string
   subject: string

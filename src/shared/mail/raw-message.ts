@@ -1,6 +1,6 @@
 import { onOneLine } from '../quoted-lines'
 
-export interface OutgoingMail {
+interface OutgoingMail {
   to: string
   cc: string
   subject: string

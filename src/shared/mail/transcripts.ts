@@ -13,7 +13,7 @@ const THREAD_LIMIT = 40_000
 
 const SYSTEM_LABELS = ['INBOX', 'STARRED', 'IMPORTANT', 'SENT', 'DRAFT', 'SPAM', 'TRASH'] as const
 
-export interface ThreadOptions {
+interface ThreadOptions {
   /** The address of the account. */
   account: string
   /** The session reads mail for the first time. */

@@ -9,7 +9,7 @@ const TEAM_ITEM = 'p-team_sidebar__item'
 const SIDEBAR = 'p-channel_sidebar'
 
 /** What the screen shows, by the address of its page and the posts of an open thread. */
-export function where(tree: AxNode): AppPlace | null {
+function where(tree: AxNode): AppPlace | null {
   const page = findNode(tree, ({ r, u }) => r === 'AXWebArea' && isPageAddress(u ?? ''))
   const shown = page && placeOfPage(page.u ?? '')
   if (!shown) return null
@@ -27,7 +27,7 @@ export function where(tree: AxNode): AppPlace | null {
 }
 
 /** Times are links with the workspace's host. Those of two workspaces tell nothing. */
-export function learn(tree: AxNode): { where: string; workspace: string } | null {
+function learn(tree: AxNode): { where: string; workspace: string } | null {
   const shown = where(tree)
   if (!shown) return null
   const hosts = new Set<string>()
@@ -42,7 +42,7 @@ export function learn(tree: AxNode): { where: string; workspace: string } | null
 }
 
 /** The sidebar comes first: in the background, the window keeps its former title. */
-export function title(tree: AxNode): string {
+function title(tree: AxNode): string {
   const conversation = where(tree)?.conversation
   const row = sidebarRows(tree).find(({ i }) => i === conversation)
   const name = row && isSelectedRow(row) ? textIn(row) : ''
@@ -57,7 +57,7 @@ function textIn(row: AxNode): string {
   return texts.join('').trim()
 }
 
-export function replyCount(tree: AxNode, thread: string): number | null {
+function replyCount(tree: AxNode, thread: string): number | null {
   const separator = findNode(tree, node =>
     hasClass(node, name => name === 'p-threads_flexpane__separator'),
   )

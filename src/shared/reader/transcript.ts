@@ -18,7 +18,7 @@ export interface ReadOutcome {
   stopped: ReadStop | null
 }
 
-export interface TranscriptInput extends ReadOutcome {
+interface TranscriptInput extends ReadOutcome {
   title: string
   /** The first conversation that this session reads: it tells the person what reading does. */
   first: boolean

@@ -5,7 +5,7 @@ export const MAX_FINDINGS = 10
 
 const LENS_KINDS = ['request', 'design', 'premise'] as const
 
-export type FindingKind = 'correctness' | (typeof LENS_KINDS)[number] | 'rule'
+type FindingKind = 'correctness' | (typeof LENS_KINDS)[number] | 'rule'
 export type Severity = 'blocking' | 'nit'
 
 export interface Finding {

@@ -2,7 +2,7 @@ import { asList, asName, asNumber, asRecord, asText, asWhole, isOneOf } from '..
 import { isAiSeat } from './ai-review'
 import type { Severity } from './findings'
 
-export const OUTCOMES = ['fixed', 'reasoned', 'left', 'unknown'] as const
+const OUTCOMES = ['fixed', 'reasoned', 'left', 'unknown'] as const
 export type Outcome = (typeof OUTCOMES)[number]
 
 export interface LoggedFinding {

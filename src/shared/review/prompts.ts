@@ -9,7 +9,7 @@ const MAX_DIFF = 200_000
 const MAX_BODY = 400
 
 export const LENSES = ['correctness', 'request', 'design'] as const
-export type Lens = (typeof LENSES)[number]
+type Lens = (typeof LENSES)[number]
 
 /** A finding of the review before, and what became of it. */
 export interface PriorThread {

@@ -20,7 +20,7 @@ import { roomOf } from './rooms'
 
 /** In the order in which they are shown. */
 const SECTION_ORDER = ['yours', 'running', 'rest'] as const
-export type Section = (typeof SECTION_ORDER)[number]
+type Section = (typeof SECTION_ORDER)[number]
 
 export type MarkKind = 'run' | 'aside' | 'you' | 'err' | 'wait' | 'done'
 
@@ -143,7 +143,7 @@ export function roomFilter(repos: RoomRepo[], repo: string | null): string | nul
   return repos.some(entry => entry.repo === repo) ? repo : null
 }
 
-export interface RoomRow {
+interface RoomRow {
   card: CardData
 }
 

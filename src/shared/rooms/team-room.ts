@@ -82,7 +82,7 @@ export function moveTeamRow(rows: TeamSideRow[], dragged: string, to: number): s
 }
 
 /** The cards of a team that stay. */
-export function live(team: RoomTeam): CardData[] {
+function live(team: RoomTeam): CardData[] {
   return team.cards.filter(card => !card.removing)
 }
 

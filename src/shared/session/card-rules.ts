@@ -52,7 +52,7 @@ export function hasBackgroundAgent(card: CardData): boolean {
   return card.state === 'background' && hasAgentTask(card.backgroundTasks)
 }
 
-export type AsideWork = 'catchup' | 'sub' | 'summary' | 'review' | 'ci'
+type AsideWork = 'catchup' | 'sub' | 'summary' | 'review' | 'ci'
 
 /** Work that runs beside the session's own turn. */
 export function asideWork(card: CardData): AsideWork | null {
@@ -170,8 +170,7 @@ export function latestLimitResume(cards: CardData[]): number | null {
   return latest
 }
 
-export type CardBottom =
-  'removing' | 'remove-failed' | 'question' | 'activity' | 'ci-red' | 'notice'
+type CardBottom = 'removing' | 'remove-failed' | 'question' | 'activity' | 'ci-red' | 'notice'
 
 /** Which of its news a card has room for. */
 export function cardBottom(card: CardData): CardBottom | null {

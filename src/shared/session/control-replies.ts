@@ -28,7 +28,7 @@ function texts(value: unknown): string[] {
   return asList(value).filter(item => typeof item === 'string')
 }
 
-export interface ContextUsage {
+interface ContextUsage {
   totalTokens: number
   maxTokens: number
 }

@@ -7,7 +7,7 @@ export interface ComposerCommand extends SlashCommand {
 }
 
 /** Lists made by earlier versions don't say whether a command is stackable. */
-export type OfferedCommand = SlashCommand & { stackable?: boolean }
+type OfferedCommand = SlashCommand & { stackable?: boolean }
 
 /** `claude` tells a command's scope only at the end of its description. */
 export function toSlashScope(description: string): {
@@ -67,7 +67,7 @@ export function canStack(command: OfferedCommand): boolean {
 /** As many skills as `claude` expands at the start of one message. */
 const MAX_CHIPS = 6
 
-export type ChipPick<T> = {
+type ChipPick<T> = {
   chips: T[]
   /** Whether the picked command is in the row now. */
   taken: boolean
@@ -90,7 +90,7 @@ export function pickChip<T extends OfferedCommand>(chips: T[], command: T): Chip
 }
 
 /** A line of the composer's text; `end` is where its line feed stands, or the text's end. */
-export type TextLine = { start: number; end: number; text: string }
+type TextLine = { start: number; end: number; text: string }
 
 export function lineAt(text: string, caret: number): TextLine {
   const at = Math.min(Math.max(caret, 0), text.length)

@@ -6,7 +6,7 @@ const MIN_CLAUDE_VERSION = '2.1.263'
 
 /** The order of the groups. */
 export const SETUP_LEVELS = ['required', 'recommended', 'optional'] as const
-export type SetupLevel = (typeof SETUP_LEVELS)[number]
+type SetupLevel = (typeof SETUP_LEVELS)[number]
 
 /** "unknown": the application can't see it. */
 export type SetupState = 'ok' | 'missing' | 'unknown'

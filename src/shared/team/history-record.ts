@@ -26,7 +26,7 @@ export function historyRecord(event: SessionEvent): { kind: HistoryKind; text: s
   }
 }
 
-export interface Hit {
+interface Hit {
   seq: number
   kind: HistoryKind
   excerpt: string

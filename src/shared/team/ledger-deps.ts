@@ -69,7 +69,7 @@ export function depLabel(dep: LedgerDep, entries: Entries): string {
 }
 
 /** The last three can't be waited for: the assignment behind is given up. */
-export type DepVerdict = 'done' | 'waits' | 'closed' | 'missing' | 'memberGone'
+type DepVerdict = 'done' | 'waits' | 'closed' | 'missing' | 'memberGone'
 
 export function depVerdict(
   dep: LedgerDep,

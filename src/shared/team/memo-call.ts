@@ -6,7 +6,7 @@ const DONE = new RegExp(`^\\s*(${NO}(?:\\s*,\\s*${NO})*)(?:\\s+([^]*))?$`, 'i')
 const SHOW = new RegExp(`^\\s*(${NO})\\s*$`, 'i')
 const FLAG = /(?:^|\s)--(with|due)(?=\s|$)/g
 
-export interface MemoWords {
+interface MemoWords {
   text: string
   with: string | null
   due: string | null

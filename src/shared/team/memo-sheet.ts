@@ -15,7 +15,7 @@ export interface MemoSheet {
   items: Memo[]
 }
 
-export type NewMemo = Pick<Memo, 'text' | 'with' | 'due' | 'source' | 'replyTo'>
+type NewMemo = Pick<Memo, 'text' | 'with' | 'due' | 'source' | 'replyTo'>
 
 export function emptySheet(): MemoSheet {
   return { next: 1, items: [] }

@@ -1,4 +1,4 @@
-export type PeerSearch<T> = { ok: true; peer: T } | { ok: false; reason: 'missing' | 'ambiguous' }
+type PeerSearch<T> = { ok: true; peer: T } | { ok: false; reason: 'missing' | 'ambiguous' }
 
 /** Finds a session by its id or the beginning of it. */
 export function resolvePeer<T extends { id: string }>(candidates: T[], key: string): PeerSearch<T> {

@@ -14,7 +14,7 @@ export type MemberEnd =
   | { kind: 'ciStalled'; pr: number; minutes: number }
   | { kind: 'restarted'; at: 'work' | 'ci'; pr: number | null }
 
-export interface MemberReport {
+interface MemberReport {
   end: MemberEnd
   reply: string
   /** Null when nobody could read them, or when a fix has come since. */

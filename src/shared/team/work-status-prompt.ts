@@ -6,7 +6,7 @@ import { type MemoView, memoLines } from './memo'
 
 const EXCHANGES_MAX_CHARS = 20_000
 
-export interface WorkStatusMaterial {
+interface WorkStatusMaterial {
   ledger: LedgerRow[]
   memos: MemoView[]
   exchanges: Exchange[]

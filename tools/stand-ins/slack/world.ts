@@ -10,7 +10,7 @@ export const KILN = 'C0KILNROOM'
 /** The n-th minute of a day, as the time stamp of a post. */
 export const at = (minute: number) => `${1_700_000_000 + minute * 60}.000100`
 
-export function posts(count: number, from = 0): Post[] {
+function posts(count: number, from = 0): Post[] {
   return Array.from({ length: count }, (_, index) => ({
     ts: at(from + index),
     who: index % 2 ? 'Ren' : 'Hana',

@@ -30,7 +30,7 @@ export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null
   return apps.find(isProgram) ?? commands.find(found => found !== null) ?? null
 }
 
-export interface BrowserOptions {
+interface BrowserOptions {
   program: string
   profileDir: string
   /** Where the window's page is; a page elsewhere is none of ours. */

@@ -13,7 +13,7 @@ interface Page {
   forget: NodeJS.Timeout | null
 }
 
-export interface PageEvents {
+interface PageEvents {
   /** A page that has just loaded: nothing has been drawn over it yet. */
   opened(): void
   message(message: FromPage): void

@@ -34,7 +34,7 @@ const FEATURES: [feature: string, permission: string][] = [
 
 const RETRY_MS = 1000
 
-export interface LocalWindowDeps {
+interface LocalWindowDeps {
   dataDir: string
   debugPort: number | null
   calls: Map<string, (...args: unknown[]) => unknown>

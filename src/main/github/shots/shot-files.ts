@@ -9,7 +9,7 @@ import {
   shotReason,
 } from '../../../shared/github/shot-pairs'
 
-export interface ShotFolder {
+interface ShotFolder {
   pairs: ShotPairFiles[]
   /** Why there are no pictures. */
   reason: string | null

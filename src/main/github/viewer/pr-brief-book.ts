@@ -45,7 +45,7 @@ const SCHEMA = object({
   ),
 })
 
-export interface PrBriefBookDeps extends PrSources {
+interface PrBriefBookDeps extends PrSources {
   spawn: BriefSpawner
   store: PrBriefStore
   push: Push

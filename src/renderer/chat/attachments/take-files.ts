@@ -2,7 +2,7 @@ import { isImagePath } from '../../../shared/attachments'
 import { t } from '../../../shared/i18n'
 import type { AttachApi } from './attach-api'
 
-export interface TakenFile {
+interface TakenFile {
   path: string
   /** The image itself, to draw its thumbnail from. */
   image: File | null

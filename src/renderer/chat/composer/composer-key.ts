@@ -1,7 +1,6 @@
 import type { Menu } from './draft'
 
-export type ComposerKey =
-  'send' | 'leaveShell' | 'dropChip' | 'next' | 'previous' | 'pick' | 'closeMenu'
+type ComposerKey = 'send' | 'leaveShell' | 'dropChip' | 'next' | 'previous' | 'pick' | 'closeMenu'
 
 interface Now {
   menu: Menu['kind'] | null

@@ -1,6 +1,6 @@
 import type { DiffFile } from '../../../shared/git/diff'
 
-export interface MarkdownSection {
+interface MarkdownSection {
   text: string
   /** Lines that the diff doesn't hold stand before it. */
   gapBefore: boolean

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import { t } from '../../../shared/i18n'
 import { Modal } from '../../modal/Modal'
 
-export interface HandoffModalProps {
+interface HandoffModalProps {
   /** The worktree has uncommitted changes. */
   parentDirty: boolean
   initialText: string

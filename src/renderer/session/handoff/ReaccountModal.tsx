@@ -4,7 +4,7 @@ import { Modal } from '../../modal/Modal'
 import { useOneShot } from '../../modal/use-one-shot'
 import { Spinner } from '../../motion/marks'
 
-export interface ReaccountModalProps {
+interface ReaccountModalProps {
   /** The account that the session runs on; null for the default one. */
   current: string | null
   /** A turn, or work beside it, ends with the process. */

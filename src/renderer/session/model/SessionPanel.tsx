@@ -13,7 +13,7 @@ import { useToast } from '../../toast/Toasts'
 import { useModelList } from './use-model-list'
 import { useWish, type Wish } from './use-wish'
 
-export interface SessionPanelProps {
+interface SessionPanelProps {
   sessionId: string
   /** What the session runs on, or will start with. */
   model: string | null

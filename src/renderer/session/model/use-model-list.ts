@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { t } from '../../../shared/i18n'
 import type { ModelChoice } from '../../../shared/session/models'
 
-export type ModelListState =
+type ModelListState =
   | { kind: 'loading' }
   | { kind: 'ready'; models: ModelChoice[] }
   | { kind: 'failed'; reason: string }

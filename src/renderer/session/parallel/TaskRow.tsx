@@ -8,7 +8,7 @@ import { elapsedText } from '../../motion/elapsed-text'
 import { Beat, EmberDot, Spinner } from '../../motion/marks'
 import { useElapsed } from '../../motion/use-elapsed'
 
-export interface TaskRowProps {
+interface TaskRowProps {
   task: ParallelWork['running'][number]
   /** Without it nobody could stop anything. */
   onStop?(id: string): Promise<ControlResult>

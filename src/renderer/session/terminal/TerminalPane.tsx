@@ -7,7 +7,7 @@ import { handsFree } from '../../keys/hands-free'
 import { isModalOpen } from '../../modal/open-dialogs'
 import { TerminalScreen } from './terminal-screen'
 
-export interface TerminalPaneProps {
+interface TerminalPaneProps {
   sessionId: string
   /** Where the hands were when the terminal was chosen; null when it comes by itself. */
   chosenFrom: Element | null

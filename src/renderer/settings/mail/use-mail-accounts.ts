@@ -5,7 +5,7 @@ import type { Refusal } from '../../../shared/result'
 import { inOrder } from '../../bridge/in-order'
 import { useToast } from '../../toast/Toasts'
 
-export interface MailNotice {
+interface MailNotice {
   text: string
   /** What the user can send to the administrator. */
   adminText?: string

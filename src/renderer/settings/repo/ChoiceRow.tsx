@@ -15,7 +15,7 @@ export function ChoiceList({ label, children }: ChoiceListProps) {
   )
 }
 
-export interface ChoiceRowProps {
+interface ChoiceRowProps {
   label: string
   detail: string
   /** What stands for it, where it isn't its label. */

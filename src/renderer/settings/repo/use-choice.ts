@@ -24,7 +24,7 @@ export function useSaving(repoPath: string, setting: RepoSetting) {
     saveRepoSetting(repoPath, setting, saving, { store, notify })
 }
 
-export interface Choice<Stored, Value> {
+interface Choice<Stored, Value> {
   stored: Stored
   /** Pressed a moment ago: it is shown until the stored one has been read again. */
   picked: Value | undefined
