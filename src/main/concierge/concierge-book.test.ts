@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CONCIERGE_AGREED } from '../../shared/concierge/agreement'
 import { type ConciergePlan, DEFAULT_WORKFLOW } from '../../shared/concierge/workflow'
 import { setLocale, t } from '../../shared/i18n'
+import { refuse } from '../../shared/result'
 import { init, result, said } from '../../shared/session/samples'
+import type { SpecAnswer } from '../digest/catchup-book'
 import { type Engine, engine } from '../session/test-kit'
 import { TurnBook } from '../session/turn-book'
 import type { Approval } from './approvals'
@@ -31,7 +33,7 @@ const untilAborted = (signal: AbortSignal) =>
 function talking() {
   const { session } = world.start({ worktreePath: '/tree', concierge: true })
   const sent: string[] = []
-  const pages: (() => void)[] = []
+  const pages: ((page: SpecAnswer) => void)[] = []
   const notices: string[] = []
   const its = {
     route: async (_: AbortSignal): Promise<ConciergePlan> => PLAN,
@@ -55,7 +57,7 @@ function talking() {
     route: (_, __, signal) => its.route(signal),
     async makeSpec() {
       session.recordEvent({ kind: 'spec_started' })
-      await new Promise<void>(done => pages.push(done))
+      return new Promise(answer => pages.push(answer))
     },
     promote,
     notify: ({ body }) => notices.push(body),
@@ -73,8 +75,7 @@ function talking() {
   }
   const pageIsThere = async (file: string) => {
     session.recordEvent({ kind: 'spec_made', file })
-    book.noteSpecMade('s1', { file, kind: 'spec', title: '', intent: '' })
-    pages.shift()?.()
+    pages.shift()?.({ ok: true, file })
     await settle()
   }
   const lines = () =>
@@ -334,15 +335,17 @@ test('a process that ends while its spec is approved leaves nobody waiting', asy
 })
 
 test('a page that isn’t coming calls who waits for what follows, and not who talks on', async () => {
-  const { book, session, notices, reply, lines } = talking()
+  const { book, session, pages, notices, reply, lines } = talking()
   await book.send('s1', 'Dates are wrong')
   await settle()
-  book.noteSpecFailed('s1', 'theirs')
   await reply(CONCIERGE_AGREED)
-  book.noteSpecFailed('s1', 'no answer')
+  pages.shift()?.(refuse('no answer'))
+  await settle()
   expect(notices).toEqual([t.concierge.promoteFailed('no answer')])
+  await reply(CONCIERGE_AGREED)
   session.recordEvent({ kind: 'user_echo', text: 'Times too' })
-  book.noteSpecFailed('s1', 'no answer')
+  pages.shift()?.(refuse('no answer'))
+  await settle()
   expect(notices).toHaveLength(1)
   expect(lines().at(-1)).toBe(t.autopilot.notice.stopped(t.concierge.wentOn))
 })

@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
-import { specPathOf } from '../../shared/catchup'
 import { t } from '../../shared/i18n'
 import { git } from '../git/test-repo'
 import { isAlive, testWorld, until } from '../orchestrator/test-world'
@@ -15,25 +14,20 @@ const SPEC = { text: 'one-page **spec**' }
 test('a spec page is written into the worktree, and everybody finds it there', async () => {
   const world = testWorld({ turns: [WORK] })
   const { hub, launch, ask } = await world.open({ summaries: true })
-  const { concierge, teams, catchups } = hub.features
+  const { catchups } = hub.features
   const session = await launch()
   const { id, worktreePath } = session.record
   expect(await catchups.list(id)).toEqual([])
   await ask(id, 'Write the menu')
-  const phases: unknown[] = []
-  vi.spyOn(concierge, 'noteSpecMade').mockImplementation(() => {
-    phases.push([session.snapshot.specPhase, session.snapshot.specSheetFile])
-  })
-  const toTeams = vi.spyOn(teams, 'noteSpecMade')
   // The second call finds the first one at work.
-  await Promise.all([catchups.generateSpec(id), catchups.generateSpec(id)])
+  const answers = await Promise.all([catchups.generateSpec(id), catchups.generateSpec(id)])
 
   const pages = await catchups.list(id)
   const [page] = pages
   const title = 'The menu shows what a guest pays'
   expect(pages).toMatchObject([{ kind: 'spec', title, intent: t.prompt.specIntent }])
-  expect(phases).toEqual([['sheet', page!.file]])
-  expect(toTeams).toHaveBeenCalledExactlyOnceWith(id, specPathOf(page!.file))
+  expect(answers).toEqual([{ ok: true, file: page!.file }, null])
+  expect(session.snapshot).toMatchObject({ specPhase: 'sheet', specSheetFile: page!.file })
   expect(session.card).toMatchObject({ formatting: false, specSheetFile: page!.file })
   expect(await catchups.specTitle(id, page!.file)).toBe(title)
   expect(git(worktreePath!, 'status', '--porcelain')).toBe('')

@@ -45,8 +45,6 @@ function pipeline({ aiDigest = true } = {}) {
     theme: () => 'paper',
     now: () => new Date(2026, 0, 2, 3, 4, 5, 6),
     onUpdate: (id, update) => told.push([id, update]),
-    onCatchup: (id, page) => told.push([id, page]),
-    onCatchupFailed: (id, why) => told.push([id, why]),
   })
   /** Waits for the run, and answers it. */
   const next = (at: number) => eventually(() => runs[at] ?? Promise.reject(new Error('none')))
@@ -132,13 +130,10 @@ test('a page is saved and told, and its mark outlasts a summary that ends meanwh
     expect(told.at(-1)).toMatchObject(['a', { formatting: true, checklist: [] }]),
   )
   page!.answer(`Here it is.\n\`\`\`html\n${PAGE}\n\`\`\`\nTell me what you think.`)
-  await made
   const file = '20260102T030405006.html'
   const entry = { file, kind: 'spec', title: 'A page', intent: t.prompt.specIntent }
-  expect(told.slice(-2)).toEqual([
-    ['a', { formatting: false }],
-    ['a', entry],
-  ])
+  expect(await made).toEqual(entry)
+  expect(told.at(-1)).toEqual(['a', { formatting: false }])
   expect(page).toMatchObject({ cwd: worktreePath, tools: 'Read,Grep,Glob', timeoutMs: 900_000 })
   expect(readFileSync(join(worktreePath, '.vantrel', file), 'utf8')).toContain(`\n${PAGE}\n`)
   expect(readdirSync(join(worktreePath, '.vantrel')).sort()).toEqual(['.gitignore', file])
@@ -152,12 +147,11 @@ test('a page that breaks the rules is rewritten once, and kept when that comes t
     [run => run.fail(new Error('gone')), 'First', [t.digest.retryFailed('gone')]],
   ]
   for (const [rewrite, title, toast] of rewrites) {
-    const { digest, runs, told, next, said, order } = pipeline()
+    const { digest, runs, next, said, order } = pipeline()
     const made = digest.makePage('a', order)
     ;(await next(0)).answer(long)
     rewrite(await next(1))
-    await made
-    expect(told.at(-1)).toMatchObject(['a', { title }])
+    expect(await made).toMatchObject({ title })
     expect(said()).toEqual(toast)
     const [, { stdin, tools, timeoutMs }] = runs as [Asked, Asked]
     expect(stdin).toContain(`1. ${t.catchup.check.longParagraph(300, 240, `${'x'.repeat(40)}…`)}\n`)
@@ -186,7 +180,7 @@ test('a page that isn’t made says why, and takes its mark away', async () => {
         const made = digest.makePage('a', order)
         ;(await next(0)).answer('I can’t.')
         ;(await next(1)).answer('I can’t.')
-        await made
+        return made
       },
       'noHeading',
       texts.notShaped,
@@ -195,7 +189,7 @@ test('a page that isn’t made says why, and takes its mark away', async () => {
       async ({ digest, order, next }) => {
         const made = digest.makePage('a', order)
         ;(await next(0)).fail(new Error('claude -p timed out (900000ms)'))
-        await made
+        return made
       },
       'aiFailed',
       texts.catchupFailed('claude -p timed out (900000ms)'),
@@ -207,6 +201,7 @@ test('a page that isn’t made says why, and takes its mark away', async () => {
         ;(await next(0)).answer(PAGE)
         await made
         expect(existsSync(worktreePath)).toBe(false)
+        return made
       },
       'aiFailed',
       'ENOENT',
@@ -221,6 +216,7 @@ test('a page that isn’t made says why, and takes its mark away', async () => {
         ;(await next(0)).answer(PAGE)
         await made
         expect(readdirSync(elsewhere)).toEqual([])
+        return made
       },
       'aiFailed',
       CATCHUP_FOLDER,
@@ -228,21 +224,17 @@ test('a page that isn’t made says why, and takes its mark away', async () => {
   ]
   for (const [run, why, toast] of failures) {
     const its = pipeline()
-    await run(its)
+    expect(await run(its)).toBe(why)
     expect(its.told).toEqual([
       ['a', { formatting: true }],
       ['a', { formatting: false }],
-      ['a', why],
     ])
     expect(its.said()).toEqual(toast === null ? [] : [expect.stringContaining(toast)])
   }
   const { digest, told, order } = pipeline({ aiDigest: false })
   digest.runCardSummary('a', MATERIAL, { env: {} })
-  await digest.makePage('a', order)
-  expect(told).toEqual([
-    ['a', { statusLine: '', formatting: false }],
-    ['a', 'aiDisabled'],
-  ])
+  expect(await digest.makePage('a', order)).toBe('aiDisabled')
+  expect(told).toEqual([['a', { statusLine: '', formatting: false }]])
 })
 
 test('what is called off ends, saves nothing and says nothing', async () => {
@@ -254,7 +246,7 @@ test('what is called off ends, saves nothing and says nothing', async () => {
   await digest.abortCatchup('b')
   await waiting
   await digest.abortCatchup('a')
-  await made
+  expect(await made).toBeNull()
   expect(told.slice(2)).toEqual([
     ['b', { formatting: false }],
     ['a', { formatting: false }],

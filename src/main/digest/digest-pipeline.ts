@@ -22,7 +22,8 @@ export interface DigestUpdate {
   summarizing?: boolean
 }
 
-type CatchupFailure = 'noBody' | 'aiDisabled' | 'noHeading' | 'aiFailed'
+/** Why there is no page. The user has been told, but for the first two. */
+export type CatchupFailure = 'noBody' | 'aiDisabled' | 'noHeading' | 'aiFailed'
 
 interface PipelineDeps {
   engine: DigestEngine
@@ -33,14 +34,11 @@ interface PipelineDeps {
   theme(): Theme
   now(): Date
   onUpdate(sessionId: string, update: DigestUpdate): void
-  onCatchup(sessionId: string, entry: CatchupEntry): void
-  /** Its reason has been told already, but for the first two. */
-  onCatchupFailed(sessionId: string, why: CatchupFailure): void
 }
 
 interface PageJob {
   stop: AbortController
-  ended: Promise<void>
+  ended: Promise<unknown>
 }
 
 /**
@@ -50,7 +48,7 @@ interface PageJob {
 export class DigestPipeline {
   private readonly summaries = new Map<string, AbortController>()
   private readonly pages = new Map<string, PageJob>()
-  private readonly ending = new Set<Promise<void>>()
+  private readonly ending = new Set<Promise<unknown>>()
   /**
    * For each account, how its summaries failed since the last one that succeeded: a spent limit fails
    * them all, while those of another account go on.
@@ -103,35 +101,38 @@ export class DigestPipeline {
   }
 
   /**
-   * Has a spec page written from what `collect` gathers. Settles once it is there or isn't coming,
-   * which it tells itself, and never rejects.
+   * Has a spec page written from what `collect` gathers. Answers the saved page, or why there is
+   * none; null when it was called off. Never rejects.
    */
-  async makePage(sessionId: string, collect: () => Promise<PageOrder>): Promise<void> {
-    if (this.closed) return
-    if (!this.deps.aiDigest) return this.deps.onCatchupFailed(sessionId, 'aiDisabled')
+  async makePage(
+    sessionId: string,
+    collect: () => Promise<PageOrder>,
+  ): Promise<CatchupEntry | CatchupFailure | null> {
+    if (this.closed) return null
+    if (!this.deps.aiDigest) return 'aiDisabled'
     void this.abortCatchup(sessionId)
     const stop = new AbortController()
     const job: PageJob = { stop, ended: Promise.resolve() }
     this.pages.set(sessionId, job)
     this.tell(sessionId, {})
-    job.ended = this.track(this.page(sessionId, collect, stop.signal))
-    await job.ended
+    const page = this.track(this.page(sessionId, collect, stop.signal))
+    job.ended = page
+    return page
   }
 
   private async page(
     sessionId: string,
     collect: () => Promise<PageOrder>,
     signal: AbortSignal,
-  ): Promise<void> {
+  ): Promise<CatchupEntry | CatchupFailure | null> {
     const made = await this.made(collect, signal)
-    if (signal.aborted) return
+    if (signal.aborted) return null
     this.pages.delete(sessionId)
     this.tell(sessionId, {})
-    if (typeof made === 'string') this.deps.onCatchupFailed(sessionId, made)
-    else this.deps.onCatchup(sessionId, made)
+    return made
   }
 
-  /** The saved page, or why there is none. Nobody asks for the answer of an aborted run. */
+  /** Nobody asks for the answer of an aborted run. */
   private async made(
     collect: () => Promise<PageOrder>,
     signal: AbortSignal,
@@ -213,9 +214,12 @@ export class DigestPipeline {
     this.deps.onUpdate(sessionId, { ...update, formatting: this.pages.has(sessionId) })
   }
 
-  private track(work: Promise<void>): Promise<void> {
+  private track<T>(work: Promise<T>): Promise<T | null> {
     const run = work
-      .catch(error => console.error('A summary or a page broke off', error))
+      .catch(error => {
+        console.error('A summary or a page broke off', error)
+        return null
+      })
       .finally(() => this.ending.delete(run))
     this.ending.add(run)
     return run

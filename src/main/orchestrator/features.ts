@@ -1,5 +1,4 @@
 import { basename } from 'node:path'
-import { specPathOf } from '../../shared/catchup'
 import { isRunDriving } from '../../shared/concierge/run'
 import { t } from '../../shared/i18n'
 import { sessionHeading } from '../../shared/session/heading'
@@ -14,7 +13,6 @@ import { MailSendBook } from '../mail/mail-send-book'
 import { OverlapBook } from '../overlap/overlap-book'
 import { RemoteBook } from '../remote/remote-book'
 import { inFlightOf } from '../session/in-flight'
-import { toasts } from '../shell/toast-bus'
 import { ComposeBook } from '../style/compose-book'
 import { teamMates } from '../team/mates'
 import { MemoBook } from '../team/memo-book'
@@ -77,19 +75,6 @@ function buildDigest(hub: Orchestrator): DigestPipeline {
       if (!session) return
       applyDigestUpdate(session.card, update)
       hub.registry.publish()
-    },
-    onCatchup(sessionId, page) {
-      const { catchups, concierge, teams } = hub.features
-      // First: the others compare the page with what the session's history says.
-      catchups.noteGenerated(sessionId, page)
-      concierge.noteSpecMade(sessionId, page)
-      teams.noteSpecMade(sessionId, specPathOf(page.file))
-    },
-    onCatchupFailed(sessionId, why) {
-      const { specSkipped, formattingFailed } = t.digest
-      const skipped = why === 'noBody' || why === 'aiDisabled' ? specSkipped[why] : null
-      if (skipped !== null) toasts.show(skipped)
-      hub.features.concierge.noteSpecFailed(sessionId, skipped ?? formattingFailed)
     },
   })
 }

@@ -127,11 +127,13 @@ test('a spec is settled with the manager, page and all, before anything is built
   expect(run.to('m1').at(-1)?.text).toBe(t.prompt.team.run.revise)
   await run.turn(`Red then. ${CONCIERGE_AGREED}`)
   // While the page of the blue one was written, none of the red one could begin.
-  run.book.noteSpecMade('m1', '.vantrel/blue.html')
-  for (const there of run.team.pages.splice(0)) there()
+  const [blue, none] = run.team.pages.splice(0)
+  none!(null)
+  blue!({ ok: true, file: 'blue.html' })
   await run.pass(0)
   expect(run.team.pages).toHaveLength(1)
-  run.book.noteSpecMade('m1', '.vantrel/red.html')
+  run.team.pages[0]!({ ok: true, file: 'red.html' })
+  await run.pass(0)
   expect(run.book.approve(run.member)).toEqual({
     ok: true,
     text: t.prompt.team.run.approvedReply('m1'),

@@ -229,11 +229,6 @@ export class MemberRunBook implements RunsInHub {
     return true
   }
 
-  noteSpecMade(memberId: string, path: string): void {
-    const run = this.runs.get(memberId)
-    if (run) this.specs.noteMade(run, path)
-  }
-
   // The member's turns
 
   turnEnded(member: SessionRuntime, reported: boolean): boolean {

@@ -1,6 +1,8 @@
+import { specPathOf } from '../../shared/catchup'
 import { withoutAgreement } from '../../shared/concierge/agreement'
 import { t } from '../../shared/i18n'
 import { isPolicyQuestion, lastReply } from '../../shared/team/run-report'
+import type { SpecAnswer } from '../digest/catchup-book'
 import { letterFrom } from './letter-from'
 import type { MemberRun } from './member-run'
 import type { Letters, TeamMates } from './ports'
@@ -9,7 +11,7 @@ export interface MemberSpecsDeps {
   mates: TeamMates
   letters: Letters
   /** Has the agreed spec put on a page. */
-  makeSpec(sessionId: string): Promise<unknown>
+  makeSpec(sessionId: string): Promise<SpecAnswer>
   /** Saves and shows what has changed. */
   keep(run: MemberRun): Promise<void>
   isCurrent(run: MemberRun): boolean
@@ -41,21 +43,19 @@ export class MemberSpecs {
     }
   }
 
-  /** The page is there, at this path within the worktree. */
-  noteMade(run: MemberRun, path: string): void {
-    if (run.record.spec === null) return
-    run.record.specFile = path
-    void this.deps.keep(run)
-  }
-
   /** Nothing begins while a page is being written: one of an earlier agreement is then followed by this. */
   private async write(run: MemberRun): Promise<void> {
-    const { isCurrent, makeSpec } = this.deps
+    const { isCurrent, keep, makeSpec } = this.deps
     const { record, member } = run
     const { spec } = record
     record.specFile = null
-    await makeSpec(record.memberId)
-    const isOld = isCurrent(run) && record.spec !== spec
-    if (isOld && !member.card.formatting) await this.write(run)
+    const page = await makeSpec(record.memberId)
+    if (!isCurrent(run)) return
+    if (record.spec !== spec) {
+      if (!member.card.formatting) await this.write(run)
+    } else if (page?.ok) {
+      record.specFile = specPathOf(page.file)
+      void keep(run)
+    }
   }
 }

@@ -179,8 +179,6 @@ export interface RunsInHub extends MemberRuns {
   noteEvent(session: SessionRuntime, event: SessionEvent): void
   /** Its process ended, or another one took its place. */
   noteLost(session: SessionRuntime): void
-  /** A spec page is there, at this path within the session's worktree. */
-  noteSpecMade(sessionId: string, path: string): void
   /** Looks after the session's pull request. */
   active(sessionId: string): boolean
   carriesPr(repoPath: string, pr: number): boolean

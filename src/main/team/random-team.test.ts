@@ -99,7 +99,7 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
     const { teams } = features
     vi.spyOn(hub.deps.engine, 'routeConcierge').mockRejectedValue(new Error('no plan'))
     vi.spyOn(hub.sessionPrs, 'open').mockResolvedValue([])
-    vi.spyOn(features.catchups, 'generateSpec').mockResolvedValue()
+    vi.spyOn(features.catchups, 'generateSpec').mockResolvedValue(null)
 
     const launched = await teams.launchTeam(world.repo, {})
     if (!launched.ok) throw new Error(launched.reason)

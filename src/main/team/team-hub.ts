@@ -115,10 +115,6 @@ export class TeamHub implements TurnStarter {
     this.deps.runs.noteEvent(session, event)
   }
 
-  noteSpecMade(sessionId: string, path: string): void {
-    this.deps.runs.noteSpecMade(sessionId, path)
-  }
-
   noteHumanSend(session: SessionRuntime, text: string): void {
     const { holds, letters, mates } = this.deps
     if (mates.isManager(session)) holds.noteWords(session)

@@ -5,6 +5,7 @@ import { result, said } from '../../shared/session/samples'
 import type { TeamLedgerEntry } from '../../shared/team/ledger-entry'
 import { type AiResult, type MemberRunRecord, readRun } from '../../shared/team/member-run'
 import { fakeGithub } from '../concierge/test-road'
+import type { SpecAnswer } from '../digest/catchup-book'
 import type { SessionRuntime } from '../session/runtime'
 import { engine } from '../session/test-kit'
 import { TurnBook } from '../session/turn-book'
@@ -37,8 +38,8 @@ export function testRun() {
     origin: 'acme/app',
     entry: null as TeamLedgerEntry | null,
     begun: 0,
-    /** For each page that was asked for: it is there. */
-    pages: [] as (() => void)[],
+    /** Answers each page that was asked for. */
+    pages: [] as ((page: SpecAnswer) => void)[],
     branch: 'vantrel/m1',
   }
 
@@ -102,7 +103,7 @@ export function testRun() {
         return { ...PLAIN_PLAN, skills: { ...PLAIN_PLAN.skills, ...team.skills } }
       },
       setUp: async () => {},
-      makeSpec: () => new Promise<void>(done => team.pages.push(done)),
+      makeSpec: () => new Promise(answer => team.pages.push(answer)),
       originKeyOf: async () => team.origin,
       branchOf: async () => team.branch,
       review: (_, __, signal) =>
