@@ -199,6 +199,22 @@ test('a page that comes before the answer to such a word ends no dialogue', asyn
   expect(promote).toHaveBeenCalledExactlyOnceWith('s1', { skills: SKILLS, specFile: 'new.html' })
 })
 
+test('what was agreed anew isn’t approved over a word that came before its page was begun', async () => {
+  const { book, pages, promote, reply, pageIsThere, lines } = talking()
+  await book.send('s1', 'Dates are wrong')
+  await settle()
+  await reply(CONCIERGE_AGREED)
+  await book.send('s1', 'Times too')
+  await reply(CONCIERGE_AGREED)
+  await book.send('s1', 'Wait, leave the times')
+  await pageIsThere('old.html')
+  await pageIsThere('new.html')
+  await reply('Are you sure?')
+  expect(promote).not.toHaveBeenCalled()
+  expect(pages).toHaveLength(0)
+  expect(lines().at(-1)).toBe(t.autopilot.notice.stopped(t.concierge.wentOn))
+})
+
 test.each(['before', 'after'])(
   'who only thanks is told that it stops there (page %s)',
   async when => {
