@@ -194,7 +194,8 @@ export const API_SPEC = {
   githubView: invoke<(ref: GithubRef) => GithubViewResult>(),
   githubFiles: invoke<(ref: GithubRef) => GithubFilesResult>(),
   githubRef: invoke<(repoPath: string) => GithubRepoResult>(),
-  mergeGithubPr: invoke<(ref: GithubRef, method: MergeMethod) => ActionResult>(),
+  /** `headOid`: the commit that the user saw. GitHub merges no other. */
+  mergeGithubPr: invoke<(ref: GithubRef, method: MergeMethod, headOid: string) => ActionResult>(),
   getGithubViewer: invoke<() => boolean>(),
   setGithubViewer: invoke<(enabled: boolean) => void>(),
   openPrBrief: invoke<(ref: GithubRef) => PrBriefView>(),

@@ -19,7 +19,7 @@ interface MergeModalProps {
 
 /** Asks before the one thing that is done on GitHub from here. */
 export function MergeModal({ view, now, onClose, onRefused, onMerged }: MergeModalProps) {
-  const { owner, repo, number, baseRef, methods } = view
+  const { owner, repo, number, baseRef, headOid, methods } = view
   const texts = t.github
   const notify = useToast()
   const cancel = useRef<HTMLButtonElement>(null)
@@ -32,7 +32,7 @@ export function MergeModal({ view, now, onClose, onRefused, onMerged }: MergeMod
   const hindrance = hindranceOf(view, now)
   const merge = async () => {
     const pr = { owner, repo, number }
-    const result = await window.quorl.mergeGithubPr(pr, method)
+    const result = await window.quorl.mergeGithubPr(pr, method, headOid)
     if (result.ok) return result
     // It isn't any more as it was.
     onRefused()

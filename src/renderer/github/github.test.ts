@@ -139,7 +139,7 @@ test('a merge is asked for, told when it fails, and read again when it is done',
   await settle(read({ state: 'merged', merge }))
   await page.locator('[data-github-bar="merged"]').waitFor()
   expect(await part('merge').count()).toBe(0)
-  const asked = [{ owner: 'acme', repo: 'shop', number: 131 }, 'rebase']
+  const asked = [{ owner: 'acme', repo: 'shop', number: 131 }, 'rebase', makePr().headOid]
   expect(await calls('mergeGithubPr')).toEqual([asked, asked])
 })
 

@@ -86,11 +86,14 @@ export class GithubViewerBook {
   }
 
   /** Whether its branch goes too is a setting of the repository on GitHub. */
-  async merge(ref: GithubRef, method: MergeMethod): Promise<ActionResult> {
-    if (!isGithubRef(ref) || !MERGE_METHODS.includes(method)) return refuse(t.github.notFound)
+  async merge(ref: GithubRef, method: MergeMethod, headOid: string): Promise<ActionResult> {
+    const isKnown = isGithubRef(ref) && MERGE_METHODS.includes(method) && asText(headOid) !== ''
+    if (!isKnown) return refuse(t.github.notFound)
     try {
-      const args = ['api', '-X', 'PUT', `${pathOf(ref)}/merge`, '-f', `merge_method=${method}`]
-      await this.gh(ref, args)
+      await this.gh(ref, [
+        ...['api', '-X', 'PUT', `${pathOf(ref)}/merge`],
+        ...['-f', `merge_method=${method}`, '-f', `sha=${headOid}`],
+      ])
       return { ok: true }
     } catch (error) {
       // Perhaps only the answer was lost. Without `gh` nothing was asked.

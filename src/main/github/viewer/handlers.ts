@@ -6,7 +6,7 @@ export function viewerHandlers(viewer: GithubViewerBook) {
   return {
     githubView: ref => viewer.view(ref),
     githubFiles: ref => viewer.files(ref),
-    mergeGithubPr: (ref, method) => viewer.merge(ref, method),
+    mergeGithubPr: (ref, method, headOid) => viewer.merge(ref, method, headOid),
     githubRef: repoPath => viewer.ref(repoPath),
   } satisfies Partial<IpcHandlers>
 }
