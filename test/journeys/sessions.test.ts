@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { git, write } from '../../src/main/git/test-repo'
@@ -91,7 +91,12 @@ journey('a session works, asks, is stopped, moves, goes to the trash and comes b
   const others = [...its.recorded('claude').map(({ pid }) => pid), readPid(pids.terminal)]
   await until(() => !others.some(isAlive))
 
-  // The next start takes it up where it was, and starts nothing by itself.
+  // Five weeks later, the next start takes it up where it was, and starts nothing by itself.
+  const conversations = join(app.stateDir, 'accounts', added.id, 'projects')
+  const then = Date.now() / 1000 - 35 * 86_400
+  for (const name of readdirSync(conversations, { recursive: true, encoding: 'utf8' })) {
+    utimesSync(join(conversations, name), then, then)
+  }
   const before = processes().length
   const next = sessionsOn(await kit.attach(await kit.start()))
   expect(await next.card(id)).toMatchObject({ state: 'dormant', firstRequest: 'Write about tea' })
@@ -99,6 +104,7 @@ journey('a session works, asks, is stopped, moves, goes to the trash and comes b
   await next.quorl.resume(id)
   await next.tell(id, 'Write about sugar')
   expect((await next.quorl.getCommits(id)).commits).toHaveLength(3)
+  expect(processes().slice(before)).toMatchObject([{ args: expect.arrayContaining(['--resume']) }])
 })
 
 journey('an account that isn’t logged in starts nothing and leaves nothing', async kit => {

@@ -3,6 +3,7 @@ import { recorder } from '../lib/record.mjs'
 import { pickRule, steeringFile } from '../lib/rules.mjs'
 import { auth } from './account.mjs'
 import { parseFlags, refusal } from './flags.mjs'
+import { forgetRested } from './forget.mjs'
 import { stopCommands } from './shell.mjs'
 
 /**
@@ -18,6 +19,7 @@ process.stdout.on('error', () => process.exit(0))
 const parent = process.ppid
 setInterval(() => process.ppid === parent || process.exit(0), 1000).unref()
 
+forgetRested()
 process.on('exit', stopCommands)
 process.once('SIGTERM', () => {
   record('end', { signal: 'SIGTERM' })
