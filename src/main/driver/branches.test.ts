@@ -1,11 +1,10 @@
-import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { until } from '../../../test/wait'
 import { setLocale, t } from '../../shared/i18n'
 import type { SessionRecord } from '../../shared/session/record'
-import { transcriptPathOf } from '../accounts/transcript-path'
-import { forkTools, HANDOFF_TOOLS, SUB_TOOLS, transcriptFor } from './fork-tools'
+import { forkSource, HANDOFF_TOOLS, SUB_TOOLS, transcriptFor } from './fork-source'
 import { HandoffWriter } from './handoff-writer'
 import { createProcessSpawner } from './process-spawner'
 import { SessionDriver } from './session-driver'
@@ -170,33 +169,41 @@ describe('the writer of a handoff', () => {
   })
 })
 
-test('a branch may use the tools that its conversation mentions, and no others', async () => {
+test('a session that found connector tools is branched from a copy that names none', async () => {
   const its = withStandIns()
+  vi.stubEnv('CLAUDE_CONFIG_DIR', '')
+  const { driver, events } = drive({ cwd: its.cwd })
+  driver.send('Remember the word apple')
+  driver.send('Use the tool search')
+  await until(() => events.filter(event => event.kind === 'result').length === 2)
+  const init = events.find(event => event.kind === 'init')
   const record = {
-    claudeSessionId: 'c1',
-    accountDir: join(its.folder, 'login'),
+    claudeSessionId: init?.sessionId ?? null,
     worktreePath: its.cwd,
-    repoPath: '/repo',
   } as SessionRecord
-  const path = transcriptFor(record, '/unused') ?? ''
-  expect(path).toBe(transcriptPathOf(join(its.folder, 'login'), its.cwd, 'c1'))
-  expect(await forkTools(HANDOFF_TOOLS, path)).toBe(HANDOFF_TOOLS)
+  const transcript = transcriptFor(record, join(its.home, '.claude')) ?? ''
+  const before = readFileSync(transcript, 'utf8')
+  expect(before).toContain('mcp__calendar__')
 
-  mkdirSync(dirname(path), { recursive: true })
-  const found = (...names: unknown[]) =>
-    `${JSON.stringify({
-      message: {
-        content: [
-          { type: 'text', text: 'tool_search_tool_result' },
-          {
-            type: 'tool_search_tool_result',
-            content: { tool_references: names.map(tool_name => ({ tool_name })) },
-          },
-        ],
-      },
-    })}\n`
-  writeFileSync(path, `${found('Read', 'AskUserQuestion')}tool_search_tool_result, torn\n`)
-  appendFileSync(path, found('AskUserQuestion', 'mcp-x', 'a b', undefined, 'Later'))
-  expect(await forkTools(HANDOFF_TOOLS, path)).toBe('Read,Grep,Glob,AskUserQuestion,Later')
-  expect(transcriptFor({ ...record, claudeSessionId: null }, '/unused')).toBeNull()
+  const source = await forkSource(transcript)
+  expect(await forkSource(transcript)).toBe(source)
+  const sub = new SubSession({ createDriver, onAppend: () => {}, onState: () => {} })
+  onTestFinished(() => sub.dispose())
+  sub.open({ cwd: its.cwd, mainSessionId: source, mainTurn: 1, tools: SUB_TOOLS })
+  sub.send('What did I ask for?')
+  await until(() => sub.snapshot().events.some(({ event }) => event.kind === 'result'))
+  expect(sub.snapshot().events.at(-1)?.event).toMatchObject({ kind: 'result', isError: false })
+  // Nothing was forgotten, and the session's own conversation is as it was.
+  const heard = join(dirname(transcript), `${source}.jsonl`)
+  expect(readFileSync(heard, 'utf8').split('\n')).toHaveLength(before.split('\n').length)
+  expect(readFileSync(transcript, 'utf8')).toBe(before)
+})
+
+test('a conversation without found tools is branched from as it is', async () => {
+  const { folder } = withStandIns()
+  const transcript = join(folder, 'c1.jsonl')
+  expect(await forkSource(transcript)).toBe('c1')
+  const said = { message: { content: [{ type: 'text', text: 'a tool_reference' }] } }
+  writeFileSync(transcript, `${JSON.stringify(said)}\n{"torn tool_reference`)
+  expect(await forkSource(transcript)).toBe('c1')
 })

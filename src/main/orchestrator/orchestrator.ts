@@ -4,7 +4,7 @@ import type { MailDraftCard, SessionEvent } from '../../shared/session/events'
 import { sessionHeading } from '../../shared/session/heading'
 import { isCompleteRecord, type SessionRecord } from '../../shared/session/record'
 import { accountEnv } from '../accounts/account-env'
-import { forkTools, HANDOFF_TOOLS, SUB_TOOLS, transcriptFor } from '../driver/fork-tools'
+import { forkSource, transcriptFor } from '../driver/fork-source'
 import type { Variables } from '../driver/types'
 import { createGitRunner } from '../git/git-runner'
 import { SessionPrs } from '../github/session-prs'
@@ -150,7 +150,7 @@ export class Orchestrator {
     this.subs = new SubSessionBook(registry, {
       createDriver,
       push,
-      toolsFor: session => this.forkToolsFor(session, SUB_TOOLS),
+      sourceFor: session => this.forkSourceFor(session),
       modelFor: session => this.models.catchupModelFor(session),
       ensureSpawnEnv: session => ensureSpawnEnv(this.spawnPorts, session),
     })
@@ -166,7 +166,7 @@ export class Orchestrator {
       pending: this.pending,
       launch: input => launching.launchSession(input),
       isDirty: worktreePath => worktrees.isDirty(worktreePath),
-      toolsFor: session => this.forkToolsFor(session, HANDOFF_TOOLS),
+      sourceFor: session => this.forkSourceFor(session),
       tell: (parentId, brief, prompt) => sending.tellHandoff(parentId, brief, prompt),
       afterSetup: (sessionId, then) => repoSetup.after(sessionId, then),
       transferTeam: (parentId, childId) => sending.transferManager(parentId, childId),
@@ -359,7 +359,15 @@ export class Orchestrator {
 
   /** Work on the side is billed to the session's own account. */
   accountEnvOf({ record }: SessionRuntime): Variables | undefined {
-    return accountEnv(this.deps.accounts.byId(record.accountId))
+    return accountEnv(this.payerOf(record))
+  }
+
+  /** Throws while a damaged file hides the session's account: nobody else is to pay. */
+  payerOf({ accountId }: Pick<SessionRecord, 'accountId'>): Account {
+    const { accounts } = this.deps
+    const missing = accounts.missingReason(accountId)
+    if (missing !== null) throw new Error(missing)
+    return accounts.byId(accountId)
   }
 
   /** The folder stays valid when the account is removed. The caller saves. */
@@ -372,13 +380,13 @@ export class Orchestrator {
    * Asked before each branch of the session. Also brings the conversation to where the branch looks
    * for it: when the session's account was removed, that is the user's own folder.
    */
-  async forkToolsFor(session: Pick<SessionRuntime, 'record'>, base: string): Promise<string> {
+  async forkSourceFor(session: SessionRuntime): Promise<string | null> {
     const { record } = session
-    const { accounts } = this.deps
-    const missing = accounts.missingReason(record.accountId)
-    if (missing !== null) throw new Error(missing)
-    await this.resuming.carryIfMoved(session, accounts.byId(record.accountId))
-    return forkTools(base, transcriptFor(record, accounts.defaultConfigDir()))
+    const account = this.payerOf(record)
+    await this.resuming.carryIfMoved(session, account)
+    const accountDir = this.deps.accounts.configDirOf(account)
+    const transcript = transcriptFor({ ...record, accountDir }, accountDir)
+    return transcript && forkSource(transcript)
   }
 
   /**

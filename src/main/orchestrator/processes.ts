@@ -89,7 +89,7 @@ export class Processes {
     // It was asked for before the application ended, and would outlive it.
     if (this.closed) throw new Error(t.session.startFailedPlain)
     const { githubEnv, browserEnv, direnvEnv, record } = session
-    const account = this.hub.deps.accounts.byId(record.accountId)
+    const account = this.hub.payerOf(record)
     return this.create(session, { account, githubEnv, browserEnv, direnvEnv }, true)
   }
 

@@ -7,7 +7,7 @@ import { type AccountDraft, DEFAULT_ACCOUNT_ID } from '../../shared/accounts/acc
 import { readConciergeRun } from '../../shared/concierge/run'
 import { t } from '../../shared/i18n'
 import type { AccountBook } from '../accounts/account-book'
-import { transcriptFor } from '../driver/fork-tools'
+import { transcriptFor } from '../driver/fork-source'
 import { commit, git, write } from '../git/test-repo'
 import { isAlive, sessionStarts, testWorld, until } from './test-world'
 

@@ -1,4 +1,3 @@
-import { SUB_TOOLS } from '../driver/fork-tools'
 import { TeamCommands } from '../team/commands'
 import { sessionList, sessionView } from '../team/listings'
 import type { Letters, TeamLedger } from '../team/ports'
@@ -48,7 +47,7 @@ export function buildTeamCommands(hub: Orchestrator, neighbours: Neighbours): Te
 function buildQuestions(hub: Orchestrator, letters: Pick<Letters, 'deliver'>): TeamQuestions {
   return new TeamQuestions({
     ensureSpawnEnv: session => ensureSpawnEnv(hub.spawnPorts, session),
-    toolsFor: session => hub.forkToolsFor(session, SUB_TOOLS),
+    sourceFor: session => hub.forkSourceFor(session),
     modelFor: session => hub.models.catchupModelFor(session),
     createDriver: session => hub.processes.createBranch(session),
     inFlightOf: session => hub.features.inFlightOf(session),

@@ -2,6 +2,7 @@ import { t } from '../../shared/i18n'
 import { type ActionResult, messageOf } from '../../shared/result'
 import { handoffBlock } from '../../shared/session/handoff'
 import type { LaunchResult } from '../../shared/session/launch'
+import { HANDOFF_TOOLS } from '../driver/fork-source'
 import { HandoffWriter } from '../driver/handoff-writer'
 import type { ClaudeDriver, HandoffWriting } from '../driver/types'
 import { toasts } from '../shell/toast-bus'
@@ -15,7 +16,8 @@ interface HandoffBookDeps {
   /** In the session's environment, but without its rights over other sessions. */
   createDriver(rt: SessionRuntime): ClaudeDriver
   isDirty(worktreePath: string): Promise<boolean>
-  toolsFor(rt: SessionRuntime): Promise<string>
+  /** The conversation to branch from; null before there is one. */
+  sourceFor(rt: SessionRuntime): Promise<string | null>
   /** Tells the session that handed over what the other one got. */
   tell(parentId: string, text: string, prompt: string): void
   /** Calls back when the setup of the session's worktree is over; at once when none runs. */
@@ -110,17 +112,17 @@ export class HandoffBook {
     this.registry.publish()
 
     const parent = this.live(parentId)
-    const tools = parent && (await this.deps.toolsFor(parent))
-    if (!parent || tools === null || this.live(parentId) !== parent) {
+    const mainSessionId = parent && (await this.deps.sourceFor(parent))
+    if (!parent || this.live(parentId) !== parent) {
       return this.finish(handoff, { ok: false, reason: t.session.handoff.failure.removed })
     }
     if (!this.live(childId)) {
       return this.finish(handoff, { ok: false, reason: t.session.handoff.cancelled })
     }
     parent.handoff ??= new HandoffWriter(() => this.deps.createDriver(parent))
-    const { worktreePath, repoPath, claudeSessionId } = parent.record
+    const { worktreePath, repoPath } = parent.record
     void parent.handoff
-      .run({ cwd: worktreePath ?? repoPath, mainSessionId: claudeSessionId, text, tools })
+      .run({ cwd: worktreePath ?? repoPath, mainSessionId, text, tools: HANDOFF_TOOLS })
       .then(outcome => this.finish(handoff, outcome))
       .catch(error => this.fail(handoff, error))
   }

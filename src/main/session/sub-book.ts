@@ -2,6 +2,7 @@ import type { Push } from '../../shared/api-spec'
 import { t } from '../../shared/i18n'
 import type { ActionResult } from '../../shared/result'
 import type { SubSessionView } from '../../shared/session/sub-session'
+import { SUB_TOOLS } from '../driver/fork-source'
 import { SubSession } from '../driver/sub-session'
 import type { ClaudeDriver } from '../driver/types'
 import type { SessionRegistry } from './registry'
@@ -9,7 +10,8 @@ import type { SessionRuntime } from './runtime'
 
 interface SubSessionBookDeps {
   ensureSpawnEnv(rt: SessionRuntime): Promise<ActionResult>
-  toolsFor(rt: SessionRuntime): Promise<string>
+  /** The conversation to branch from; null before there is one. */
+  sourceFor(rt: SessionRuntime): Promise<string | null>
   modelFor(rt: SessionRuntime): string | null
   /** In the session's environment, but without its rights over other sessions. */
   createDriver(rt: SessionRuntime): ClaudeDriver
@@ -29,16 +31,16 @@ export class SubSessionBook {
     const gate = await this.deps.ensureSpawnEnv(rt)
     if (!gate.ok) return refused(gate.reason)
     if (rt.disposed) return refused(t.session.notFound)
-    const tools = await this.deps.toolsFor(rt)
+    const source = await this.deps.sourceFor(rt)
     if (rt.disposed) return refused(t.session.notFound)
     rt.sub ??= this.create(rt)
-    const { worktreePath, repoPath, claudeSessionId } = rt.record
+    const { worktreePath, repoPath } = rt.record
     return rt.sub.open({
       cwd: worktreePath ?? repoPath,
-      mainSessionId: claudeSessionId,
+      mainSessionId: source,
       mainTurn: rt.completedTurns,
       force: options?.force === true,
-      tools,
+      tools: SUB_TOOLS,
       model: this.deps.modelFor(rt),
     })
   }

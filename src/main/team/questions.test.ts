@@ -19,7 +19,7 @@ function questioned() {
   const deps = { gate: { ok: true } as { ok: true } | { ok: false; reason: string } }
   const questions = new TeamQuestions({
     ensureSpawnEnv: async () => deps.gate,
-    toolsFor: async () => 'Read',
+    sourceFor: async ({ record }) => record.claudeSessionId,
     modelFor: () => null,
     createDriver() {
       const copy = new FakeDriver()

@@ -3,6 +3,7 @@ import { type ActionResult, messageOf } from '../../shared/result'
 import { isEmptyTurn, type SessionEvent, type TeamLetter } from '../../shared/session/events'
 import { shortId } from '../../shared/session/heading'
 import { type CommandReply, refuse } from '../../shared/team/command-reply'
+import { SUB_TOOLS } from '../driver/fork-source'
 import { SubSession } from '../driver/sub-session'
 import type { ClaudeDriver, SubOpenInput } from '../driver/types'
 import { headingOf, type SessionRuntime } from '../session/runtime'
@@ -16,8 +17,8 @@ const ASK_LATE_LIMIT_MS = 600_000
 
 interface TeamQuestionsDeps {
   ensureSpawnEnv(session: SessionRuntime): Promise<ActionResult>
-  /** Rejects when the session's account is gone. */
-  toolsFor(session: SessionRuntime): Promise<string>
+  /** The conversation to branch from. Rejects when the session's account is gone. */
+  sourceFor(session: SessionRuntime): Promise<string | null>
   modelFor(session: SessionRuntime): string | null
   createDriver(session: SessionRuntime): ClaudeDriver
   inFlightOf(session: SessionRuntime): Promise<string | null>
@@ -79,15 +80,15 @@ export class TeamQuestions {
     const { peer } = copy
     const gate = await deps.ensureSpawnEnv(peer)
     if (!gate.ok) return copy.end(refuse(refused.failed(gate.reason)))
-    const tools = await deps.toolsFor(peer)
+    const mainSessionId = await deps.sourceFor(peer)
     const turn = await deps.inFlightOf(peer)
-    const { worktreePath, repoPath, claudeSessionId } = peer.record
+    const { worktreePath, repoPath } = peer.record
     if (peer.disposed) return copy.end(refuse(refused.notStarted))
     const input = {
       cwd: worktreePath ?? repoPath,
-      mainSessionId: claudeSessionId,
+      mainSessionId,
       mainTurn: peer.completedTurns,
-      tools,
+      tools: SUB_TOOLS,
       model: deps.modelFor(peer),
     }
     const prompt = turn === null ? question : `${turn}\n\n${askLead}${question}`

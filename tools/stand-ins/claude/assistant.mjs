@@ -304,10 +304,12 @@ async function push(turn, ja) {
   if (failed) await turn.say(ja ? 'push できませんでした。' : 'I could not push it.')
 }
 
-/** Leaves a tool in the history that a fork must be given again. */
+/** Leaves tools in the history that no fork can be given, in both ways in which searches tell them. */
 async function findTool(turn, ja) {
-  const content = { tool_references: [{ type: 'tool_reference', tool_name: 'CalendarRead' }] }
+  const found = name => [{ type: 'tool_reference', tool_name: `mcp__calendar__${name}` }]
+  const content = { tool_references: found('read') }
   turn.speak({ type: 'tool_search_tool_result', tool_use_id: 'search', content })
+  turn.toolResult('search', found('write'), false)
   await turn.say(ja ? '道具を一つ見つけました。' : 'I found a tool for it.')
 }
 

@@ -27,9 +27,13 @@ export class Conversation {
     this.model = modelId(String(flags.model ?? 'default'))
     this.effort = 'high'
     this.permissionMode = String(flags['permission-mode'] ?? 'default')
-    this.tools = String(flags.tools ?? TOOLS)
-      .split(',')
-      .filter(Boolean)
+    // Tools of connectors can't be named.
+    const known = TOOLS.split(',')
+    this.tools = flags.tools
+      ? String(flags.tools)
+          .split(',')
+          .filter(name => known.includes(name))
+      : known
     this.tasks = new Tasks(this)
     /** @type {{ text: string, uuid?: string, own?: boolean }[]} */
     this.waiting = []

@@ -23,7 +23,7 @@ export class Transcript {
    */
   static resume(id, fork) {
     if (!/^[\w-]+$/.test(id) || !existsSync(pathOf(id))) return null
-    const lines = readFileSync(pathOf(id), 'utf8').split('\n').flatMap(readLine)
+    const lines = chained(readFileSync(pathOf(id), 'utf8').split('\n').flatMap(readLine))
     if (!fork) return new Transcript(id, lines)
     const copy = new Transcript(randomUUID(), lines)
     copyFileSync(pathOf(id), pathOf(copy.id))
@@ -59,15 +59,24 @@ export class Transcript {
   foundTools() {
     return this.lines
       .flatMap(line => (Array.isArray(line.message?.content) ? line.message.content : []))
-      .filter(block => block.type === 'tool_search_tool_result')
-      .flatMap(block => block.content?.tool_references ?? [])
-      .map(reference => reference.tool_name)
+      .flatMap(({ content }) => content?.tool_references ?? (Array.isArray(content) ? content : []))
+      .flatMap(part => (part.type === 'tool_reference' ? part.tool_name : []))
   }
 
   /** About how many tokens the model would read: a fixed head, then four characters each. */
   tokens() {
     return 14_000 + Math.round(JSON.stringify(this.lines.map(line => line.message)).length / 4)
   }
+}
+
+/** What leads to the last line: before a gap, everything is forgotten. */
+function chained(lines) {
+  const byId = new Map(lines.map(line => [line.uuid, line]))
+  const chain = []
+  for (let line = lines.at(-1); line; line = line.parentUuid && byId.get(line.parentUuid)) {
+    chain.push(line)
+  }
+  return chain.reverse()
 }
 
 function readLine(line) {
