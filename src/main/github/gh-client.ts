@@ -1,4 +1,5 @@
 import { parseGithubLink, repoKeyOf } from '../../shared/github/links'
+import { newestRuns } from '../../shared/github/newest-runs'
 import { type PrStage, requiredApprovals, toPrStage } from '../../shared/github/pr-stage'
 import type { CiCheck, PrListRow } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
@@ -295,7 +296,7 @@ export function createGhClient(
         state: asText(view.state),
         mergeable: asText(view.mergeable) || 'UNKNOWN',
         headOid: asText(view.headRefOid),
-        checks: asList(view.statusCheckRollup).map(toCheck),
+        checks: newestRuns(view.statusCheckRollup).map(toCheck),
       }
     },
 
@@ -428,8 +429,7 @@ const PASSED = ['SUCCESS', 'SKIPPED', 'NEUTRAL']
 const UNSETTLED = ['PENDING', 'EXPECTED', 'QUEUED']
 
 /** A check run or a commit status; a settled result that GitHub adds later counts as failed. */
-export function toCheck(value: unknown): CiCheck {
-  const check = asRecord(value)
+export function toCheck(check: Record<string, unknown>): CiCheck {
   const name = asText(check.name) || asText(check.context) || t.accounts.github.unnamedCheck
   const status = asText(check.status).toUpperCase()
   const settled = status === 'COMPLETED' ? asText(check.conclusion) : ''

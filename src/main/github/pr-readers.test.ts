@@ -106,9 +106,11 @@ test('the watch fails on an answer without its pull request', () => {
 })
 
 test('our review counts on its own commit only, and not while pending', () => {
-  const reviewed = (state: string, threads: object[] = []) =>
+  const reviewed = (state: string, threads: object[] = [], authorAssociation = 'OWNER') =>
     pullRequest({
-      reviews: { nodes: [{ id: 'R', body: AI_REVIEW_MARK, state, commit: { oid: 'c1' } }] },
+      reviews: {
+        nodes: [{ id: 'R', body: AI_REVIEW_MARK, state, authorAssociation, commit: { oid: 'c1' } }],
+      },
       reviewThreads: { nodes: threads },
     })
   const thread = { id: 'T', comments: { nodes: [{ pullRequestReview: { id: 'R' } }] } }
@@ -116,6 +118,7 @@ test('our review counts on its own commit only, and not while pending', () => {
   expect(readAiReviewOn(reviewed('COMMENTED'), 'c1')).toEqual([])
   expect(readAiReviewOn(reviewed('COMMENTED'), 'c2')).toBeNull()
   expect(readAiReviewOn(reviewed('PENDING'), 'c1')).toBeNull()
+  expect(readAiReviewOn(reviewed('COMMENTED', [], 'NONE'), 'c1')).toBeNull()
 })
 
 test('a bot that seldom reviews is no review bot', () => {

@@ -85,7 +85,7 @@ export const PR_WATCH_QUERY = ofPullRequest(
 )
 
 export const AI_REVIEW_ON_QUERY = ofPullRequest(
-  'reviews(last:50){nodes{id body state commit{oid}}}',
+  `reviews(last:50){nodes{id body state ${WRITER} commit{oid}}}`,
   threads('comments(first:1){nodes{pullRequestReview{id}}}'),
 )
 
@@ -230,6 +230,8 @@ export function readAiReviewOn(out: string, commitOid: string): string[] | null 
         review =>
           review.state !== 'PENDING' &&
           asRecord(review.commit).oid === commitOid &&
+          // Anybody can write the mark, and no reviewer would come any more.
+          isTrusted(review) &&
           isAiReviewBody(asText(review.body)),
       )
       .map(review => review.id),

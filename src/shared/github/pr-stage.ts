@@ -1,5 +1,6 @@
 import { asList, asRecord, asText } from '../read'
 import { isAiReviewBody } from '../review/ai-review'
+import { newestRuns } from './newest-runs'
 
 /** Where an open pull request stands, as the work board shows it. */
 export interface PrStage {
@@ -65,15 +66,14 @@ export function toPrStage(value: unknown, required: number | null): PrStage | nu
     closes: asList(pr.closingIssuesReferences)
       .map(issue => asRecord(issue).number)
       .filter(number => typeof number === 'number'),
-    ci: ciOf(asList(pr.statusCheckRollup)),
+    ci: ciOf(newestRuns(pr.statusCheckRollup)),
   }
 }
 
-function ciOf(checks: unknown[]): PrStage['ci'] {
+function ciOf(checks: Record<string, unknown>[]): PrStage['ci'] {
   if (checks.length === 0) return null
   let pending = false
-  for (const item of checks) {
-    const check = asRecord(item)
+  for (const check of checks) {
     const verdict = asText(check.conclusion) || asText(check.state)
     if (RED.has(verdict)) return 'red'
     const status = asText(check.status)

@@ -111,6 +111,19 @@ test('what is left before merging, and no more for one that is settled', () => {
   expect(prOf({ state: 'OPEN', ...checks('FAILURE') }).todo).toEqual([{ kind: 'ci', name: '' }])
 })
 
+test('a run that a second one took the place of speaks against nothing', () => {
+  const run = (conclusion: string, startedAt: string) => ({
+    ...{ __typename: 'CheckRun', name: 'test', status: 'COMPLETED', conclusion, startedAt },
+  })
+  const runs = [run('CANCELLED', '2026-12-02T09:00:00Z'), run('SUCCESS', '2026-12-02T09:01:00Z')]
+  const clean = { state: 'OPEN', mergeable: 'MERGEABLE', mergeStateStatus: 'CLEAN' }
+  const view = prOf({ ...clean, ...checks('FAILURE', ...runs) })
+  expect(view).toMatchObject({
+    todo: [],
+    merge: { kind: 'ready', checks: { passed: 1, total: 1 } },
+  })
+})
+
 test('a check list that is written to hurt is compared with the description in time', () => {
   const lines = Array.from({ length: 8000 }, (_, at) => `abc ${at}`)
   const issue = { number: 3, repository, body: lines.map(line => `- [ ] ${line}`).join('\n') }

@@ -11,6 +11,7 @@ import {
 } from './github-view'
 import type { GithubRepo } from './links'
 import { type ChecksTally, isConflicting, isFailing, toMergeBar } from './merge-bar'
+import { newestRuns } from './newest-runs'
 import { todoOf } from './todo'
 
 /** A piece of GitHub's answer: any field may be missing. */
@@ -182,16 +183,18 @@ const FAILED = ['FAILURE', 'ERROR', 'TIMED_OUT', 'CANCELLED', 'ACTION_REQUIRED',
 
 function tallyOf(pr: Node): ChecksTally {
   const rollup = asRecord(asRecord(nodesOf(pr.commits)[0]?.commit).statusCheckRollup)
-  const checks = nodesOf(rollup.contexts).map(check => ({
+  const runs = nodesOf(rollup.contexts)
+  const checks = newestRuns(runs).map(check => ({
     name: asText(check.name) || asText(check.context),
     outcome: asText(check.__typename === 'StatusContext' ? check.state : check.conclusion),
   }))
-  return {
-    state: textOrNull(rollup.state),
-    failed: checks.filter(({ outcome }) => FAILED.includes(outcome)).map(({ name }) => name),
-    total: checks.length,
-    passed: checks.filter(({ outcome }) => PASSED.includes(outcome)).length,
-  }
+  const failed = checks.filter(({ outcome }) => FAILED.includes(outcome)).map(({ name }) => name)
+  const passed = checks.filter(({ outcome }) => PASSED.includes(outcome)).length
+  const total = checks.length
+  // What GitHub makes of them counts the superseded runs too.
+  const isOff = total < runs.length && !isCut(rollup.contexts)
+  const own = failed.length > 0 ? 'FAILURE' : passed < total ? 'PENDING' : 'SUCCESS'
+  return { state: isOff ? own : textOrNull(rollup.state), failed, total, passed }
 }
 
 /** An account that was deleted on GitHub is nobody's. */

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { newestRuns } from './newest-runs'
+
+const run = (conclusion: string, startedAt: string | undefined, more: object = {}) => ({
+  ...{ name: 'test', workflowName: 'CI', conclusion, startedAt },
+  ...more,
+})
+const EARLY = '2026-12-02T09:00:00Z'
+const LATE = '2026-12-02T09:00:05Z'
+
+test.each([
+  ['cancelled for a second one', [run('CANCELLED', EARLY), run('SUCCESS', LATE)], ['SUCCESS']],
+  ['listed in any order', [run('SUCCESS', LATE), run('CANCELLED', EARLY)], ['SUCCESS']],
+  ['that failed once more', [run('SUCCESS', EARLY), run('FAILURE', LATE)], ['FAILURE']],
+  ['that waits', [run('', '0001-01-01T00:00:00Z'), run('CANCELLED', EARLY)], ['']],
+  ['that waits, in GraphQL', [run('CANCELLED', EARLY), run('', undefined)], ['']],
+  [
+    'of another workflow',
+    [run('FAILURE', EARLY), run('SUCCESS', LATE, { workflowName: 'Release' })],
+    ['FAILURE', 'SUCCESS'],
+  ],
+  [
+    'of another workflow, in GraphQL',
+    ['CI', 'Release'].map(name =>
+      run(name, EARLY, {
+        ...{ workflowName: undefined, checkSuite: { workflowRun: { workflow: { name } } } },
+      }),
+    ),
+    ['CI', 'Release'],
+  ],
+])('of a check with a run %s', (_, runs, left) => {
+  expect(newestRuns(runs).map(({ conclusion }) => conclusion)).toEqual(left)
+})
+
+test('statuses are told apart by their context', () => {
+  const states = ['deploy', 'preview'].map(context => ({ context, state: 'SUCCESS' }))
+  expect(newestRuns(states)).toEqual(states)
+})
