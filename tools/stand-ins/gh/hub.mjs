@@ -22,18 +22,27 @@ const complete = hub => {
   return hub
 }
 
+/** @type {any} */
+let own = null
+
+/** Takes this for GitHub from now on, in place of the file. @param {any} state */
+export function useHub(state) {
+  own = complete(state)
+}
+
 /** The pretended GitHub as it is now. */
-export const hub = () => complete((FILE && readShared(FILE)) || {})
+export const hub = () => own ?? complete((FILE && readShared(FILE)) || {})
 
 /** @template T @param {(hub: any) => T} change @returns {T} */
 export function changeHub(change) {
+  if (own) return change(own)
   if (!FILE) refuse('STANDIN_GITHUB names no file, so nothing can be changed')
   return changeShared(FILE, value => change(complete(value)))
 }
 
 /** The login this run acts as. @param {any} state */
 export function viewer(state) {
-  const token = process.env.GH_TOKEN
+  const token = own ? undefined : process.env.GH_TOKEN
   const account = token
     ? state.accounts.find(one => one.token === token)
     : state.accounts.find(one => one.active && one.ok !== false && (one.host ?? HOST) === HOST)
@@ -43,6 +52,7 @@ export function viewer(state) {
 
 /** "owner/repo" of the folder `gh` runs in, from its origin. */
 export function currentRepo() {
+  if (own) return Object.keys(own.repositories)[0]
   const url = git(['remote', 'get-url', 'origin'])
   const path =
     url
@@ -134,18 +144,57 @@ export function startChecks(repo, pr) {
   if (!repo.ci) return
   const pushes = (pr.checked?.pushes ?? 0) + 1
   pr.checked = { commit: headOf(repo, pr), pushes }
-  pr.checks = mergeable(repo, pr) === 'CONFLICTING' ? [] : repo.ci.map(check => run(check, pushes))
+  pr.checks =
+    mergeable(repo, pr) === 'CONFLICTING' ? [] : repo.ci.flatMap(check => runs(check, pushes))
 }
 
-/** One conclusion for each push, when there are several; the last one stays. */
-function run({ after = 0, conclusion = 'SUCCESS', ...check }, pushes) {
+/**
+ * One conclusion for each push, when there are several; the last one stays. `superseded`: a first run
+ * was cancelled for this one, and GitHub goes on listing it.
+ */
+function runs({ after = 0, conclusion = 'SUCCESS', superseded = false, ...check }, pushes) {
   const conclusions = [conclusion].flat()
-  return {
+  const now = Date.now()
+  const run = {
     status: 'COMPLETED',
+    workflowName: 'CI',
     ...check,
     conclusion: conclusions[pushes - 1] ?? conclusions.at(-1),
-    settlesAt: Date.now() + after,
+    startedAt: new Date(now).toISOString(),
+    settlesAt: now + after,
   }
+  const first = { conclusion: 'CANCELLED', startedAt: new Date(now - 5000).toISOString() }
+  return superseded ? [run, { ...run, ...first, settlesAt: now }] : [run]
+}
+
+const REQUIRED_CHECKS = 'required_status_checks'
+
+/** What the rules of the repository's branches say of checks. */
+const checkRules = repo =>
+  (repo.rules ?? []).filter(({ type }) => type === REQUIRED_CHECKS).map(rule => rule.parameters)
+
+/** The base has commits that the pull request lacks, and the rules ask for them. */
+export function isBehind(repo, pr) {
+  if (!checkRules(repo).some(rule => rule.strict_required_status_checks_policy)) return false
+  if (pr.behind !== undefined || !repo.git) return Boolean(pr.behind)
+  const range = `${headOf(repo, pr)}..refs/heads/${baseOf(repo, pr)}`
+  return git(['rev-list', '--count', range], repo.git) !== '0'
+}
+
+/** Why GitHub merges nothing now, though it may a moment later; null when it does. */
+export function passingRefusal(repo, pr) {
+  const isBusy = repo.pullRequests.some(
+    other =>
+      baseOf(repo, other) === baseOf(repo, pr) &&
+      Date.parse(other.mergedAt) > Date.now() - (repo.busyMs ?? 0),
+  )
+  if (isBusy) return 'Base branch was modified. Review and try the merge again.'
+  const required = checkRules(repo).flatMap(rule => rule.required_status_checks ?? [])
+  const passed = checksOf(repo, pr).filter(({ conclusion }) => conclusion === 'SUCCESS')
+  const missing = required.find(
+    ({ context }) => isBehind(repo, pr) || !passed.some(({ name }) => name === context),
+  )
+  return missing ? `Required status check "${missing.context}" is expected.` : null
 }
 
 /** @param {any} repo @param {string | number} number */

@@ -162,6 +162,7 @@ function describe(repo, pr) {
     headRefName: node.headRefName,
     headRefOid: node.headRefOid,
     baseRefName: baseOf(repo, pr),
+    createdAt: node.createdAt,
     commits: () => commitsOf(repo, pr),
     isCrossRepository: pr.isCrossRepository ?? false,
     mergeable: node.mergeable,
@@ -188,12 +189,14 @@ function describe(repo, pr) {
 }
 
 function commitsOf(repo, pr) {
+  if (pr.commits) return pr.commits
   const range = `${baseCommit(repo, pr)}..${headOf(repo, pr)}`
-  const log = repo.git && git(['log', '--reverse', '--format=%H %cI', range], repo.git)
+  const log = repo.git && git(['log', '--reverse', '--format=%H %aI %cI', range], repo.git)
   return (log || '')
     .split('\n')
     .filter(Boolean)
-    .map(line => ({ oid: line.split(' ')[0], committedDate: line.split(' ')[1] }))
+    .map(line => line.split(' '))
+    .map(([oid, authoredDate, committedDate]) => ({ oid, authoredDate, committedDate }))
 }
 
 /** @param {string | undefined} names @param {Record<string, any>} all */

@@ -8,6 +8,7 @@ import {
   git,
   headOf,
   hub,
+  isBehind,
   mergeable,
   refuse,
   repository,
@@ -53,6 +54,7 @@ const commentNode = (comment, anchor, review) => ({
   body: comment.body ?? '',
   createdAt: comment.createdAt ?? '',
   ...writer(comment),
+  isMinimized: comment.isMinimized ?? false,
   pullRequestReview: review ?? null,
 })
 
@@ -144,7 +146,11 @@ export function pullRequestNode(repo, pr) {
     status: null,
     conclusion: null,
     state: null,
+    startedAt: null,
     ...check,
+    checkSuite: {
+      workflowRun: check.workflowName ? { workflow: { name: check.workflowName } } : null,
+    },
   }))
   const rollup = contexts.length
     ? { state: rollupState(contexts), contexts: connection(contexts) }
@@ -164,7 +170,8 @@ export function pullRequestNode(repo, pr) {
     isCrossRepository: pr.isCrossRepository ?? false,
     baseRefName: baseOf(repo, pr),
     mergeable: () => mergeable(repo, pr),
-    mergeStateStatus: pr.mergeStateStatus ?? 'CLEAN',
+    mergeStateStatus: () => pr.mergeStateStatus ?? (isBehind(repo, pr) ? 'BEHIND' : 'CLEAN'),
+    viewerDidAuthor: () => pr.author === viewer(hub()),
     reviewDecision: pr.reviewDecision ?? null,
     changedFiles: () => pr.changedFiles ?? numbers().length,
     additions: () => pr.additions ?? sum(0),

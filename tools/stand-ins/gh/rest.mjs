@@ -6,6 +6,7 @@ import {
   git,
   headOf,
   mergeable,
+  passingRefusal,
   refuse,
   repository,
   viewer,
@@ -131,6 +132,8 @@ function merge(_, name, [number], { merge_method: method = 'merge', sha: expecte
     if (expected !== undefined && expected !== head) {
       refuse('gh: Head branch was modified. Review and try the merge again. (HTTP 409)')
     }
+    const refusal = passingRefusal(repo, pr)
+    if (refusal) refuse(`gh: ${refusal} (HTTP 405)`)
     let sha = head
     if (repo.git && head) {
       const base = `refs/heads/${baseOf(repo, pr)}`
