@@ -3,6 +3,7 @@ import type { DiffText } from '../../shared/changes'
 import { t } from '../../shared/i18n'
 import { messageOf, type Refusal, refuse } from '../../shared/result'
 import type { Variables } from '../driver/types'
+import type { WorkBase } from '../git/work-reader'
 import type { SessionRuntime } from '../session/runtime'
 import { toasts } from '../shell/toast-bus'
 import type { CatchupFailure, DigestPipeline } from './digest-pipeline'
@@ -14,7 +15,7 @@ interface CatchupDeps {
   sessionOf(sessionId: string): SessionRuntime | undefined
   refresh(session: SessionRuntime): void
   pipeline: DigestPipeline
-  diff(repoPath: string, worktreePath: string, baseBranch: string | null): Promise<DiffText>
+  diff(repoPath: string, worktreePath: string, from: WorkBase): Promise<DiffText>
   modelFor(session: SessionRuntime): string | null
   envFor(session: SessionRuntime): Variables | undefined
 }
@@ -65,9 +66,9 @@ export class CatchupBook {
   }
 
   private async diffOf(session: SessionRuntime, worktreePath: string): Promise<string> {
-    const { repoPath, baseBranch } = session.record
+    const { record } = session
     try {
-      return (await this.deps.diff(repoPath, worktreePath, baseBranch)).text
+      return (await this.deps.diff(record.repoPath, worktreePath, record)).text
     } catch (error) {
       if (!session.disposed) toasts.show(t.digest.diffFailed(messageOf(error)), error)
       return ''

@@ -1,5 +1,6 @@
 import { branchOf, legacyBranchOf } from '../../shared/git/branches'
 import { t } from '../../shared/i18n'
+import type { CutFrom } from '../../shared/session/record'
 import { GitReader } from './git-reader'
 import type { GitRun } from './git-runner'
 import { stateOf } from './worktree-folder'
@@ -162,13 +163,21 @@ export class SessionBranches extends GitReader {
     return (await this.drop(repoPath, branch)).code === 0
   }
 
+  /** Where the branch began, as git noted it; null once that note has expired. */
+  async cutFrom(repoPath: string, branch: string): Promise<CutFrom | null> {
+    const first = (await this.reflog(repoPath, branch, '%H %gs')).at(-1) ?? ''
+    const [, commit, start] = /^(\w+) branch: Created from (.+)$/.exec(first) ?? []
+    if (!commit || !start) return null
+    return { commit, ref: start.startsWith('refs/') ? start : null }
+  }
+
   async isNew(cwd: string, branch: string): Promise<boolean> {
     const log = await this.reflog(cwd, branch)
     return log.length === 1 && log[0]!.startsWith('branch: Created from')
   }
 
-  private async reflog(repoPath: string, branch: string): Promise<string[]> {
-    const args = ['reflog', 'show', '--format=%gs', `refs/heads/${branch}`, '--']
+  private async reflog(repoPath: string, branch: string, format = '%gs'): Promise<string[]> {
+    const args = ['reflog', 'show', `--format=${format}`, `refs/heads/${branch}`, '--']
     const run = await this.run(args, repoPath)
     // A line may be empty: a commit that was put on the branch without a word.
     return run.code === 0 ? run.stdout.split('\n').slice(0, -1) : []

@@ -4,12 +4,13 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { setLocale } from '../../shared/i18n'
 import { createGitRunner, type GitRunner } from './git-runner'
 import { commit, git, makeTestRepo, type TestRepo, write } from './test-repo'
-import { WorkReader } from './work-reader'
+import { type WorkBase, WorkReader } from './work-reader'
 import { WorktreeManager } from './worktree-manager'
 
 let it: TestRepo
 let manager: WorktreeManager
 let tree: string
+let from: WorkBase
 const branch = 'vantrel/one'
 
 beforeEach(async () => {
@@ -17,23 +18,34 @@ beforeEach(async () => {
   it = makeTestRepo()
   manager = new WorktreeManager(it.root)
   tree = (await manager.create(it.repo, 'one')).path
+  from = { baseBranch: null, cutFrom: (await manager.cutFrom(it.repo, branch))! }
 })
 afterEach(() => it.dispose())
 
-describe('the session and its upstream', () => {
-  test('what it merged in from the base is not its work, before and after a push', async () => {
+/** Its branch keeps the base as upstream, and nothing was written down. */
+function fromBefore(baseBranch: string | null = null): WorkBase {
+  git(tree, 'branch', '--quiet', '--set-upstream-to', 'origin/main')
+  return { baseBranch }
+}
+
+describe('the session and its base', () => {
+  test.each([
+    ['a session', () => from],
+    ['one from before', fromBefore],
+  ])('what %s merged in from the base is not its work, before and after a push', async (_, of) => {
+    from = of()
     commit(tree, { 'mine.txt': '1' })
     commit(tree, { 'mine.txt': '2' })
     const tip = advanceMain({ 'theirs.txt': 'x' })
-    expect(await manager.baseAdvanced(it.repo, tree, null)).toEqual([])
+    expect(await manager.baseAdvanced(it.repo, tree, from)).toEqual([])
     git(tree, 'fetch', '--quiet')
-    expect(await manager.baseAdvanced(it.repo, tree, null)).toEqual(['theirs.txt'])
+    expect(await manager.baseAdvanced(it.repo, tree, from)).toEqual(['theirs.txt'])
     git(tree, 'merge', '--quiet', '--no-edit', 'origin/main')
 
     const look = async () => ({
-      base: await manager.diffBase(it.repo, tree, null),
-      counts: await manager.carryout(it.repo, tree, null, branch),
-      files: await manager.changedFiles(it.repo, tree, null),
+      base: await manager.diffBase(it.repo, tree, from),
+      counts: await manager.carryout(it.repo, tree, from, branch),
+      files: await manager.changedFiles(it.repo, tree, from),
     })
     const counts = { uncommitted: 0, commits: 3, unpushed: 3 }
     expect(await look()).toEqual({ base: tip, counts, files: ['mine.txt'] })
@@ -45,12 +57,25 @@ describe('the session and its upstream', () => {
     })
   })
 
+  test('a base that was merged and deleted on the server still tells what is its work', async () => {
+    git(it.repo, 'push', '--quiet', 'origin', 'main:feature')
+    const two = (await manager.create(it.repo, 'two', 'feature')).path
+    const cutFrom = (await manager.cutFrom(it.repo, 'vantrel/two'))!
+    const sha = commit(two, { 'mine.txt': '1' })
+    git(it.repo, 'push', '--quiet', 'origin', ':feature')
+    git(it.repo, 'fetch', '--quiet', '--prune')
+    const at = [it.repo, two, { baseBranch: 'feature', cutFrom }] as const
+    expect((await manager.commits(...at, 'vantrel/two')).commits).toMatchObject([{ sha }])
+    expect(await manager.carryout(...at, 'vantrel/two')).toMatchObject({ commits: 1, unpushed: 1 })
+    expect(await manager.hasWork(...at)).toBe(true)
+  })
+
   test('what was pushed to a fork is still its work', async () => {
     git(it.folder, 'clone', '--quiet', '--bare', it.origin, 'fork.git')
     git(it.repo, 'remote', 'add', 'fork', join(it.folder, 'fork.git'))
     commit(tree, { 'mine.txt': '1' })
     git(tree, 'push', '--quiet', '--set-upstream', 'fork', 'HEAD')
-    expect(await manager.hasWork(it.repo, tree, null)).toBe(true)
+    expect(await manager.hasWork(it.repo, tree, from)).toBe(true)
   })
 
   test('commits carry their subject and whether they were pushed', async () => {
@@ -59,7 +84,7 @@ describe('the session and its upstream', () => {
     git(tree, 'push', '--quiet', 'origin', 'HEAD')
     write(tree, { 'a.txt': '2' })
     git(tree, 'commit', '--quiet', '--all', '--message', 'Tab\there "and" more')
-    const { commits } = await manager.commits(it.repo, tree, null, branch)
+    const { commits } = await manager.commits(it.repo, tree, from, branch)
     expect(commits).toMatchObject([
       { subject: 'Tab\there "and" more', pushed: false },
       { sha: pushed, pushed: true },
@@ -69,7 +94,7 @@ describe('the session and its upstream', () => {
   test('a recorded base that is gone is never replaced by a guess', async () => {
     commit(tree, { 'a.txt': '1' })
     write(tree, { 'a.txt': '2' })
-    const at = [it.repo, tree, 'gone'] as const
+    const at = [it.repo, tree, fromBefore('gone')] as const
     expect(await manager.commits(...at, branch)).toEqual({
       commits: null,
       notice: 'The branch point could not be determined, so commits cannot be listed',
@@ -90,25 +115,25 @@ describe('the session and its upstream', () => {
     const tip = advanceMain({ 'theirs.txt': 'x' })
     git(tree, 'fetch', '--quiet')
     git(tree, 'merge', '--quiet', 'origin/main')
-    git(tree, 'branch', '--unset-upstream')
-    expect(await manager.diffBase(it.repo, tree, null)).toBe(tip)
+    from = { baseBranch: null }
+    expect(await manager.diffBase(it.repo, tree, from)).toBe(tip)
     expect(tip).not.toBe(old)
     const local = commit(it.repo, { 'local.txt': 'x' })
     git(it.repo, 'reset', '--quiet', '--hard', tip)
     git(it.repo, 'merge', '--quiet', '--no-edit', local)
     git(tree, 'merge', '--quiet', '--no-edit', 'main')
-    expect(await manager.diffBase(it.repo, tree, null)).toBe(git(it.repo, 'rev-parse', 'main'))
+    expect(await manager.diffBase(it.repo, tree, from)).toBe(git(it.repo, 'rev-parse', 'main'))
   })
 })
 
 describe('uncommitted work', () => {
   test('new files are shown and would be lost, but are no work yet', async () => {
     write(tree, { 'new.txt': 'new\n' })
-    expect(await manager.hasWork(it.repo, tree, null)).toBe(false)
+    expect(await manager.hasWork(it.repo, tree, from)).toBe(false)
     expect(await manager.isDirty(tree)).toBe(false)
     write(tree, { 'a.txt': 'two\n' })
     git(tree, 'config', 'status.showUntrackedFiles', 'no')
-    expect(await manager.hasWork(it.repo, tree, null)).toBe(true)
+    expect(await manager.hasWork(it.repo, tree, from)).toBe(true)
     expect(await manager.dirtyFiles(tree)).toEqual([' M a.txt'])
     expect(await manager.uncommittedFiles(tree)).toBe(2)
   })
@@ -125,7 +150,7 @@ describe('uncommitted work', () => {
 
   test('what cannot be read is never reported as nothing', async () => {
     const gone = join(it.folder, 'gone')
-    await expect(manager.hasWork(it.repo, gone, null)).rejects.toThrow('Could not read the working')
+    await expect(manager.hasWork(it.repo, gone, from)).rejects.toThrow('Could not read the working')
     await expect(manager.localDiff(gone)).rejects.toThrow('git diff failed')
     expect(await manager.uncommittedFiles(gone)).toBeNull()
     expect(await manager.isDirty(gone)).toBe(false)
@@ -144,7 +169,7 @@ describe('uncommitted work', () => {
     expect(text).toBe(`${git(tree, ...config, 'diff', 'HEAD', '--')}\n${alone.join('')}`)
     expect(notice).toBeNull()
     expect(git(tree, 'diff', '--cached', '--name-only')).toBe('')
-    expect(await manager.changedFiles(it.repo, tree, null)).toEqual(
+    expect(await manager.changedFiles(it.repo, tree, from)).toEqual(
       [...names, 'a.txt', 'no-newline', 'HEAD', 'inner/'].sort(),
     )
   })
@@ -191,7 +216,7 @@ describe('single commits', () => {
     for (const bad of [`--output=${target}`, 'ABCD', 'abc', 'a'.repeat(41), 'abcd\n', 'HEAD']) {
       const refusal = `Invalid commit: ${bad}`
       await expect(reader.commitDiff(tree, bad)).rejects.toThrow(refusal)
-      await expect(reader.committedDiff(it.repo, tree, null, bad)).rejects.toThrow(refusal)
+      await expect(reader.committedDiff(it.repo, tree, from, bad)).rejects.toThrow(refusal)
       await expect(reader.rangeDiff(tree, 'abcd', bad)).rejects.toThrow(refusal)
     }
     expect(run).not.toHaveBeenCalled()
@@ -205,7 +230,7 @@ describe('single commits', () => {
     const shown = await manager.commitDiff(tree, second)
     expect(shown).toMatch(/^diff --git a\/b\.txt b\/b\.txt\n[\s\S]*\+second\n$/)
     expect(await manager.rangeDiff(tree, first, second)).toBe(shown)
-    const all = await manager.committedDiff(it.repo, tree, null, second)
+    const all = await manager.committedDiff(it.repo, tree, from, second)
     expect(all).toMatch(/\+first\n[\s\S]*\+second\n/)
     expect(all).not.toContain('uncommitted')
     await expect(manager.commitDiff(tree, 'abcdef12')).rejects.toThrow('git show failed: ')
@@ -224,7 +249,7 @@ test('a branch that was brought up to date on GitHub has its own changes only', 
   const head = commit(other, { 'more.txt': 'more\n' })
   git(other, 'push', '--quiet', 'origin', 'work')
   await manager.fetchMissing(it.repo, head)
-  for (const base of [null, 'main']) {
+  for (const base of [from, fromBefore(), fromBefore('main')]) {
     const diff = await manager.committedDiff(it.repo, tree, base, head)
     expect(diff.match(/^\+\w+$/gm)).toEqual(['+more', '+ours'])
   }
@@ -261,7 +286,7 @@ test('a moved file is listed under both names', async () => {
   renameSync(join(tree, 'a.txt'), join(tree, 'moved.txt'))
   git(tree, 'add', '--all')
   git(tree, 'commit', '--quiet', '--message', 'Move')
-  expect(await manager.changedFiles(it.repo, tree, null)).toEqual(['a.txt', 'moved.txt'])
+  expect(await manager.changedFiles(it.repo, tree, from)).toEqual(['a.txt', 'moved.txt'])
 })
 
 function advanceMain(files: Record<string, string>): string {

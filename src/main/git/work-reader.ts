@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { Carryout, CommitList, DiffText } from '../../shared/changes'
 import { branchOf } from '../../shared/git/branches'
 import { t } from '../../shared/i18n'
+import type { SessionRecord } from '../../shared/session/record'
 import { GitReader } from './git-reader'
 import type { GitRun } from './git-runner'
 
@@ -26,6 +27,9 @@ const DIFF_FLAGS = ['--no-color', '--no-ext-diff']
 
 /** Commits reach git's argument list from outside, where a leading "-" would be an option. */
 const SHA = /^[0-9a-f]{4,40}$/
+
+/** What a session's record says of its base. */
+export type WorkBase = Pick<SessionRecord, 'baseBranch' | 'cutFrom'>
 
 /**
  * What the work inside a worktree looks like. Nothing here fetches, and everything measures from
@@ -68,9 +72,14 @@ export class WorkReader extends GitReader {
   async diffBase(
     repoPath: string,
     worktreePath: string,
-    baseBranch: string | null,
+    from: WorkBase,
     tip = 'HEAD',
   ): Promise<string | null> {
+    const { baseBranch, cutFrom } = from
+    if (cutFrom) {
+      const base = cutFrom.ref && (await this.branchBase(repoPath, worktreePath, cutFrom.ref, tip))
+      return base ?? this.mergeBase(cutFrom.commit, worktreePath, tip)
+    }
     if (baseBranch) return this.mergeBase(tracking(`origin/${baseBranch}`), worktreePath, tip)
     const upstream = await this.upstreamBase(repoPath, worktreePath)
     if (upstream !== null) {
@@ -84,7 +93,7 @@ export class WorkReader extends GitReader {
   async baseTip(
     repoPath: string,
     worktreePath: string,
-    baseBranch: string | null,
+    { baseBranch }: WorkBase,
   ): Promise<string | null> {
     if (!baseBranch) return this.defaultBranchRef(repoPath)
     const tip = `origin/${baseBranch}`
@@ -127,13 +136,9 @@ export class WorkReader extends GitReader {
   }
 
   /** Whether there is anything that a pull request should carry. False may end a branch's life. */
-  async hasWork(
-    repoPath: string,
-    worktreePath: string,
-    baseBranch: string | null,
-  ): Promise<boolean> {
+  async hasWork(repoPath: string, worktreePath: string, from: WorkBase): Promise<boolean> {
     if ((await this.dirtyFiles(worktreePath)).length > 0) return true
-    const base = await this.diffBase(repoPath, worktreePath, baseBranch)
+    const base = await this.diffBase(repoPath, worktreePath, from)
     if (base === null) throw new Error(t.session.worktree.baseUnknown)
     return (await this.countCommits(`${base}..HEAD`, worktreePath)) > 0
   }
@@ -141,11 +146,11 @@ export class WorkReader extends GitReader {
   async carryout(
     repoPath: string,
     worktreePath: string,
-    baseBranch: string | null,
+    from: WorkBase,
     branch: string,
   ): Promise<Pick<Carryout, 'uncommitted' | 'commits' | 'unpushed'>> {
     const uncommitted = (await this.dirtyFiles(worktreePath)).length
-    const base = await this.diffBase(repoPath, worktreePath, baseBranch)
+    const base = await this.diffBase(repoPath, worktreePath, from)
     const commits = base === null ? null : await this.countCommits(`${base}..HEAD`, worktreePath)
     const range = await this.unpushedRange(worktreePath, branch, base)
     const unpushed = range === null ? null : await this.countCommits(range, worktreePath)
@@ -180,10 +185,10 @@ export class WorkReader extends GitReader {
   async commits(
     repoPath: string,
     worktreePath: string,
-    baseBranch: string | null,
+    from: WorkBase,
     branch: string,
   ): Promise<CommitList> {
-    const base = await this.diffBase(repoPath, worktreePath, baseBranch)
+    const base = await this.diffBase(repoPath, worktreePath, from)
     if (base === null) return { commits: null, notice: t.session.worktree.noBaseCommits }
     const format = ['--no-show-signature', '--format=%H%x00%h%x00%s']
     const log = await this.run(['log', ...format, `${base}..HEAD`, '--'], worktreePath)
@@ -197,8 +202,8 @@ export class WorkReader extends GitReader {
   }
 
   /** What the branch owns: its commits, its uncommitted changes and its new files. */
-  async diff(repoPath: string, worktreePath: string, baseBranch: string | null): Promise<DiffText> {
-    const base = await this.diffBase(repoPath, worktreePath, baseBranch)
+  async diff(repoPath: string, worktreePath: string, from: WorkBase): Promise<DiffText> {
+    const base = await this.diffBase(repoPath, worktreePath, from)
     const { text, notice } = await this.rawDiff(worktreePath, base ?? 'HEAD')
     return { text, notice: notice ?? (base === null ? t.session.worktree.noBase : null) }
   }
@@ -234,11 +239,11 @@ export class WorkReader extends GitReader {
   async committedDiff(
     repoPath: string,
     worktreePath: string,
-    baseBranch: string | null,
+    from: WorkBase,
     head: string,
   ): Promise<string> {
     checkSha(head)
-    const base = await this.diffBase(repoPath, worktreePath, baseBranch, head)
+    const base = await this.diffBase(repoPath, worktreePath, from, head)
     if (base === null) throw new Error(t.session.worktree.noBaseDiff)
     return this.between(worktreePath, base, head)
   }
@@ -253,9 +258,9 @@ export class WorkReader extends GitReader {
   async changedFiles(
     repoPath: string,
     worktreePath: string,
-    baseBranch: string | null,
+    from: WorkBase,
   ): Promise<string[] | null> {
-    const base = await this.diffBase(repoPath, worktreePath, baseBranch)
+    const base = await this.diffBase(repoPath, worktreePath, from)
     if (base === null) return null
     const changed = await this.changedNames(worktreePath, base)
     if (changed === null) return null
@@ -281,9 +286,9 @@ export class WorkReader extends GitReader {
   async baseAdvanced(
     repoPath: string,
     worktreePath: string,
-    baseBranch: string | null,
+    from: WorkBase,
   ): Promise<string[] | null> {
-    const tip = await this.baseTip(repoPath, worktreePath, baseBranch)
+    const tip = await this.baseTip(repoPath, worktreePath, from)
     if (tip === null) return null
     return (await this.changedNames(worktreePath, `HEAD...${tracking(tip)}`))?.sort() ?? null
   }
@@ -292,7 +297,7 @@ export class WorkReader extends GitReader {
     return this.ask(['merge-base', ref, tip], worktreePath)
   }
 
-  /** A worktree of ours was cut from its base, which git kept as the branch's upstream. */
+  /** Once the branch of a worktree kept its base as upstream. */
   private async upstreamBase(repoPath: string, worktreePath: string): Promise<string | null> {
     const names = ['rev-parse', '--symbolic-full-name', 'HEAD', '@{upstream}']
     const run = await this.run(names, worktreePath)
@@ -312,12 +317,23 @@ export class WorkReader extends GitReader {
     tip: string,
   ): Promise<string | null> {
     const name = await this.headBranch(repoPath)
-    if (name === null) return null
+    return name && this.branchBase(repoPath, worktreePath, `refs/heads/${name}`, tip)
+  }
+
+  /** Null once the branch is gone. */
+  private async branchBase(
+    repoPath: string,
+    worktreePath: string,
+    ref: string,
+    tip: string,
+  ): Promise<string | null> {
+    if (!ref.startsWith('refs/heads/')) return this.mergeBase(ref, worktreePath, tip)
+    const name = ref.slice('refs/heads/'.length)
     const upstream = await this.ask(
       ['rev-parse', '--symbolic-full-name', `${name}@{upstream}`],
       repoPath,
     )
-    const local = await this.mergeBase(`refs/heads/${name}`, worktreePath, tip)
+    const local = await this.mergeBase(ref, worktreePath, tip)
     const remote = upstream?.startsWith('refs/remotes/')
       ? await this.mergeBase(upstream, worktreePath, tip)
       : null

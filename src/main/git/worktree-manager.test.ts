@@ -79,6 +79,33 @@ describe('create', () => {
     expect(await manager.sessionBranch(made.path, 'one')).toBe('vantrel/one')
   })
 
+  test.each([
+    ['git’s defaults', {}],
+    ['push.default=upstream', { 'push.default': 'upstream' }],
+    ['push.default=current', { 'push.default': 'current' }],
+    ['push.default=simple', { 'push.default': 'simple' }],
+    ['push.autoSetupRemote', { 'push.autoSetupRemote': 'true' }],
+  ])('a plain push of a session with %s ends on its own branch', async (_, settings) => {
+    for (const [key, value] of Object.entries(settings)) git(it.repo, 'config', key, value)
+    const main = git(it.origin, 'rev-parse', 'main')
+    const { path, branch } = await manager.create(it.repo, 'one')
+    const work = commit(path, { 'work.txt': 'work' })
+    try {
+      git(path, 'push')
+    } catch (error) {
+      // Done as git advises.
+      const advice = /^ +git (push .+)$/m.exec((error as { stderr: string }).stderr)?.[1] ?? ''
+      git(path, ...advice.split(' '))
+    }
+    expect(git(it.origin, 'rev-parse', branch)).toBe(work)
+    expect(git(it.origin, 'rev-parse', 'main')).toBe(main)
+  })
+
+  test('starts while somebody else writes the settings of the clone', async () => {
+    write(it.repo, { '.git/config.lock': '' })
+    expect(await manager.create(it.repo, 'one')).toMatchObject({ made: true })
+  })
+
   test('a chosen base is never replaced by another', async () => {
     const refusal = 'Base branch gone was not found on origin'
     await expect(manager.create(it.repo, 'one', 'gone')).rejects.toThrow(refusal)
@@ -105,10 +132,9 @@ describe('create', () => {
     const tip = advanceOrigin('main')
     expect(await manager.defaultBranch(it.repo)).toBe('main')
     for (const base of [null, 'main']) {
-      const { path } = await manager.create(it.repo, `from-${base}`, base)
-      expect(await manager.diffBase(it.repo, path, base)).toBe(tip)
-      const upstream = ['rev-parse', '--symbolic-full-name', '@{upstream}']
-      expect(git(path, ...upstream)).toBe('refs/remotes/origin/main')
+      const { branch } = await manager.create(it.repo, `from-${base}`, base)
+      const cutFrom = { commit: tip, ref: 'refs/remotes/origin/main' }
+      expect(await manager.cutFrom(it.repo, branch)).toEqual(cutFrom)
     }
   })
 

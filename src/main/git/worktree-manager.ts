@@ -4,6 +4,7 @@ import { branchOf, sortBranches } from '../../shared/git/branches'
 import { t } from '../../shared/i18n'
 import type { BranchList } from '../../shared/repos'
 import { type ActionResult, messageOf } from '../../shared/result'
+import type { CutFrom } from '../../shared/session/record'
 import { defaultRunner, type GitRun, type GitRunner, quickRunner } from './git-runner'
 import { endCheckoutsOf } from './orphans'
 import { SessionBranches } from './session-branches'
@@ -21,6 +22,8 @@ export interface CreatedWorktree {
   branch: string
   /** Only what this call made may be taken away when the start that asked for it comes to nothing. */
   made: boolean
+  /** What the person should know of it: lines for the conversation. */
+  notices?: string[]
 }
 
 export type DiscardResult =
@@ -91,7 +94,8 @@ export class WorktreeManager extends WorkReader {
       const hadBranch =
         (await this.branches.exists(repoPath, branch)) &&
         !(await this.branches.dropUntouched(repoPath, branch))
-      const args = ['worktree', 'add', path, '-b', branch, ...(start ? [start] : []), '--quiet']
+      // Tracking its base, a plain `git push` of the session would aim at the shared branch.
+      const args = ['worktree', 'add', '--no-track', '--quiet', '-b', branch, path, start]
       const run = await this.run(args, repoPath, { timeoutMs: CHECKOUT_MS })
       if (run.code === 0) return { path, branch, made: true }
       // Left behind, either would fail or fool the next attempt.
@@ -100,6 +104,11 @@ export class WorktreeManager extends WorkReader {
       const why = run.stderr.trim() || (await this.whySilent(repoPath))
       throw new Error(t.session.worktree.createFailed(why))
     })
+  }
+
+  /** Where a session's work begins, to be written down with the session. */
+  cutFrom(repoPath: string, branch: string): Promise<CutFrom | null> {
+    return this.branches.cutFrom(repoPath, branch)
   }
 
   /** Git that couldn't start said nothing: it isn't there, or the folder to run it in isn't. */
@@ -325,7 +334,7 @@ export class WorktreeManager extends WorkReader {
     return (await this.headBranch(path)) === branch && (await this.branches.isNew(path, branch))
   }
 
-  private async startPointOf(repoPath: string, baseBranch: string | null): Promise<string | null> {
+  private async startPointOf(repoPath: string, baseBranch: string | null): Promise<string> {
     // A failed fetch doesn't stop a start: what was fetched last still serves.
     const fetch = () => this.run(['fetch', 'origin', '--quiet'], repoPath)
     if (baseBranch) {
@@ -336,8 +345,9 @@ export class WorktreeManager extends WorkReader {
       throw new Error(t.session.worktree.baseMissing(baseBranch))
     }
     const start = await this.defaultBranchRef(repoPath)
-    if (start !== null) await fetch()
-    return start && tracking(start)
+    if (start === null) return (await this.ask(['symbolic-ref', 'HEAD'], repoPath)) ?? 'HEAD'
+    await fetch()
+    return tracking(start)
   }
 
   /**

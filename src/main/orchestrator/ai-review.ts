@@ -12,9 +12,9 @@ export function buildAiReviewer(hub: Orchestrator): AiReviewer {
   return createAiReviewer({
     head: async (repoPath, pr) => (await gh.prReviews(repoPath, pr)).headOid,
     async diff({ record }, worktreePath, head) {
-      const { repoPath, baseBranch = null } = record
+      const { repoPath } = record
       await worktrees.fetchMissing(repoPath, head)
-      return worktrees.committedDiff(repoPath, worktreePath, baseBranch, head)
+      return worktrees.committedDiff(repoPath, worktreePath, record, head)
     },
     delta: (worktreePath, from, to) => worktrees.rangeDiff(worktreePath, from, to),
     ask: (member, cwd, prompt, signal) =>

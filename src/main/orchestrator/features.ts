@@ -119,7 +119,8 @@ function buildRuns(hub: Orchestrator): ConciergeRunBook {
     prsOf: record => hub.sessionPrs.open(record),
     isFrom: async ({ worktreePath }, pr) =>
       worktreePath !== null && hub.sessionPrs.isFrom(worktreePath, pr),
-    hasWork: ({ repoPath }, worktreePath, base) => worktrees.hasWork(repoPath, worktreePath, base),
+    hasWork: (record, worktreePath, baseBranch) =>
+      worktrees.hasWork(record.repoPath, worktreePath, { ...record, baseBranch }),
     mergeBy: repoPath => hub.settings.mergeBy(repoPath),
     // Asked before: what can't be sent is told by the run, in fewer words than the instruction's.
     send: (id, text) => {

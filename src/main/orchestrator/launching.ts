@@ -134,6 +134,7 @@ export class Launching {
     if (!processes.mayStart(session)) return
     const tree = await deps.worktrees.create(repoPath, name, baseBranch)
     try {
+      const cutFrom = await deps.worktrees.cutFrom(repoPath, tree.branch)
       const gate = await prepareSpawnEnv(spawnPorts, session, direnv, tree.path)
       if (!processes.mayStart(session)) return await this.undo(session, tree)
       if (!gate.ok) throw new Error(gate.reason)
@@ -142,6 +143,7 @@ export class Launching {
       if (!start.ok) throw new Error(start.reason)
       const { account } = start
       record.worktreePath = tree.path
+      if (cutFrom) record.cutFrom = cutFrom
       this.hub.rememberAccount(session, account)
       await registry.save(record)
       if (!processes.mayStart(session)) return await this.undo(session, tree)

@@ -66,9 +66,9 @@ export class SessionViews {
     const at = this.worktreeOf(sessionId)
     if (!at) return { commits: null, notice: t.session.noWorktreeYet }
     const { worktrees } = this.deps
-    const { repoPath, worktreePath, baseBranch, name } = at
+    const { repoPath, worktreePath, name } = at
     const branch = await worktrees.sessionBranch(worktreePath, name)
-    return worktrees.commits(repoPath, worktreePath, baseBranch, branch)
+    return worktrees.commits(repoPath, worktreePath, at, branch)
   }
 
   /** Null without a worktree. No pull request and a failed look for one stay apart. */
@@ -76,10 +76,10 @@ export class SessionViews {
     const at = this.worktreeOf(sessionId)
     if (!at) return null
     const { worktrees, sessionPrs } = this.deps
-    const { repoPath, worktreePath, baseBranch, name } = at
+    const { repoPath, worktreePath, name } = at
     const branch = await worktrees.sessionBranch(worktreePath, name)
     const [work, listed] = await Promise.all([
-      worktrees.carryout(repoPath, worktreePath, baseBranch, branch),
+      worktrees.carryout(repoPath, worktreePath, at, branch),
       sessionPrs.all(at).then(
         prs => ({ prs, prError: null }),
         error => ({ prs: [], prError: messageOf(error) }),

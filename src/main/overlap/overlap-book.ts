@@ -70,7 +70,7 @@ export class OverlapBook {
     this.looks.set(record.id, look)
     const isNewest = () => this.looks.get(record.id) === look
 
-    const place = [repoPath, worktreePath, baseBranch] as const
+    const place = [repoPath, worktreePath, record] as const
     const [changed, target] = await Promise.all([
       worktrees.changedFiles(...place),
       baseBranch ?? worktrees.defaultBranch(repoPath),

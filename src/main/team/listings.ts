@@ -113,12 +113,12 @@ function repliesOf(events: RecordedEvent[]): { seq: number; text: string }[] {
 
 async function workOf({ record }: SessionRuntime, worktrees: ShownWork['worktrees']) {
   const { showUncommitted, showFiles, showFilesMore, showBranch } = t.prompt.team
-  const { repoPath, worktreePath, baseBranch, name } = record
+  const { repoPath, worktreePath, name } = record
   // Git would answer for the main clone.
   if (worktreePath === null) return { files: [], branch: [] }
   const [uncommitted, changed, branch] = await Promise.all([
     worktrees.uncommittedFiles(worktreePath),
-    worktrees.changedFiles(repoPath, worktreePath, baseBranch),
+    worktrees.changedFiles(repoPath, worktreePath, record),
     worktrees.sessionBranch(worktreePath, name),
   ])
   const files = changed ?? []

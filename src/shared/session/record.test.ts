@@ -16,6 +16,8 @@ describe('a stored session', () => {
     ['concierge', 'true', false],
     ['namedPr', { number: 0 }, undefined],
     ['namedPr', { number: 12, head: '' }, { number: 12, head: null }],
+    ['cutFrom', { ref: 'refs/heads/main' }, undefined],
+    ['cutFrom', { commit: 'abcd', ref: 5 }, { commit: 'abcd', ref: null }],
     ['chrome', false, false],
   ])('reads %s %j as %j', (field, stored, expected) => {
     expect(normalizeRecord({ id: 'a', [field]: stored })).toHaveProperty('id', 'a')

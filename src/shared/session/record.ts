@@ -9,6 +9,13 @@ export interface NamedPr {
   head: string | null
 }
 
+/** Where a session's branch began. */
+export interface CutFrom {
+  commit: string
+  /** The branch, told in full ("refs/remotes/origin/main"); null when the clone was on none. */
+  ref: string | null
+}
+
 /**
  * The stored row of a session. Fields that an older version wrote and this one doesn't know are
  * carried along and written back.
@@ -34,6 +41,8 @@ export interface SessionRecord {
   unseenTurns?: number
   model: string | null
   baseBranch: string | null
+  /** Missing in sessions that are older than this note. */
+  cutFrom?: CutFrom
   lastRespondedAt: string | null
   createdAt: string
   updatedAt: string
@@ -45,8 +54,9 @@ export interface SessionRecord {
 /** Any stored row as a record. No row is refused, and fields without a rule stay as they are. */
 export function normalizeRecord(row: unknown): SessionRecord {
   const stored = asRecord(row)
-  const { namedPr, ...rest } = stored
+  const { namedPr, cutFrom, ...rest } = stored
   const named = readNamedPr(namedPr)
+  const cut = readCutFrom(cutFrom)
   return {
     ...(rest as unknown as SessionRecord),
     groupId: asName(stored.groupId),
@@ -59,6 +69,7 @@ export function normalizeRecord(row: unknown): SessionRecord {
     baseBranch: asName(stored.baseBranch),
     lastRespondedAt: asName(stored.lastRespondedAt),
     ...(named && { namedPr: named }),
+    ...(cut && { cutFrom: cut }),
   }
 }
 
@@ -72,6 +83,12 @@ function readNamedPr(value: unknown): NamedPr | null {
   const { number, head } = asRecord(value)
   const pr = asWhole(number, 1)
   return pr === null ? null : { number: pr, head: asName(head) }
+}
+
+function readCutFrom(value: unknown): CutFrom | null {
+  const { commit, ref } = asRecord(value)
+  const sha = asName(commit)
+  return sha === null ? null : { commit: sha, ref: asName(ref) }
 }
 
 function isPendingNote(value: unknown): value is PendingNote {
