@@ -190,7 +190,7 @@ function buildWorkStatus(hub: Orchestrator): WorkStatusBook {
   const { workStatus, gh, engine, nextUi } = hub.deps
   return new WorkStatusBook({
     store: workStatus,
-    mates: teamMates(() => hub),
+    mates: teamMates(hub),
     ledger: {
       entries: groupId => hub.features.teams.ledgerEntries(groupId),
       rows: groupId => hub.features.teams.ledgerRows(groupId),

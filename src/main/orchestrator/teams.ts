@@ -18,9 +18,9 @@ import { buildMemberRuns } from './member-runs'
 import type { Orchestrator } from './orchestrator'
 import { buildTeamCommands } from './team-commands'
 
-/** The books of teams around the hub's sessions. They reach for the hub only when they are called. */
+/** The books of teams around the hub's sessions. */
 export function buildTeams(hub: Orchestrator): TeamHub {
-  const mates = teamMates(() => hub)
+  const mates = teamMates(hub)
   const marks = turnMarks()
   const ledger = new TeamLedgerBook({
     store: hub.deps.teamLedger,

@@ -8,22 +8,20 @@ interface MatesDeps {
   groups: Pick<GroupBook<SessionRuntime>, 'managerOf' | 'membersOf'>
 }
 
-/** The hub's groups are built after the books of teams, so they are asked for at each call. */
-export function teamMates(deps: () => MatesDeps): TeamMates {
+export function teamMates({ registry, groups }: MatesDeps): TeamMates {
   const leaderOf = (groupId: string | null) => {
-    const id = deps().groups.managerOf(groupId)
-    const manager = id === null ? undefined : deps().registry.get(id)
+    const id = groups.managerOf(groupId)
+    const manager = id === null ? undefined : registry.get(id)
     return manager && !manager.disposed ? manager : null
   }
   return {
     leaderOf,
-    isManager: ({ record }) => deps().groups.managerOf(record.groupId) === record.id,
+    isManager: ({ record }) => groups.managerOf(record.groupId) === record.id,
     managerOf({ record }) {
       const manager = leaderOf(record.groupId)
       return manager?.record.id === record.id ? null : manager
     },
     membersOf(groupId) {
-      const { groups } = deps()
       const managerId = groups.managerOf(groupId)
       if (managerId === null) return []
       return groups

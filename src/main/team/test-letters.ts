@@ -22,13 +22,13 @@ export function testTeam() {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { registry, transitions } = world
   let leader: string | null = 'lead'
-  const mates = teamMates(() => ({
+  const mates = teamMates({
     registry,
     groups: {
       managerOf: (id: string | null) => (id === 'g' ? leader : null),
       membersOf: (id: string) => registry.all().filter(({ record }) => record.groupId === id),
     } as never,
-  }))
+  })
   const marks = turnMarks()
   const turns = new TurnBook(registry, transitions, {
     starters: () => [team],
