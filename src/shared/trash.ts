@@ -31,6 +31,8 @@ export interface TrashEntry {
   branch: string | null
   /** The branch that goes when the entry is deleted for good. */
   purgeBranch: string | null
+  /** Where that branch stood; older rows don't tell. */
+  purgeTip?: string
   manager?: true
   bundle?: TrashBundleRef
 }
@@ -142,7 +144,7 @@ export function trashRowId(row: TrashItem | TrashBundle): string {
 
 /** A stored row, or null when it could be neither shown nor restored. */
 export function readTrashEntry(value: unknown): TrashEntry | null {
-  const { bundle, ...stored } = asRecord(value)
+  const { bundle, purgeTip, ...stored } = asRecord(value)
   const { id, repoPath } = asRecord(stored.record)
   const texts = [id, repoPath, stored.trashedAt, stored.heading]
   const branches = [stored.branch, stored.purgeBranch]
@@ -150,6 +152,7 @@ export function readTrashEntry(value: unknown): TrashEntry | null {
   return {
     ...(stored as unknown as TrashEntry),
     record: normalizeRecord(stored.record),
+    ...(typeof purgeTip === 'string' && { purgeTip }),
     ...(usableBundle(bundle) && { bundle }),
   }
 }

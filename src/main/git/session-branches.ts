@@ -14,6 +14,13 @@ type KeptCommit =
     }
   | { ok: false; reason: string }
 
+/** What is known of a branch when its session was removed. */
+export interface BranchAtRemoval {
+  /** Unknown of sessions that an older version removed. */
+  tip?: string
+  removedAt: string
+}
+
 /**
  * Which branch holds the work of a session. It begins on one that has the session's name, and
  * `claude` may rename that one, switch to another, or stand on none.
@@ -21,6 +28,23 @@ type KeptCommit =
 export class SessionBranches extends GitReader {
   exists(repoPath: string, branch: string): Promise<boolean> {
     return this.resolves(`refs/heads/${branch}`, repoPath)
+  }
+
+  tip(repoPath: string, branch: string): Promise<string | null> {
+    return this.ask(['rev-parse', '--verify', '--quiet', `refs/heads/${branch}`], repoPath)
+  }
+
+  /** Whether anybody changed the branch since its session was removed. What can't be told counts. */
+  async hasMoved(
+    repoPath: string,
+    branch: string,
+    { tip, removedAt }: BranchAtRemoval,
+  ): Promise<boolean> {
+    if (tip !== undefined) return (await this.tip(repoPath, branch)) !== tip
+    const last = ['log', '--walk-reflogs', '--max-count=1', '--date=unix', '--format=%gd']
+    const entry = await this.ask([...last, `refs/heads/${branch}`, '--'], repoPath)
+    const seconds = Number(/@\{(\d+)\}$/.exec(entry ?? '')?.[1] ?? Number.NaN)
+    return !(seconds < Math.floor(Date.parse(removedAt) / 1000))
   }
 
   /** The branch the session was given, whatever it is called now. */

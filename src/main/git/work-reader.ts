@@ -49,6 +49,14 @@ export class WorkReader extends GitReader {
     return ref?.replace(/^origin\//, '') ?? null
   }
 
+  /** Whether people take it for the main one; without a remote its usual names tell. */
+  async isDefault(repoPath: string, branch: string): Promise<boolean> {
+    const noted = await this.defaultBranch(repoPath)
+    if (noted !== null) return branch === noted
+    const chosen = await this.ask(['config', 'init.defaultBranch'], repoPath)
+    return ['main', 'master', chosen].includes(branch)
+  }
+
   /** The branch a session is on now: `claude` may have renamed the one it was given. */
   async sessionBranch(worktreePath: string, name: string): Promise<string> {
     return (await this.headBranch(worktreePath)) ?? branchOf(name)

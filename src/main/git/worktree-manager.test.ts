@@ -21,6 +21,10 @@ import { repoDirOf, worktreePathOf } from './worktree-places'
 let it: TestRepo
 let manager: WorktreeManager
 const branches = () => git(it.repo, 'branch', '--format=%(refname:short)').split('\n')
+const deleteBranch = async (branch: string) => {
+  const tip = branches().includes(branch) ? git(it.repo, 'rev-parse', branch) : ''
+  return manager.deleteBranch(it.repo, branch, { tip, removedAt: '' })
+}
 const placeOf = (name: string) => join(it.root, repoDirOf(it.repo), name)
 
 beforeEach(() => {
@@ -280,9 +284,10 @@ describe('discard', () => {
     git(it.repo, 'branch', 'theirs')
     const { path } = await manager.create(it.repo, 'one')
     act(path)
-    expect(await manager.discard(it.repo, 'one', path)).toEqual({ removed: true, ...expected })
+    const gone = await manager.discard(it.repo, 'one', path)
+    expect(gone).toMatchObject({ removed: true, ...expected })
     expect(existsSync(path)).toBe(false)
-    await manager.deleteBranch(it.repo, expected.purgeBranch ?? 'none')
+    await deleteBranch(expected.purgeBranch ?? 'none')
     expect(branches()).toContain('theirs')
   })
 
@@ -313,7 +318,7 @@ describe('discard', () => {
     const resolved = commit(path, { 'a.txt': 'both\n' })
 
     const looseBranch = `feature-${git(path, 'rev-parse', '--short', resolved)}`
-    expect(await manager.discard(it.repo, 'one', path)).toEqual({
+    expect(await manager.discard(it.repo, 'one', path)).toMatchObject({
       ...{ removed: true, branch: 'feature', purgeBranch: 'feature', looseBranch },
     })
     expect(git(it.repo, 'rev-parse', looseBranch, 'feature').split('\n')).toEqual([resolved, work])
@@ -374,7 +379,7 @@ describe('discard', () => {
     const broken = new WorktreeManager(it.root, refusing)
     expect(await broken.discard(it.repo, 'one', path)).toEqual({ removed: false, reason: words })
     expect(readdirSync(path)).toContain('a.txt')
-    expect(await broken.deleteBranch(it.repo, 'feature')).toMatchObject({ ok: false })
+    expect(await broken.deleteBranch(it.repo, 'feature', { removedAt: '' })).toMatchObject({ ok: false })
   })
 
   test('a folder deleted by hand still tells its branch', async () => {
@@ -382,10 +387,10 @@ describe('discard', () => {
     git(path, 'branch', '--move', 'feature')
     rmSync(path, { recursive: true })
     const gone = { removed: true, branch: 'feature', purgeBranch: 'feature' }
-    expect(await manager.discard(it.repo, 'one', path)).toEqual(gone)
+    expect(await manager.discard(it.repo, 'one', path)).toMatchObject(gone)
     // Back from a crash on its way out, and thrown away again: only its record still knows.
-    expect(await manager.discard(it.repo, 'one', path, 'feature')).toEqual(gone)
-    expect(await manager.deleteBranch(it.repo, 'feature')).toEqual({ ok: true })
+    expect(await manager.discard(it.repo, 'one', path, 'feature')).toMatchObject(gone)
+    expect(await deleteBranch('feature')).toEqual({ ok: true })
   })
 
   test('a worktree is gone from its place at once, and then from the disk', async () => {
@@ -535,7 +540,7 @@ describe('restore', () => {
 
   test('without its branch nothing is made up', async () => {
     const { path, branch } = await trashed()
-    await manager.deleteBranch(it.repo, branch)
+    await deleteBranch(branch)
     expect(await manager.restore(it.repo, 'one', path, branch)).toEqual({
       ok: false,
       reason: 'Branch vantrel/one was not found. It may have been deleted or renamed',
@@ -550,7 +555,7 @@ describe('restore', () => {
     expect(existsSync(path)).toBe(true)
     await manager.clearRestored(it.repo, 'one', path, branch)
     expect(existsSync(path)).toBe(false)
-    expect(await manager.deleteBranch(it.repo, branch)).toEqual({ ok: true })
+    expect(await deleteBranch(branch)).toEqual({ ok: true })
   })
 })
 
@@ -583,13 +588,13 @@ test('a worktree is found whichever way its letters are put together', () => {
 
 test('a branch whose worktree vanished can be deleted, one in use cannot', async () => {
   const { path } = await manager.create(it.repo, 'one')
-  expect(await manager.deleteBranch(it.repo, 'vantrel/one')).toMatchObject({
+  expect(await deleteBranch('vantrel/one')).toMatchObject({
     ok: false,
     reason: expect.stringContaining('Could not delete branch vantrel/one: '),
   })
   rmSync(path, { recursive: true })
-  expect(await manager.deleteBranch(it.repo, 'vantrel/one')).toEqual({ ok: true })
-  expect(await manager.deleteBranch(it.repo, 'vantrel/one')).toEqual({ ok: true })
+  expect(await deleteBranch('vantrel/one')).toEqual({ ok: true })
+  expect(await deleteBranch('vantrel/one')).toEqual({ ok: true })
 })
 
 test('branches come from the remote, or from the last fetch when it is silent', async () => {

@@ -7,7 +7,7 @@ import { type ActionResult, messageOf } from '../../shared/result'
 import type { CutFrom } from '../../shared/session/record'
 import { defaultRunner, type GitRun, type GitRunner, quickRunner } from './git-runner'
 import { endCheckoutsOf } from './orphans'
-import { SessionBranches } from './session-branches'
+import { type BranchAtRemoval, SessionBranches } from './session-branches'
 import { dropSubmodules, keepSubmodules, returnSubmodules } from './submodules'
 import { checkSha, tracking, WorkReader } from './work-reader'
 import { deleteAside, mainCloneOf, moveAside, stateOf } from './worktree-folder'
@@ -33,6 +33,8 @@ export type DiscardResult =
       branch: string
       /** What may be deleted with the session for good; null when the branch isn't its own. */
       purgeBranch: string | null
+      /** The commit that it stood on. */
+      purgeTip?: string
       /** Made for commits that were on no branch, and don't belong on the session's own. */
       looseBranch?: string
     }
@@ -170,14 +172,20 @@ export class WorktreeManager extends WorkReader {
       const looseBranch = kept?.looseBranch
       const own = await this.branches.own(repoPath, name)
       const purgeBranch = own ?? (await this.branches.renamedOwn(repoPath, name, branch))
+      const purgeTip = purgeBranch && (await this.branches.tip(repoPath, purgeBranch))
       const refusal = await this.takeAway(repoPath, path)
-      return refusal === null
-        ? { removed: true, branch, purgeBranch, ...(looseBranch && { looseBranch }) }
-        : { removed: false, reason: refusal }
+      if (refusal !== null) return { removed: false, reason: refusal }
+      return {
+        removed: true,
+        branch,
+        purgeBranch,
+        ...(purgeTip && { purgeTip }),
+        ...(looseBranch && { looseBranch }),
+      }
     })
   }
 
-  /** The worktree and the session's own branch. */
+  /** The worktree of a start that came to nothing, and its branch unless anybody worked on that. */
   async remove(
     repoPath: string,
     name: string,
@@ -186,10 +194,9 @@ export class WorktreeManager extends WorkReader {
   ): Promise<{ removed: true } | { removed: false; reason: string }> {
     const discarded = await this.discard(repoPath, name, recordedPath, keptBranch)
     if (!discarded.removed) return discarded
-    if (discarded.purgeBranch !== null) {
-      const deleted = await this.deleteBranch(repoPath, discarded.purgeBranch)
-      // The card is gone by now, so there is no place left to show it.
-      if (!deleted.ok) console.warn(deleted.reason)
+    const { purgeBranch } = discarded
+    if (purgeBranch !== null) {
+      await this.serial(repoPath, () => this.branches.dropUntouched(repoPath, purgeBranch))
     }
     await this.dropSubmodules(repoPath, name, recordedPath)
     return { removed: true }
@@ -204,12 +211,23 @@ export class WorktreeManager extends WorkReader {
     }
   }
 
-  deleteBranch(repoPath: string, branch: string): Promise<ActionResult> {
+  /**
+   * The branch of a removed session. One that somebody worked on since is theirs and stays, and so
+   * does the clone's default branch.
+   */
+  deleteBranch(repoPath: string, branch: string, removal: BranchAtRemoval): Promise<ActionResult> {
     return this.serial(repoPath, async () => {
       if (!(await this.branches.exists(repoPath, branch))) {
         const failure = await this.gitFailure()
         if (failure === null) return { ok: true }
         return { ok: false, reason: t.session.worktree.branchDeleteFailed(branch, failure) }
+      }
+      if (
+        (await this.isDefault(repoPath, branch)) ||
+        (await this.branches.hasMoved(repoPath, branch, removal))
+      ) {
+        console.log(`Branch ${branch} stays: it is more than what the removed session left`)
+        return { ok: true }
       }
       let run = await this.branches.drop(repoPath, branch)
       // Git keeps a branch whose worktree it believes to exist.

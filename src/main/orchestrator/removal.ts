@@ -22,7 +22,8 @@ interface Bundle {
 
 /** Null: there was no worktree, so nothing can be restored from a branch. */
 type Discarded =
-  DiscardResult | { removed: true; branch: null; purgeBranch: null; looseBranch?: undefined }
+  | DiscardResult
+  | { removed: true; branch: null; purgeBranch: null; purgeTip?: never; looseBranch?: never }
 
 /** A process that doesn't end keeps no session in the list. */
 const PATIENCE_MS = 10_000
@@ -201,7 +202,7 @@ export class Removal {
   private async letGo(
     session: SessionRuntime,
     mode: Mode,
-    { branch, purgeBranch, looseBranch }: Discarded & { removed: true },
+    { branch, purgeBranch, purgeTip, looseBranch }: Discarded & { removed: true },
     { wasManager, bundle }: { wasManager: boolean; bundle: Bundle | undefined },
   ): Promise<void> {
     const { deps, registry, groups, trash, features } = this.hub
@@ -219,6 +220,7 @@ export class Removal {
         heading: sessionHeading(record.title, card.firstRequest),
         branch,
         purgeBranch,
+        ...(purgeTip && { purgeTip }),
         ...(wasManager && { manager: true as const }),
         ...(bundle && { bundle: bundle.ref }),
       }

@@ -68,7 +68,7 @@ describe('groups', () => {
   })
 })
 
-test('a trash row needs its branch fields; an unusable bundle is dropped alone', async () => {
+test('a trash row that lacks a field is not shown but stays in the file; an unusable bundle goes alone', async () => {
   const row = (id: string, more = {}) => ({
     record: { id, repoPath: '/r' },
     trashedAt: '2026-01-01',
@@ -92,6 +92,7 @@ test('a trash row needs its branch fields; an unusable bundle is dropped alone',
   expect(stored().entries.map((entry: { record: { id: string } }) => entry.record.id)).toEqual([
     'b',
     'a',
+    'c',
   ])
 })
 

@@ -5,21 +5,25 @@ import { JsonFile, listUnder } from './json-file'
 export class TrashStore {
   private readonly file: JsonFile
   private entries: TrashEntry[] = []
+  /** Rows that lack something. They stay in the file, where somebody may mend them. */
+  private unread: unknown[] = []
   private intact = true
 
   constructor(path: string) {
     this.file = new JsonFile(path)
   }
 
-  /** False once the file was found unreadable in this run. */
+  /** False when the file, or a row of it, was found unreadable in this run. */
   get loadedIntact(): boolean {
-    return this.intact
+    return this.intact && this.unread.length === 0
   }
 
   async load(): Promise<void> {
     const { value, intact } = await this.file.load()
     this.intact = intact
-    this.entries = listUnder(value, 'entries').flatMap(row => readTrashEntry(row) ?? [])
+    const rows = listUnder(value, 'entries')
+    this.entries = rows.flatMap(row => readTrashEntry(row) ?? [])
+    this.unread = rows.filter(row => readTrashEntry(row) === null)
   }
 
   all(): TrashEntry[] {
@@ -48,6 +52,6 @@ export class TrashStore {
   }
 
   private write(): Promise<void> {
-    return this.file.write({ entries: this.entries })
+    return this.file.write({ entries: [...this.entries, ...this.unread] })
   }
 }

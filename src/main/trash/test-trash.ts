@@ -107,9 +107,8 @@ export async function openTrash(
     async trash(record: SessionRecord, more: object = {}): Promise<void> {
       const gone = await worktrees.discard(record.repoPath, record.name, record.worktreePath)
       if (!gone.removed) throw new Error(gone.reason)
-      const { branch, purgeBranch } = gone
-      const copy = structuredClone(record)
-      const entry = { record: copy, heading: record.name, branch, purgeBranch, ...more }
+      const { removed, looseBranch, ...kept } = gone
+      const entry = { record: structuredClone(record), heading: record.name, ...kept, ...more }
       const written = await book.add(entry)
       live.delete(record.id)
       if (written) await sessionStore.remove(record.id)

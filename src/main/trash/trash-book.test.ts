@@ -207,6 +207,35 @@ describe('deleting for good', () => {
     expect(git(later.worktreePath!, 'rev-parse', 'HEAD')).toBe(work)
   })
 
+  test.each([
+    ['noted', true],
+    ['unknown, as in rows of older versions', false],
+  ])('a branch that somebody worked on since stays; where it stood is %s', async (_, noted) => {
+    app.set.now = new Date(Date.now() + 60_000)
+    for (const name of ['left', 'moved']) {
+      await app.trash(await app.launch(name))
+      if (!noted) delete app.store.get(`id-${name}`)!.purgeTip
+    }
+    git(place.repo, 'checkout', '--quiet', 'vantrel/moved')
+    vi.stubEnv('GIT_COMMITTER_DATE', new Date(Date.now() + 120_000).toISOString())
+    const work = commit(place.repo, { 'work.txt': 'work' })
+    vi.unstubAllEnvs()
+    git(place.repo, 'checkout', '--quiet', 'main')
+    await app.book.empty()
+    expect(rows()).toEqual([])
+    expect(git(place.repo, 'branch', '--format=%(refname:short)')).toBe('main\nvantrel/moved')
+    expect(git(place.repo, 'rev-parse', 'vantrel/moved')).toBe(work)
+  })
+
+  test('a session that called its branch like the main one of its clone leaves it there', async () => {
+    git(place.repo, 'remote', 'remove', 'origin')
+    const record = await app.launch('one')
+    git(record.worktreePath!, 'branch', '--move', 'master')
+    await app.trash(record)
+    expect(await app.book.purge('id-one')).toEqual({ ok: true })
+    expect(git(place.repo, 'branch', '--format=%(refname:short)')).toBe('main\nmaster')
+  })
+
   test('a new session of the same name keeps its worktree', async () => {
     const old = await app.launch('one')
     git(old.worktreePath!, 'branch', '--move', 'shared')

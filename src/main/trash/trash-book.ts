@@ -274,14 +274,18 @@ export class TrashBook<Runtime extends TrashRuntime> {
   }
 
   /** Null, or why the entry stays here. */
-  private async purgeOne({ record, branch, purgeBranch }: TrashEntry): Promise<string | null> {
+  private async purgeOne(entry: TrashEntry): Promise<string | null> {
+    const { record, branch, purgeBranch, purgeTip: tip, trashedAt: removedAt } = entry
     const { id, repoPath, name, worktreePath } = record
     const isTaken = this.isTaken(record)
     if (branch !== null && !isTaken) {
       await this.deps.worktrees.clearRestored(repoPath, name, worktreePath, branch)
     }
     if (purgeBranch !== null && !this.isNeeded(purgeBranch, record)) {
-      const deleted = await this.deps.worktrees.deleteBranch(repoPath, purgeBranch)
+      const deleted = await this.deps.worktrees.deleteBranch(repoPath, purgeBranch, {
+        removedAt,
+        ...(tip && { tip }),
+      })
       if (!deleted.ok) return deleted.reason
     }
     try {
