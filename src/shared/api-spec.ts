@@ -105,6 +105,7 @@ export const API_SPEC = {
   setTitle: invoke<(id: string, title: string) => void>(),
   markSeen: invoke<(id: string) => void>(),
   uncommittedFiles: invoke<(id: string) => number | null>(),
+  ignoredFiles: invoke<(id: string) => string[] | null>(),
   isDirty: invoke<(id: string) => boolean>(),
   remove: invoke<(id: string) => DisposeResult>(),
   onOpenSession: on<(id: string) => void>(),

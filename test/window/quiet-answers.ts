@@ -7,6 +7,7 @@ export const quietAnswers: Answers = {
   setTitle: undefined,
   markSeen: undefined,
   uncommittedFiles: 0,
+  ignoredFiles: [],
   isDirty: false,
   remove: { removed: true },
 

@@ -4,7 +4,7 @@ import type { CutFrom } from '../../shared/session/record'
 import { GitReader } from './git-reader'
 import type { GitRun } from './git-runner'
 import { stateOf } from './worktree-folder'
-import { parseWorktrees, type Registration, sameWorktree } from './worktree-list'
+import { parseWorktrees, placeWithin, type Registration, sameWorktree } from './worktree-list'
 
 type KeptCommit =
   | {
@@ -91,6 +91,12 @@ export class SessionBranches extends GitReader {
     return trees.find(tree => sameWorktree(tree.path, worktreePath)) ?? null
   }
 
+  /** The worktrees inside that one. */
+  async inner(cwd: string, worktreePath: string): Promise<Registration[]> {
+    const trees = await this.worktrees(cwd)
+    return trees.filter(tree => placeWithin(tree.path, worktreePath) !== null)
+  }
+
   /** Where the work of a session is whose folder went without it. Git may still know. */
   async left(
     repoPath: string,
@@ -155,6 +161,17 @@ export class SessionBranches extends GitReader {
       // A restore looks for the branch.
       if (joined.ok || !hasBranch) return joined
     }
+    return this.keepLoose(cwd, commit, branch)
+  }
+
+  /** Before a worktree inside the session's goes with it. */
+  async keepInner(repoPath: string, tree: Registration, branch: string): Promise<KeptCommit> {
+    const isLoose = tree.branch === null && (await this.resolves(`${tree.head}^{commit}`, repoPath))
+    return isLoose ? this.keepLoose(repoPath, tree.head, branch) : { ok: true }
+  }
+
+  /** Gives the commit a branch, unless it is on one. */
+  async keepLoose(cwd: string, commit: string, branch: string): Promise<KeptCommit> {
     const refs = ['refs/heads', 'refs/remotes', 'refs/tags']
     const holders = ['for-each-ref', '--count=1', `--contains=${commit}`, ...refs]
     if ((await this.ask(holders, cwd)) !== null) return { ok: true }

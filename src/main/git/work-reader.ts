@@ -121,9 +121,15 @@ export class WorkReader extends GitReader {
   }
 
   /** What would be lost with the worktree, whatever the repository's settings hide of it. */
-  async uncommittedFiles(worktreePath: string): Promise<number | null> {
+  async uncommittedFiles(worktreePath: string, except: string[] = []): Promise<number | null> {
     const all = ['--untracked-files=normal', '--ignore-submodules=none']
-    const args = ['status', '--porcelain', ...all]
+    const places = except.map(place => `:(exclude,top,literal)${place}`)
+    const args = [
+      'status',
+      '--porcelain',
+      ...all,
+      ...(except.length > 0 ? ['--', '.', ...places] : []),
+    ]
     const status = await this.run(args, worktreePath)
     return status.code === 0 ? lines(status.stdout).length : null
   }

@@ -42,6 +42,13 @@ export function sameWorktree(listed: string, path: string): boolean {
   return listed.normalize().endsWith(tail.normalize())
 }
 
+/** Where inside the worktree another one lies, or null: `claude` makes them for its helpers. */
+export function placeWithin(listed: string, path: string): string | null {
+  const tail = `/${basename(dirname(path))}/${basename(path)}/`.normalize()
+  const at = listed.normalize().indexOf(tail)
+  return at < 0 ? null : listed.normalize().slice(at + tail.length)
+}
+
 function split(line: string): [string, string] {
   const blank = line.indexOf(' ')
   return blank < 0 ? [line, ''] : [line.slice(0, blank), line.slice(blank + 1)]

@@ -319,7 +319,7 @@ describe('discard', () => {
 
     const looseBranch = `feature-${git(path, 'rev-parse', '--short', resolved)}`
     expect(await manager.discard(it.repo, 'one', path)).toMatchObject({
-      ...{ removed: true, branch: 'feature', purgeBranch: 'feature', looseBranch },
+      ...{ removed: true, branch: 'feature', purgeBranch: 'feature', looseBranches: [looseBranch] },
     })
     expect(git(it.repo, 'rev-parse', looseBranch, 'feature').split('\n')).toEqual([resolved, work])
   })
@@ -354,6 +354,28 @@ describe('discard', () => {
     },
   )
 
+  test('worktrees that claude made inside its own go with it, and their branches are free', async () => {
+    const { path } = await manager.create(it.repo, 'one')
+    const helpers = ['named', 'loose'].map(name => join(path, '.claude', 'worktrees', name))
+    const work = helpers.map((helper, at) => {
+      git(path, 'worktree', 'add', '--quiet', helper, ...(at === 0 ? ['-b', 'helper'] : []))
+      git(path, 'worktree', 'lock', '--reason', 'claude agent', helper)
+      if (at === 1) git(helper, 'checkout', '--quiet', '--detach')
+      return commit(helper, { 'helper.txt': `${at}` })
+    })
+    expect(await manager.uncommittedFiles(path)).toBe(0)
+    write(helpers[0]!, { 'new.txt': '' })
+    expect(await manager.uncommittedFiles(path)).toBe(1)
+
+    const looseBranch = `vantrel/one-${work[1]!.slice(0, 7)}`
+    expect(await manager.discard(it.repo, 'one', path)).toMatchObject({
+      ...{ branch: 'vantrel/one', looseBranches: [looseBranch] },
+    })
+    expect(git(it.repo, 'rev-parse', 'helper', looseBranch).split('\n')).toEqual(work)
+    git(it.repo, 'checkout', '--quiet', 'helper')
+    expect(git(it.repo, 'worktree', 'list').split('\n')).toHaveLength(1)
+  })
+
   test('without its clone a session on no branch can still go', async () => {
     const { path } = await manager.create(it.repo, 'one')
     git(path, 'checkout', '--quiet', '--detach')
@@ -379,7 +401,9 @@ describe('discard', () => {
     const broken = new WorktreeManager(it.root, refusing)
     expect(await broken.discard(it.repo, 'one', path)).toEqual({ removed: false, reason: words })
     expect(readdirSync(path)).toContain('a.txt')
-    expect(await broken.deleteBranch(it.repo, 'feature', { removedAt: '' })).toMatchObject({ ok: false })
+    expect(await broken.deleteBranch(it.repo, 'feature', { removedAt: '' })).toMatchObject({
+      ok: false,
+    })
   })
 
   test('a folder deleted by hand still tells its branch', async () => {

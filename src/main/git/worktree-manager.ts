@@ -6,12 +6,13 @@ import type { BranchList } from '../../shared/repos'
 import { type ActionResult, messageOf } from '../../shared/result'
 import type { CutFrom } from '../../shared/session/record'
 import { defaultRunner, type GitRun, type GitRunner, quickRunner } from './git-runner'
+import { ignoredFiles } from './ignored-files'
 import { endCheckoutsOf } from './orphans'
 import { type BranchAtRemoval, SessionBranches } from './session-branches'
 import { dropSubmodules, keepSubmodules, returnSubmodules } from './submodules'
 import { checkSha, tracking, WorkReader } from './work-reader'
 import { deleteAside, mainCloneOf, moveAside, stateOf } from './worktree-folder'
-import { sameWorktree } from './worktree-list'
+import { placeWithin, sameWorktree } from './worktree-list'
 import { IN_REPO_ROOTS, removalPathOf, worktreePathOf } from './worktree-places'
 
 /** A checkout writes every file of the repository. */
@@ -36,7 +37,7 @@ export type DiscardResult =
       /** The commit that it stood on. */
       purgeTip?: string
       /** Made for commits that were on no branch, and don't belong on the session's own. */
-      looseBranch?: string
+      looseBranches?: string[]
     }
   | { removed: false; reason: string }
 
@@ -136,6 +137,23 @@ export class WorktreeManager extends WorkReader {
     return this.branches.exists(repoPath, branch)
   }
 
+  /** Of the session's worktree and of those inside it. */
+  override async uncommittedFiles(worktreePath: string): Promise<number | null> {
+    const inner = await this.branches.inner(worktreePath, worktreePath)
+    const places = inner.map(tree => placeWithin(tree.path, worktreePath)!)
+    let sum = await super.uncommittedFiles(worktreePath, places)
+    for (const { path } of inner) {
+      const count = await super.uncommittedFiles(path)
+      sum = sum === null || count === null ? null : sum + count
+    }
+    return sum
+  }
+
+  /** As `ignored-files.ts` tells. */
+  ignoredFiles(repoPath: string, worktreePath: string, copied: string[]): Promise<string[] | null> {
+    return ignoredFiles(this.run, repoPath, worktreePath, copied)
+  }
+
   /** Where the work of a session is whose folder went without it. */
   leftBranch(repoPath: string, name: string, path: string, keptBranch?: string): Promise<string> {
     return this.branches.left(repoPath, name, path, keptBranch)
@@ -169,7 +187,12 @@ export class WorktreeManager extends WorkReader {
       const kept =
         head === null ? await this.branches.keepDetached(repoPath, path, branch, stands) : null
       if (kept?.ok === false) return { removed: false, reason: kept.reason }
-      const looseBranch = kept?.looseBranch
+      const looseBranches = kept?.looseBranch ? [kept.looseBranch] : []
+      for (const inner of await this.branches.inner(repoPath, path)) {
+        const innerKept = await this.branches.keepInner(repoPath, inner, branch)
+        if (!innerKept.ok) return { removed: false, reason: innerKept.reason }
+        if (innerKept.looseBranch) looseBranches.push(innerKept.looseBranch)
+      }
       const own = await this.branches.own(repoPath, name)
       const purgeBranch = own ?? (await this.branches.renamedOwn(repoPath, name, branch))
       const purgeTip = purgeBranch && (await this.branches.tip(repoPath, purgeBranch))
@@ -180,7 +203,7 @@ export class WorktreeManager extends WorkReader {
         branch,
         purgeBranch,
         ...(purgeTip && { purgeTip }),
-        ...(looseBranch && { looseBranch }),
+        ...(looseBranches.length > 0 && { looseBranches }),
       }
     })
   }
@@ -387,12 +410,16 @@ export class WorktreeManager extends WorkReader {
     // session is still in the list then, and would take the rest for its work.
     const held = (await this.branches.registration(repoPath, path))?.locked
     if (!held) {
+      const inner = (await this.branches.inner(repoPath, path)).map(tree => tree.path)
       const putBack = await moveAside(path)
-      const failure = await this.keepSubmodules(repoPath, path)
-      if (failure !== null) {
+      for (const each of [path, ...inner]) {
+        const failure = await this.keepSubmodules(repoPath, each)
+        if (failure === null) continue
         await putBack()
         return failure
       }
+      // `claude` locks its own, and their branches would stay in use for ever.
+      for (const each of inner) await this.removeTree(repoPath, each, true)
     }
     const first = await this.removeTree(repoPath, path)
     if (!held) await deleteAside(dirname(path))
@@ -427,9 +454,9 @@ export class WorktreeManager extends WorkReader {
     return keepSubmodules(this.run, repoPath, path).then(() => null, messageOf)
   }
 
-  /** `unfinished`: git's own lock of a checkout that was broken off takes a second `--force`. */
-  private removeTree(repoPath: string, path: string, unfinished = false): Promise<GitRun> {
-    const force = unfinished ? ['--force', '--force'] : ['--force']
+  /** `locked`: as git itself leaves a checkout that was broken off. It takes a second `--force`. */
+  private removeTree(repoPath: string, path: string, locked = false): Promise<GitRun> {
+    const force = locked ? ['--force', '--force'] : ['--force']
     return this.run(['worktree', 'remove', ...force, path], repoPath)
   }
 

@@ -34,6 +34,7 @@ export function sessionHandlers(hub: Orchestrator) {
     setTitle: (id, title) => sending.setTitle(id, title),
     markSeen: id => sending.markSeen(id),
     uncommittedFiles: id => removal.uncommittedFiles(id),
+    ignoredFiles: id => removal.ignoredFiles(id),
     isDirty: id => handoffs.isDirty(id),
     remove: id => removal.trashSession(id),
 

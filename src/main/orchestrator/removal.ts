@@ -23,7 +23,7 @@ interface Bundle {
 /** Null: there was no worktree, so nothing can be restored from a branch. */
 type Discarded =
   | DiscardResult
-  | { removed: true; branch: null; purgeBranch: null; purgeTip?: never; looseBranch?: never }
+  | { removed: true; branch: null; purgeBranch: null; purgeTip?: never; looseBranches?: never }
 
 /** A process that doesn't end keeps no session in the list. */
 const PATIENCE_MS = 10_000
@@ -202,7 +202,7 @@ export class Removal {
   private async letGo(
     session: SessionRuntime,
     mode: Mode,
-    { branch, purgeBranch, purgeTip, looseBranch }: Discarded & { removed: true },
+    { branch, purgeBranch, purgeTip, looseBranches = [] }: Discarded & { removed: true },
     { wasManager, bundle }: { wasManager: boolean; bundle: Bundle | undefined },
   ): Promise<void> {
     const { deps, registry, groups, trash, features } = this.hub
@@ -210,8 +210,8 @@ export class Removal {
     const { id, groupId } = record
     let kept = true
     if (mode === 'trash') {
-      if (looseBranch) {
-        session.recordEvent({ kind: 'notice', text: t.session.worktree.looseKept(looseBranch) })
+      for (const loose of looseBranches) {
+        session.recordEvent({ kind: 'notice', text: t.session.worktree.looseKept(loose) })
       }
       // The trash reads the conversation, and a restore goes on with it.
       await session.recorded()
@@ -260,6 +260,18 @@ export class Removal {
   async uncommittedFiles(sessionId: string): Promise<number | null> {
     const worktreePath = this.hub.registry.get(sessionId)?.record.worktreePath
     return worktreePath ? this.hub.deps.worktrees.uncommittedFiles(worktreePath) : 0
+  }
+
+  /** Nor does it keep what git ignores: those files that neither the setup nor an install brings back. */
+  async ignoredFiles(sessionId: string): Promise<string[] | null> {
+    const { registry, deps, repoSetup } = this.hub
+    const { worktreePath = null, repoPath = '' } = registry.get(sessionId)?.record ?? {}
+    if (worktreePath === null) return []
+    return deps.worktrees.ignoredFiles(
+      repoPath,
+      worktreePath,
+      repoSetup.settingsFor(repoPath).files,
+    )
   }
 }
 

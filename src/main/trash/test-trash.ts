@@ -107,7 +107,7 @@ export async function openTrash(
     async trash(record: SessionRecord, more: object = {}): Promise<void> {
       const gone = await worktrees.discard(record.repoPath, record.name, record.worktreePath)
       if (!gone.removed) throw new Error(gone.reason)
-      const { removed, looseBranch, ...kept } = gone
+      const { removed, looseBranches, ...kept } = gone
       const entry = { record: structuredClone(record), heading: record.name, ...kept, ...more }
       const written = await book.add(entry)
       live.delete(record.id)

@@ -61,9 +61,9 @@ export function TabRail(props: TabRailProps) {
       <RemoveButton
         key={card.sessionId}
         ref={removeRef}
+        sessionId={card.sessionId}
         kind={removeKindOf(card.state)}
         onRemove={actions.remove}
-        countUncommitted={actions.uncommittedFiles}
       />
     </nav>
   )

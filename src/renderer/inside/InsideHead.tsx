@@ -134,7 +134,6 @@ function Tools({ card, page, moreActions, more }: ToolsProps) {
         key={card.sessionId}
         card={card}
         onRemove={actions.remove}
-        countUncommitted={actions.uncommittedFiles}
         removeRef={page.remove}
         toggles={togglesOf(card, page)}
         actions={isPending ? moreActions : [reaccount, ...moreActions]}

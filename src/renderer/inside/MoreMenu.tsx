@@ -38,7 +38,6 @@ export interface MoreToggle {
 interface MoreMenuProps {
   card: CardData
   onRemove(): Promise<unknown>
-  countUncommitted(): Promise<number | null>
   /** For a key that asks before the removal too. */
   removeRef: Ref<{ ask(): void }>
   toggles: MoreToggle[]
@@ -52,7 +51,7 @@ export function MoreMenu({ card, removeRef, ...props }: MoreMenuProps) {
   const [open, setOpen] = useState(false)
   const place = useRef<HTMLSpanElement>(null)
   const button = useRef<HTMLButtonElement>(null)
-  const remove = useSessionRemove(props.onRemove, props.countUncommitted)
+  const remove = useSessionRemove(props.onRemove)
   useImperativeHandle(removeRef, () => ({ ask: remove.ask }))
 
   const close = () => {
@@ -99,7 +98,9 @@ export function MoreMenu({ card, removeRef, ...props }: MoreMenuProps) {
           />
         )}
       </span>
-      {remove.asking && <RemoveDialog remove={remove} kind={removeKindOf(card.state)} />}
+      {remove.asking && (
+        <RemoveDialog sessionId={card.sessionId} remove={remove} kind={removeKindOf(card.state)} />
+      )}
     </>
   )
 }

@@ -6,15 +6,15 @@ import type { RemoveKind } from '../session-remove/remove-words'
 import { useSessionRemove } from '../session-remove/use-session-remove'
 
 interface CardRemoveButtonProps {
+  sessionId: string
   kind: RemoveKind
   onRemove(): Promise<unknown>
-  countUncommitted?(): Promise<number | null>
   disabled?: boolean
 }
 
 export function CardRemoveButton(props: CardRemoveButtonProps) {
-  const { kind, onRemove, countUncommitted, disabled = false } = props
-  const remove = useSessionRemove(onRemove, countUncommitted)
+  const { sessionId, kind, onRemove, disabled = false } = props
+  const remove = useSessionRemove(onRemove)
   const button = useRef<HTMLButtonElement>(null)
 
   // A button that turns disabled lets go of the focus, and the arrow keys would start from the top.
@@ -37,7 +37,7 @@ export function CardRemoveButton(props: CardRemoveButtonProps) {
       >
         <Icon name="close" size={12} />
       </button>
-      {remove.asking && <RemoveDialog remove={remove} kind={kind} />}
+      {remove.asking && <RemoveDialog sessionId={sessionId} remove={remove} kind={kind} />}
     </>
   )
 }

@@ -93,10 +93,10 @@ export const SessionCard = memo(function SessionCard(props: SessionCardProps) {
             </button>
           )}
           <CardRemoveButton
+            sessionId={sessionId}
             kind={removeKindOf(card.state)}
             disabled={removing}
             onRemove={() => window.quorl.remove(sessionId)}
-            countUncommitted={() => window.quorl.uncommittedFiles(sessionId)}
           />
         </div>
       </header>

@@ -61,6 +61,21 @@ test('a group is renamed from its head, by typing over the old name', async () =
   expect(await calls('renameGroup')).toEqual([['g', 'Paying']])
 })
 
+test('before a session goes, what nobody can count is told, and what git ignores is named', async () => {
+  await pushCards({ sessionId: 'a' })
+  const names = ['.env', 'dev.db', 'a.pem', 'b.pem', 'c.pem', 'd.pem', 'logs/']
+  await page.evaluate(
+    ignoredFiles => window.fake.answer({ uncommittedFiles: null, ignoredFiles }),
+    names,
+  )
+  await page.click('.card-remove')
+  await page.locator('[data-unkept]').first().waitFor()
+  expect(await textsOf('[data-unkept]')).toEqual([
+    'Not all uncommitted changes could be counted. None of them will come back when restored',
+    'Files that git ignores will not come back either: .env, dev.db, a.pem, b.pem, c.pem and 2 more',
+  ])
+})
+
 test('before a group goes to the trash its losses are counted, for this very question', async () => {
   const group = { groupId: 'g', groupName: 'Checkout' }
   await pushCards(
@@ -81,11 +96,11 @@ test('before a group goes to the trash its losses are counted, for this very que
   await settle(50)
   await settle(50)
   await painted()
-  expect(await page.locator('[data-group-trash=uncommitted]').count()).toBe(0)
+  expect(await page.locator('[data-unkept]').count()).toBe(0)
   await settle(1)
   await settle(2)
-  await page.locator('[data-group-trash=uncommitted]').waitFor()
-  expect(await textsOf('p[data-group-trash]')).toEqual([
+  await page.locator('[data-unkept=uncommitted]').waitFor()
+  expect(await textsOf('p[data-group-trash], p[data-unkept]')).toEqual([
     expect.stringContaining('2 sessions will move'),
     expect.stringContaining('1 running session will stop'),
     expect.stringContaining('3 files with uncommitted changes'),

@@ -177,7 +177,7 @@ test('an old count of files never stands in a later question', async () => {
   await page.getByText('1 file with uncommitted changes').waitFor()
   await settle(7)
   await painted()
-  expect(await page.locator('[data-remove=uncommitted]').textContent()).toMatch(/^1 file /)
+  expect(await page.locator('[data-unkept=uncommitted]').textContent()).toMatch(/^1 file /)
   expect(await calls('remove')).toEqual([])
 })
 

@@ -25,10 +25,7 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
   const { sessionId: id } = card
   const { open } = useNavigation()
   const { section, mark } = placeOf(card)
-  const remove = useSessionRemove(
-    () => window.quorl.remove(id),
-    () => window.quorl.uncommittedFiles(id),
-  )
+  const remove = useSessionRemove(() => window.quorl.remove(id))
   return (
     <div className={`session-row ${section}`}>
       <button
@@ -59,7 +56,9 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
           <Icon name="close" size={14} />
         </button>
       )}
-      {remove.asking && <RemoveDialog remove={remove} kind={removeKindOf(card.state)} />}
+      {remove.asking && (
+        <RemoveDialog sessionId={id} remove={remove} kind={removeKindOf(card.state)} />
+      )}
     </div>
   )
 })

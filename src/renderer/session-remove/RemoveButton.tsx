@@ -7,16 +7,16 @@ import type { RemoveKind } from './remove-words'
 import { useSessionRemove } from './use-session-remove'
 
 interface RemoveButtonProps {
+  sessionId: string
   kind?: RemoveKind
   onRemove(): Promise<unknown>
-  countUncommitted?(): Promise<number | null>
   /** For a key that asks the same question. */
   ref?: Ref<{ ask(): void }>
 }
 
 /** Removes the session that is open. */
-export function RemoveButton({ kind, onRemove, countUncommitted, ref }: RemoveButtonProps) {
-  const remove = useSessionRemove(onRemove, countUncommitted)
+export function RemoveButton({ sessionId, kind, onRemove, ref }: RemoveButtonProps) {
+  const remove = useSessionRemove(onRemove)
   useImperativeHandle(ref, () => ({ ask: remove.ask }))
   return (
     <>
@@ -30,7 +30,7 @@ export function RemoveButton({ kind, onRemove, countUncommitted, ref }: RemoveBu
       >
         <Icon name="trash" />
       </button>
-      {remove.asking && <RemoveDialog remove={remove} kind={kind} />}
+      {remove.asking && <RemoveDialog sessionId={sessionId} remove={remove} kind={kind} />}
     </>
   )
 }

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { useToast } from '../toast/Toasts'
@@ -9,30 +9,13 @@ export type SessionRemove = ReturnType<typeof useSessionRemove>
  * The question before every removal. It closes with the answer: the removal may take minutes, and
  * its card tells how it goes.
  */
-export function useSessionRemove(
-  onRemove: () => Promise<unknown>,
-  countUncommitted?: () => Promise<number | null>,
-) {
+export function useSessionRemove(onRemove: () => Promise<unknown>) {
   const notify = useToast()
   const [asking, setAsking] = useState(false)
-  const [uncommitted, setUncommitted] = useState<number | null>(null)
-  const openings = useRef(0)
 
   return {
     asking,
-    /** Files that won't come back; null until they are counted. */
-    uncommitted,
-    ask() {
-      const opening = ++openings.current
-      setAsking(true)
-      setUncommitted(null)
-      countUncommitted?.().then(
-        count => {
-          if (opening === openings.current) setUncommitted(count)
-        },
-        () => {},
-      )
-    },
+    ask: () => setAsking(true),
     cancel: () => setAsking(false),
     run() {
       setAsking(false)

@@ -29,6 +29,10 @@ export const pending: Dictionary['pending'] = {
     runStarting: 'Cancel creation',
     uncommitted: count =>
       `${count === 1 ? '1 file' : `${count} files`} with uncommitted changes will not come back when restored`,
+    uncounted:
+      'Not all uncommitted changes could be counted. None of them will come back when restored',
+    ignored: (files, more) =>
+      `Files that git ignores will not come back either: ${files.join(', ')}${more > 0 ? ` and ${more} more` : ''}`,
     run: 'Move to trash',
     requestFailed: reason => `Could not request deleting the session (${reason})`,
   },
