@@ -35,7 +35,7 @@ async function travel(seed: number): Promise<void> {
     }
   }
   const work = (cwd: string, owner: string | null) => {
-    const sha = commit(cwd, { [`${made.size}.txt`]: `${seed}` })
+    const sha = commit(cwd, { [`${deeds.length}.txt`]: '' })
     made.set(sha, owner)
     said(`${owner ?? 'person'} commits ${sha.slice(0, 7)}`)
   }
