@@ -48,7 +48,7 @@ import type {
   TeamLaunchOptions,
 } from './session/launch'
 import type { AppliedSettings, ControlResult, ModelChoice, ModelList } from './session/models'
-import type { ParallelWork } from './session/parallel-tasks'
+import type { ParallelWork, TaskOutput } from './session/parallel-tasks'
 import type { PermissionDecision, QuestionAnswers } from './session/permission'
 import type { ComposerCommand } from './session/slash-commands'
 import type { SubSessionView, SubState } from './session/sub-session'
@@ -130,6 +130,7 @@ export const API_SPEC = {
   appliedSettings: invoke<(id: string) => AppliedSettings>(),
   setEffort: invoke<(id: string, level: string) => ControlResult>(),
   parallelWork: invoke<(id: string) => ParallelWork>(),
+  taskOutput: invoke<(id: string, taskId: string, seq: number) => TaskOutput | null>(),
   markParallelSeen: invoke<(id: string) => void>(),
   stopBackgroundTask: invoke<(id: string, taskId: string) => ControlResult>(),
 

@@ -22,6 +22,7 @@ export const quietAnswers: Answers = {
   cachedModels: [],
   appliedSettings: {},
   parallelWork: { running: [], settled: [] },
+  taskOutput: null,
   markParallelSeen: undefined,
 
   getPending: [],

@@ -50,6 +50,7 @@ export function sessionHandlers(hub: Orchestrator) {
     appliedSettings: id => models.applied(id),
     setEffort: (id, level) => models.setEffort(id, level),
     parallelWork: id => parallel.work(id),
+    taskOutput: (id, taskId, seq) => parallel.output(id, taskId, seq),
     markParallelSeen: id => parallel.markSeen(id),
     stopBackgroundTask: (id, taskId) => parallel.stop(id, taskId),
 

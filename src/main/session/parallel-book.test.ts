@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { eventually } from '../../../test/wait'
 import { t } from '../../shared/i18n'
 import { settled } from '../../shared/session/samples'
 import { ParallelBook } from './parallel-book'
@@ -73,9 +74,14 @@ test('the output of a task that ended is kept with the session', async () => {
   writeFileSync(file, 'all good\n')
   book.capture(session, 'y', file)
   book.capture(session, 'x', join(world.folder, 'missing'))
-  await expect
-    .poll(() => session.snapshot.parallel.settled.map(({ output }) => output?.text))
-    .toEqual([undefined, 'all good\n'])
+  const kept = await eventually(() => {
+    const [x, y] = session.snapshot.parallel.settled
+    expect(x?.outputSeq).toBe(null)
+    return y?.outputSeq ?? expect.fail('nothing is kept yet')
+  })
+  expect(await book.output('s1', 'y', kept)).toEqual({ text: 'all good\n', truncated: false })
+  // No copy of it stays at hand.
+  expect(JSON.stringify(session.snapshot)).not.toContain('all good')
 })
 
 test('a task’s output is its end from a whole line on, and only ever a real file', async () => {

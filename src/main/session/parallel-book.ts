@@ -1,7 +1,11 @@
 import { t } from '../../shared/i18n'
 import type { TaskCard } from '../../shared/session/card'
 import type { ControlResult } from '../../shared/session/models'
-import { type ParallelWork, runningParallel } from '../../shared/session/parallel-tasks'
+import {
+  type ParallelWork,
+  runningParallel,
+  type TaskOutput,
+} from '../../shared/session/parallel-tasks'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
 import { readTaskOutput } from './task-output'
@@ -31,6 +35,11 @@ export class ParallelBook {
         .map(task => ({ ...task, lastTool: session.lastToolOf(task.id) })),
       settled: session.snapshot.parallel.settled.toReversed(),
     }
+  }
+
+  /** Null when it printed nothing that could be kept. */
+  async output(sessionId: string, taskId: string, seq: number): Promise<TaskOutput | null> {
+    return (await this.registry.get(sessionId)?.taskOutput(taskId, seq)) ?? null
   }
 
   async markSeen(sessionId: string): Promise<void> {

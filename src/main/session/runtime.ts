@@ -12,7 +12,7 @@ import {
 } from '../../shared/session/events'
 import { sessionHeading, shortId, toDoneNote } from '../../shared/session/heading'
 import { History } from '../../shared/session/history'
-import { runningParallel } from '../../shared/session/parallel-tasks'
+import { runningParallel, type TaskOutput } from '../../shared/session/parallel-tasks'
 import { pendingPreview } from '../../shared/session/pending-notes'
 import type { Question } from '../../shared/session/questions'
 import type { SessionRecord } from '../../shared/session/record'
@@ -205,8 +205,9 @@ export class SessionRuntime {
   private fold(event: SessionEvent): void {
     const { history, snapshot } = this
     const isSame = snapshot === history.snapshot
+    const seq = history.count
     if (!addTo(history, event, `session ${this.id}`)) return
-    this.snapshot = isSame ? history.snapshot : reduceSession(snapshot, event)
+    this.snapshot = isSame ? history.snapshot : reduceSession(snapshot, event, seq)
   }
 
   /** The whole history, for readers in this process. Rejects when the log can't be read. */
@@ -222,6 +223,17 @@ export class SessionRuntime {
 
   latestRecorded(isEnough: (events: SessionEvent[]) => boolean): Promise<RecordedEvent[]> {
     return this.log.latest(isEnough)
+  }
+
+  /** What a settled task printed. An event that couldn't be written may have moved the ones after it. */
+  async taskOutput(taskId: string, seq: number): Promise<TaskOutput | null> {
+    const back = this.history.count - seq
+    const recorded = await this.latestRecorded(events => events.length >= back)
+    const found = recorded.findLast(
+      ({ seq: at, event }) => at <= seq && event.kind === 'task_output' && event.taskId === taskId,
+    )?.event
+    if (found?.kind !== 'task_output') return null
+    return { text: found.text, truncated: found.truncated }
   }
 
   /** The whole history, part by part, until `visit` answers false: it can be very long. */

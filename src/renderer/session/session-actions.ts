@@ -60,6 +60,7 @@ function sessionActions(id: string, dispatch: Dispatch) {
 
     stopBackgroundTask: (taskId: string) => api.stopBackgroundTask(id, taskId),
     loadParallel: () => api.parallelWork(id),
+    loadTaskOutput: (taskId: string, seq: number) => api.taskOutput(id, taskId, seq),
     markParallelSeen: () => api.markParallelSeen(id),
 
     refreshDiff: () => refreshDiff(id, dispatch),

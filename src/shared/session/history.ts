@@ -69,9 +69,9 @@ export class History {
 
   /** Throws on an event that it can't read, and has counted it then. */
   add(event: SessionEvent): void {
-    this.count++
+    const seq = this.count++
     this.note(event)
-    this.snapshot = reduceSession(this.snapshot, event)
+    this.snapshot = reduceSession(this.snapshot, event, seq)
   }
 
   private note(event: SessionEvent): void {

@@ -10,6 +10,9 @@ export interface ParallelWork {
   settled: SettledTask[]
 }
 
+/** The end of what a finished task printed. */
+export type TaskOutput = Pick<EventOf<'task_output'>, 'text' | 'truncated'>
+
 /** Ordinary shell commands stay out of the list: the transcript shows them already. */
 function isParallelTask(row: RunningTask): boolean {
   return row.backgrounded || row.task.type === 'local_agent'
@@ -49,7 +52,7 @@ export function settleTask(parallel: Parallel, event: EventOf<'task_settled'>): 
   const running = parallel.running.toSpliced(at, 1)
   if (!isParallelTask(row)) return { ...parallel, running }
   const { outcome, summary, outputFile, durationMs } = event
-  const settled = { task: row.task, outcome, summary, outputFile, output: null, durationMs }
+  const settled = { task: row.task, outcome, summary, outputFile, outputSeq: null, durationMs }
   return { running, settled: [...parallel.settled, settled] }
 }
 
@@ -67,9 +70,8 @@ function mergeSettled(parallel: Parallel, event: EventOf<'task_settled'>): Paral
   }))
 }
 
-export function addTaskOutput(parallel: Parallel, event: EventOf<'task_output'>): Parallel {
-  const { text, truncated } = event
-  return changeNewest(parallel, event.taskId, row => ({ ...row, output: { text, truncated } }))
+export function noteTaskOutput(parallel: Parallel, taskId: string, outputSeq: number): Parallel {
+  return changeNewest(parallel, taskId, row => ({ ...row, outputSeq }))
 }
 
 function changeNewest(

@@ -129,7 +129,7 @@ describe('parallel tasks', () => {
         summary: 'Found it',
         outputFile: 'a',
         durationMs: 5,
-        output: { text: 'x', truncated: false },
+        outputSeq: 4,
       },
     ])
   })
@@ -166,6 +166,6 @@ test('a mail card is asked, changed, settled and told', () => {
   // Its result must not be lost under another card.
   const done = [settle, draft('d', 'Newer')].reduce(reduceSession, changed)
   expect(done.mailSends[0]).toMatchObject({ subject: 'New', settled: 'sent' })
-  const told = reduceSession(done, { kind: 'mail_send_told', draftId: 'd', text: '' })
+  const told = reduceSession(done, { kind: 'mail_send_told', draftId: 'd', text: '' }, 3)
   expect(told.mailSends.map(entry => entry.draftId)).toEqual(['e'])
 })

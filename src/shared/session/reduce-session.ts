@@ -8,7 +8,7 @@ import {
   type TeamLetter,
 } from './events'
 import { reduceMailSends } from './mail-sends'
-import { addTaskOutput, backgroundTask, settleTask, startTask } from './parallel-tasks'
+import { backgroundTask, noteTaskOutput, settleTask, startTask } from './parallel-tasks'
 import { shellBlock } from './shell-blocks'
 import type { SessionSnapshot, SnapshotEntry } from './snapshot'
 import { specTransition, specTriggerOf } from './spec-phase'
@@ -45,8 +45,15 @@ export function emptySnapshot(): SessionSnapshot {
   }
 }
 
-/** The one fold of a session's events, live and at restore. It never changes what it is given. */
-export function reduceSession(snapshot: SessionSnapshot, event: SessionEvent): SessionSnapshot {
+/**
+ * The one fold of a session's events, live and at restore. `seq` is the event's number. It never
+ * changes what it is given.
+ */
+export function reduceSession(
+  snapshot: SessionSnapshot,
+  event: SessionEvent,
+  seq: number,
+): SessionSnapshot {
   switch (event.kind) {
     // These wait for a later instruction or are only recorded: the session itself hasn't moved.
     case 'shell_started':
@@ -92,18 +99,19 @@ export function reduceSession(snapshot: SessionSnapshot, event: SessionEvent): S
     activity: activity && activityLabel(activity),
     stop: reduceStop(snapshot.stop, event),
   }
-  advance(next, event)
+  advance(next, event, seq)
   return next
 }
 
 /** What the activity is read from: long results would only fill the memory. */
 function lightened(event: SessionEvent): SessionEvent {
   if (event.kind === 'tool_result') return { ...event, content: '' }
+  if (event.kind === 'task_output') return { ...event, text: '' }
   return event.kind === 'unknown' ? { ...event, raw: null } : event
 }
 
 /** Changes a snapshot that nobody else holds yet; what its fields point at is shared. */
-function advance(next: SessionSnapshot, event: SessionEvent): void {
+function advance(next: SessionSnapshot, event: SessionEvent, seq: number): void {
   switch (event.kind) {
     case 'init':
       next.claudeSessionId = event.sessionId
@@ -157,7 +165,7 @@ function advance(next: SessionSnapshot, event: SessionEvent): void {
       next.parallel = settleTask(next.parallel, event)
       break
     case 'task_output':
-      next.parallel = addTaskOutput(next.parallel, event)
+      next.parallel = noteTaskOutput(next.parallel, event.taskId, seq)
       break
     case 'result': {
       if (isEmptyTurn(event)) break

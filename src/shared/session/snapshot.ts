@@ -52,7 +52,8 @@ export type SettledTask = {
   outcome: TaskOutcome
   summary: string
   outputFile: string
-  output: { text: string; truncated: boolean } | null
+  /** The number of the event with what it printed, which is too long to be kept at hand. */
+  outputSeq: number | null
   durationMs: number | null
 }
 

@@ -40,7 +40,7 @@ const settled: ParallelWork['settled'] = [
     outcome: 'completed',
     summary: REPORT,
     outputFile: '',
-    output: null,
+    outputSeq: null,
     durationMs: 190_000,
   },
   {
@@ -48,7 +48,7 @@ const settled: ParallelWork['settled'] = [
     outcome: 'failed',
     summary: '',
     outputFile: '/tmp/b2',
-    output: { text: `${'✓ cart > adds a line\n'.repeat(60)}✗ cart > with tax`, truncated: true },
+    outputSeq: 7,
     durationMs: 61_000,
   },
   {
@@ -56,7 +56,7 @@ const settled: ParallelWork['settled'] = [
     outcome: 'stopped',
     summary: '',
     outputFile: '',
-    output: null,
+    outputSeq: null,
     durationMs: 1200,
   },
 ]
@@ -64,7 +64,14 @@ const settled: ParallelWork['settled'] = [
 function scene(work: ParallelWork, card: Partial<CardData> = {}, press?: string) {
   return sessionScene(
     { state: 'background', backgroundTasks: work.running, ...card },
-    { parallelWork: work, stopBackgroundTask: { ok: false, error: 'The request timed out' } },
+    {
+      parallelWork: work,
+      taskOutput: {
+        text: `${'✓ cart > adds a line\n'.repeat(60)}✗ cart > with tax`,
+        truncated: true,
+      },
+      stopBackgroundTask: { ok: false, error: 'The request timed out' },
+    },
     { tab: 'parallel', press },
   )
 }
@@ -78,6 +85,7 @@ export const scenes: Scenes = {
     '[data-parallel="item"]:nth-child(3) button',
   ),
   report: scene({ running, settled }, {}, '[data-parallel="settled"]'),
+  output: scene({ running, settled }, {}, '[data-parallel="settled"]:nth-of-type(2)'),
   settled: scene({ running: [], settled }, { state: 'dormant' }),
   empty: scene({ running: [], settled: [] }, { state: 'waiting_input' }),
 }

@@ -4,9 +4,9 @@ import { t } from '../../../shared/i18n'
 import { isOffline } from '../../../shared/session/card-rules'
 import { settledKey } from '../../../shared/session/parallel-tasks'
 import type { SettledTask } from '../../../shared/session/snapshot'
-import { Markdown } from '../../markdown/Markdown'
 import { elapsedText } from '../../motion/elapsed-text'
 import type { PaneProps } from '../SessionTabBody'
+import { TaskReport } from './TaskReport'
 import { TaskRow } from './TaskRow'
 import { useParallelWork } from './use-parallel-work'
 
@@ -61,7 +61,7 @@ export function ParallelPane({ card, controls, look }: PaneProps) {
       {/* Another report begins at its top. */}
       <div key={chosenKey} className="parallel-body" data-parallel="body">
         {chosen ? (
-          <Report row={chosen} />
+          <TaskReport row={chosen} loadOutput={actions.loadTaskOutput} />
         ) : (
           settled.length > 0 && (
             <p className="empty" data-parallel="hint">
@@ -100,28 +100,5 @@ function SettledRow({ row, chosen, onPress }: SettledRowProps) {
         <span className="figures muted">{elapsedText(Math.round(durationMs / 1000))}</span>
       )}
     </button>
-  )
-}
-
-/** What a finished task left behind. */
-function Report({ row: { summary, output } }: { row: SettledTask }) {
-  const { clipped, noBody } = t.focus.parallel
-  if (summary === '' && !output) {
-    return (
-      <p className="empty" data-parallel="no-body">
-        {noBody}
-      </p>
-    )
-  }
-  return (
-    <article>
-      {summary !== '' && <Markdown text={summary} />}
-      {output?.truncated && (
-        <p className="note" data-parallel="truncated">
-          {clipped}
-        </p>
-      )}
-      {output && <pre>{output.text}</pre>}
-    </article>
   )
 }

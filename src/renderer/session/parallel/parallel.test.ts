@@ -19,7 +19,13 @@ test('a stop stays under way while another task ends, and the chosen report stay
   await page.evaluate(async () => {
     const { running, settled } = await window.quorl.parallelWork('shown')
     const [ended, ...others] = running as [ParallelWork['running'][0]]
-    const row = { outcome: 'completed', summary: '', outputFile: '', output: null, durationMs: 1 }
+    const row = {
+      outcome: 'completed',
+      summary: '',
+      outputFile: '',
+      outputSeq: null,
+      durationMs: 1,
+    }
     const answer = { running: others, settled: [{ ...row, task: ended }, ...settled] }
     window.fake.answer({ parallelWork: answer as ParallelWork })
   })
