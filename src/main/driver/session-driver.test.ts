@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { until } from '../../../test/wait'
 import { setLocale, t } from '../../shared/i18n'
+import { emptyStopWatch, reduceStop } from '../../shared/session/stop-reason'
 import { buildArgs } from './launch-args'
 import { splitLines } from './process-spawner'
 import { drive, program, withStandIns } from './test-kit'
@@ -82,6 +83,18 @@ describe('a start that dies at once', () => {
     await until(() => its.recorded('claude').length === 2)
     expect(notices()).toEqual([t.session.degrade.chrome])
   })
+})
+
+test.each([
+  ['its own word', { limit: { text: 'Come back later' } }],
+  ['a sentence without that word', { giveUp: "You've hit your limit · resets 4pm (Asia/Tokyo)" }],
+])('a usage limit is known by %s', async (_, step) => {
+  const its = withStandIns()
+  its.claude({ turns: [{ steps: [step] }] })
+  const { driver, events } = drive({ cwd: its.cwd })
+  driver.send('Go on')
+  await until(() => events.at(-1)?.kind === 'result')
+  expect(events.reduce(reduceStop, emptyStopWatch()).reason?.kind).toBe('rate_limit')
 })
 
 describe('the end of a process', () => {

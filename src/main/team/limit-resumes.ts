@@ -4,6 +4,7 @@ import { t } from '../../shared/i18n'
 import type { BackgroundTask } from '../../shared/session/events'
 import { runningParallel } from '../../shared/session/parallel-tasks'
 import { resetMillis } from '../../shared/session/stop-reason'
+import { limitResetAt } from '../../shared/session/usage-limit-text'
 import type { SessionRuntime } from '../session/runtime'
 import { letterFrom } from './letter-from'
 import type { Letters } from './ports'
@@ -86,7 +87,9 @@ export class LimitResumes {
       .filter(({ utilization }) => utilization >= 100)
       .map(({ resetsAt }) => Date.parse(resetsAt ?? ''))
       .filter(reset => reset > now)
-    return resets.length > 0 ? Math.max(...resets) : null
+    if (resets.length > 0) return Math.max(...resets)
+    // Versions of `claude` that report no refusal still say when.
+    return limitResetAt(session.snapshot.lastFailure, now)
   }
 
   /** Timers stand still while the Mac sleeps, so the clock is read every minute. */

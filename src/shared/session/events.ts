@@ -87,7 +87,8 @@ type ClaudeEvent =
     }
   | { kind: 'task_backgrounded'; taskId: string }
   | { kind: 'commands_changed'; commands: SlashCommand[] }
-  | { kind: 'assistant_text'; text: string; usage?: MessageUsage }
+  /** `error`: the text says why the turn fails, and this is `claude`'s own word for it. */
+  | { kind: 'assistant_text'; text: string; usage?: MessageUsage; error?: string }
   | { kind: 'tool_use'; id: string; name: string; input: unknown; usage?: MessageUsage }
   | { kind: 'assistant_thinking'; usage?: MessageUsage }
   | {

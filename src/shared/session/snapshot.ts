@@ -1,5 +1,6 @@
 import type {
   BackgroundTask,
+  EventOf,
   MailDraftCard,
   MailSendResult,
   SessionEvent,
@@ -16,8 +17,8 @@ export type StopWatch = {
   reason: StopReason | null
   /** The reset time of the last refusal in this turn. */
   rejectedAt: number | null
-  /** The last assistant text, as long as nothing came after it. */
-  said: string | null
+  /** What the assistant said last, as long as nothing came after it. */
+  said: Pick<EventOf<'assistant_text'>, 'text' | 'error'> | null
   /** The reason that stood when this turn started. */
   before: StopReason | null
 }

@@ -10,6 +10,8 @@ import {
 import type { StopReason, StopWatch } from './snapshot'
 import { isLimitText } from './usage-limit-text'
 
+const LIMIT_ERROR = 'rate_limit'
+
 /** Begins the text that reports a server or network failure after the last retry. */
 const API_ERROR_TEXT = 'API Error'
 
@@ -40,8 +42,10 @@ export function reduceStop(watch: StopWatch, event: SessionEvent): StopWatch {
     case 'premise_resolved':
     case 'instructions_changed':
       return watch
-    case 'assistant_text':
-      return { reason: null, rejectedAt: watch.rejectedAt, said: event.text, before: null }
+    case 'assistant_text': {
+      const { text, error } = event
+      return { reason: null, rejectedAt: watch.rejectedAt, said: { text, error }, before: null }
+    }
     case 'rate_limit':
       return {
         ...watch,
@@ -76,8 +80,11 @@ export function reduceStop(watch: StopWatch, event: SessionEvent): StopWatch {
  */
 function classify(result: EventOf<'result'>, { said, rejectedAt }: StopWatch): StopReason | null {
   if (!endsWithFailure(result) || said === null) return null
-  if (isLimitText(said)) return { kind: 'rate_limit', resetsAt: rejectedAt }
-  return said.startsWith(API_ERROR_TEXT) ? { kind: 'api_error' } : null
+  // Not every version has the word, and the sentence changes.
+  if (said.error === LIMIT_ERROR || isLimitText(said.text)) {
+    return { kind: 'rate_limit', resetsAt: rejectedAt }
+  }
+  return said.text.startsWith(API_ERROR_TEXT) ? { kind: 'api_error' } : null
 }
 
 /** `claude` gives reset times in seconds or in milliseconds. */

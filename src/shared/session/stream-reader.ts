@@ -1,5 +1,5 @@
 import { t } from '../i18n'
-import { asList, asNumber, asRecord, asText, parseJson, textOrNull } from '../read'
+import { asList, asName, asNumber, asRecord, asText, parseJson, textOrNull } from '../read'
 import type {
   BackgroundTask,
   MessageUsage,
@@ -25,7 +25,7 @@ export function parseEventLine(line: string): SessionEvent | null {
 function readEvent(line: Fields): SessionEvent | null {
   switch (line.type) {
     case 'assistant':
-      return parseAssistant(asRecord(line.message), line.parent_tool_use_id)
+      return parseAssistant(line, asRecord(line.message))
     case 'user':
       return parseUser(line, asRecord(line.message))
     case 'system':
@@ -157,14 +157,17 @@ function toOutcome(status: unknown): TaskOutcome | null {
 }
 
 /** One event a message: `claude` writes each content block of a response as a line of its own. */
-function parseAssistant(message: Fields, parentToolUseId: unknown): SessionEvent | null {
+function parseAssistant(line: Fields, message: Fields): SessionEvent | null {
   const { content } = message
   if (!Array.isArray(content)) return null
-  const usage = parseMessageUsage(message.usage, parentToolUseId)
+  const usage = parseMessageUsage(message.usage, line.parent_tool_use_id)
   const used = usage ? { usage } : {}
 
   const text = joinText(content)
-  if (text !== '') return { kind: 'assistant_text', text, ...used }
+  if (text !== '') {
+    const error = asName(line.error)
+    return { kind: 'assistant_text', text, ...used, ...(error !== null && { error }) }
+  }
 
   const call = blockOf(content, 'tool_use')
   if (call) {

@@ -22,8 +22,11 @@ test.each([
   expect(limitResetAt(limit(resets), now, 'Asia/Tokyo')).toBe(expected)
 })
 
+test('the limit needs no name', () => {
+  expect(isLimitText("You've hit your limit · resets 4pm (Asia/Kuala_Lumpur)")).toBe(true)
+})
+
 test('another text that resets something is no limit', () => {
   expect(limitResetAt('The clock resets 9pm', at(5, 20))).toBeNull()
-  expect(isLimitText('You hit your limit')).toBe(false)
   expect(isLimitText('You hit your head.\nThere is no limit')).toBe(false)
 })

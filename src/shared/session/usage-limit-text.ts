@@ -1,4 +1,5 @@
 // A reached usage limit is reported as a sentence: "You've hit your session limit · resets 10:10pm".
+// Earlier versions don't say which limit.
 
 const LIMIT_START = 'hit your '
 
@@ -14,7 +15,7 @@ const DATE_PASSED_MS = 12 * 3_600_000
 export function isLimitText(text: string): boolean {
   return text.split('\n').some(line => {
     const start = line.indexOf(LIMIT_START)
-    return start >= 0 && line.includes(' limit', start + LIMIT_START.length + 1)
+    return start >= 0 && line.includes(' limit', start + LIMIT_START.length - 1)
   })
 }
 

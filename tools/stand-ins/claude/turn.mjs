@@ -185,19 +185,22 @@ export class Turn {
       rate_limit_info: { status: 'rejected', resetsAt },
     })
     const when = clock.replace(/\s/g, '').toLowerCase()
-    this.giveUp(text || `You've hit your session limit · resets ${when}`)
+    this.giveUp(text || `You've hit your session limit · resets ${when}`, 'rate_limit')
   }
 
-  /** Says, without the model, why the turn ends here. @param {string} text @returns {never} */
-  giveUp(text) {
-    this.synthetic(text)
+  /**
+   * Says, without the model, why the turn ends here. Earlier versions have no word for it.
+   * @param {string} text @param {string} [error] @returns {never}
+   */
+  giveUp(text, error) {
+    this.synthetic(text, error)
     // Counted like an answer: a turn without any says nothing about how it ended.
     this.answers++
     throw new TurnFailed(text)
   }
 
-  /** A text that no model wrote, hence without usage. @param {string} text */
-  synthetic(text) {
+  /** A text that no model wrote, hence without usage. @param {string} text @param {string} [error] */
+  synthetic(text, error) {
     const usage = { input_tokens: 0, cache_creation_input_tokens: 0, cache_read_input_tokens: 0 }
     const message = {
       role: 'assistant',
@@ -205,7 +208,7 @@ export class Turn {
       content: [{ type: 'text', text }],
       usage,
     }
-    this.conversation.write({ type: 'assistant', message, parent_tool_use_id: null })
+    this.conversation.write({ type: 'assistant', message, parent_tool_use_id: null, error })
     this.conversation.transcript.add('assistant', message)
     this.last = text
   }
