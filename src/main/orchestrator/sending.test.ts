@@ -162,7 +162,7 @@ test('words that wait for a process are in sight and on disk meanwhile', async (
   const answered = new Promise<void>(done => {
     answer = done
   })
-  // Also asked for what is read on GitHub.
+  // No process starts before this has answered.
   vi.spyOn(github, 'envFor').mockImplementation(async () => {
     await answered
     return { ok: true, env: undefined }
@@ -170,8 +170,7 @@ test('words that wait for a process are in sight and on disk meanwhile', async (
   void resume(id)
   send(id, 'Go on')
   sendConcierge(id, 'And on')
-  await until(() => vi.mocked(github.envFor).mock.calls.length)
-  expect(session.card.pendingCount).toBe(2)
+  await until(() => session.card.pendingCount === 2)
   const stored = async () => (await hub.deps.store.load()).flatMap(({ pending }) => pending)
   await until(async () => (await stored()).length === 2)
   answer()
