@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { finished } from 'node:stream/promises'
 import { EventLog } from '../src/main/session/event-log'
-import { historyReply } from '../src/main/team/history-reply'
+import { historyReply } from '../src/main/team/command/history-reply'
 import type { BenchRow } from './row'
 
 const LOG_BYTES = 100 * 1024 * 1024

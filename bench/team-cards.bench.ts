@@ -38,7 +38,6 @@ async function team() {
       const member = world.registry.get(id)
       return member ? { title: member.record.name, live: { phase: 'ci', reviewing: false } } : null
     },
-    onChange: () => {},
   })
   await book.restore()
   for (let n = 0; n < CARDS; n++) world.start({ id: `s${n}`, groupId: n <= MEMBERS ? 'g' : null })

@@ -47,7 +47,7 @@ import { DigestEngine } from './side-runs/digest-engine'
 import { ledgersWritten } from './stores/json-file'
 import { RepoKeyStore } from './stores/repo-key-store'
 import { StyleBook } from './style/style-book'
-import { startTeamCommand } from './team/start-command'
+import { startTeamCommand } from './team/command/start-command'
 import { openWorktimeBook } from './worktime/open-worktime-book'
 import { collectImportSource } from './worktime/past-work'
 
@@ -335,13 +335,13 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
   window.onClosed(stopWatching)
   frame.onQuit(stopWatching)
   frame.onQuit(() => hub.stopAll())
-  const { team } = hub.features.teams
+  const { teams } = hub.features
   // Its quit step comes last, once it listens.
   void startTeamCommand({
     place: hub.deps.teamPlace,
-    handle: call => team.handle(call),
+    handle: call => teams.books.command.handle(call),
     onQuit: frame.onQuit,
-  }).then(() => hub.features.teams.begin())
+  }).then(() => teams.begin())
   frame.holdEnd(async () => {
     await hub.gone()
     await ledgersWritten()

@@ -34,7 +34,7 @@ import type { TeamLedgerStore } from '../stores/team-ledger-store'
 import type { TrashStore } from '../stores/trash-store'
 import type { WorkStatusStore } from '../stores/work-status-store'
 import type { StyleBook } from '../style/style-book'
-import type { TeamPlace } from '../team/tokens'
+import type { TeamPlace } from '../team/command/tokens'
 
 /** All that start-up hands to the orchestrator. The ledgers come unread: its `init` loads them. */
 export interface OrchestratorDeps {

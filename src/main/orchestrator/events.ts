@@ -30,13 +30,13 @@ export function eventListeners({ features }: Orchestrator): EventListener[] {
         void features.briefs.start(session, requestId),
     },
     {
-      onActivity: session => features.teams.noteActivity(session),
+      onActivity: session => features.teams.books.silence.noteActivity(session),
       onRemoteInstruction: (session, text) => features.teams.noteHumanSend(session, text),
-      onRecorded: (session, event) => features.teams.noteEvent(session, event),
+      onRecorded: (session, event) => features.teams.books.runs.noteEvent(session, event),
       onPermissionRequest: session => {
         const { question } = session.card
         if (session.record.state !== 'waiting_permission' || question === null) return
-        features.teams.team.noteMemberStall(session, { kind: 'question', question })
+        features.teams.books.news.noteStall(session, { kind: 'question', question })
       },
     },
   ]
@@ -64,7 +64,7 @@ export function lifecycleSteps(hub: Orchestrator): LifecycleSteps {
       features.compose,
     ],
     lost: () => [
-      { onLost: session => features.teams.noteLost(session) },
+      { onLost: session => features.teams.books.runs.noteLost(session) },
       // What the application stopped itself is no loss.
       {
         onLost: ({ record }, { selfStopped, text }) => {
@@ -74,7 +74,7 @@ export function lifecycleSteps(hub: Orchestrator): LifecycleSteps {
       {
         onLost: (session, { selfStopped, kind }) => {
           if (selfStopped || kind !== 'exited') return
-          features.teams.team.noteMemberStall(session, { kind: 'exited' })
+          features.teams.books.news.noteStall(session, { kind: 'exited' })
         },
       },
       features.compose,
@@ -91,11 +91,11 @@ export function turnSteps(hub: Orchestrator): TurnSteps {
       features.compose,
       { onTurnStarted: ({ record }) => deps.mail?.onTurnStarted(record.id) },
     ],
-    holders: () => [features.ciWatch, features.teams.team, features.compose, features.rebuild],
+    holders: () => [features.ciWatch, features.teams, features.compose, features.rebuild],
     listeners: () => [
       features.runs,
       features.concierge,
-      features.teams.team,
+      features.teams,
       features.overlap,
       afterTurn(hub),
       ...(features.mailSends ? [features.mailSends] : []),

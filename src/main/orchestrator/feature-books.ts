@@ -9,15 +9,15 @@ import type { OverlapBook } from '../overlap/overlap-book'
 import type { RemoteBook } from '../remote/remote-book'
 import type { SessionRuntime } from '../session/runtime'
 import type { ComposeBook } from '../style/compose-book'
-import type { MemoBook } from '../team/memo-book'
-import type { ContextRebuildBook } from '../team/rebuild-book'
-import type { TeamHub } from '../team/team-hub'
-import type { WorkStatusBook } from '../team/work-status-book'
+import type { MemoBook } from '../team/manager/memo-book'
+import type { ContextRebuildBook } from '../team/manager/rebuild-book'
+import type { WorkStatusBook } from '../team/manager/work-status-book'
+import type { Teams } from '../team/teams'
 
 // What the sessions' hub asks of each feature around it, and tells it.
 
 export interface FeatureBooks {
-  teams: TeamHub
+  teams: Teams
   memos: MemoBook
   rebuild: ContextRebuildBook
   workStatus: WorkStatusBook

@@ -14,10 +14,10 @@ import { OverlapBook } from '../overlap/overlap-book'
 import { RemoteBook } from '../remote/remote-book'
 import { inFlightOf } from '../session/in-flight'
 import { ComposeBook } from '../style/compose-book'
-import { teamMates } from '../team/mates'
-import { MemoBook } from '../team/memo-book'
-import { ContextRebuildBook } from '../team/rebuild-book'
-import { WorkStatusBook } from '../team/work-status-book'
+import { MemoBook } from '../team/manager/memo-book'
+import { ContextRebuildBook } from '../team/manager/rebuild-book'
+import { WorkStatusBook } from '../team/manager/work-status-book'
+import type { Teams } from '../team/teams'
 import { routeConcierge } from './concierge-route'
 import { applyDigestUpdate } from './events'
 import type { FeatureBooks } from './feature-books'
@@ -31,6 +31,7 @@ import { buildTeams } from './teams'
  */
 export function buildFeatures(hub: Orchestrator): FeatureBooks {
   const digest = buildDigest(hub)
+  const teams = buildTeams(hub)
   return {
     digest,
     catchups: buildCatchups(hub, digest),
@@ -40,8 +41,8 @@ export function buildFeatures(hub: Orchestrator): FeatureBooks {
     ciWatch: buildCiWatch(hub),
     overlap: buildOverlap(hub),
     remote: buildRemote(hub),
-    teams: buildTeams(hub),
-    workStatus: buildWorkStatus(hub),
+    teams,
+    workStatus: buildWorkStatus(hub, teams.books),
     rebuild: buildRebuild(hub),
     memos: new MemoBook({ store: hub.deps.memos, changed: () => hub.registry.publish() }),
     mailSends: buildMailSends(hub),
@@ -53,7 +54,7 @@ export function buildFeatures(hub: Orchestrator): FeatureBooks {
 function buildRebuild(hub: Orchestrator): ContextRebuildBook {
   return new ContextRebuildBook({
     isManager: session => hub.roles.isManager(session),
-    headOf: session => hub.features.teams.rebuildHead(session),
+    headOf: session => hub.features.teams.books.prefaces.rebuildHead(session),
     memosOf: id => hub.features.memos.open(id),
     rebuild: (...opening) => hub.resuming.rebuildConversation(...opening),
     refresh: session => hub.registry.refresh(session),
@@ -158,9 +159,9 @@ function buildCiWatch(hub: Orchestrator): CiWatchBook {
     prOf: async record => (await hub.sessionPrs.open(record))[0]?.number ?? null,
     statusOf: (repoPath, pr) => gh.prStatus(repoPath, pr),
     skip: ({ record }) =>
-      hub.features.teams.carries(record.id) || isRunDriving(record.conciergeRun),
+      hub.features.teams.books.runs.active(record.id) || isRunDriving(record.conciergeRun),
     onSettled: (session, settled, sawPending) =>
-      hub.features.teams.team.noteMemberCi(session, settled, sawPending),
+      hub.features.teams.books.news.noteCi(session, settled, sawPending),
     notify: notice => notifier?.notify(notice),
     publish: () => hub.registry.publish(),
     save: record => hub.registry.save(record),
@@ -171,7 +172,8 @@ function buildOverlap(hub: Orchestrator): OverlapBook {
   return new OverlapBook({
     worktrees: hub.deps.worktrees,
     sessions: () => hub.registry.all(),
-    onConflict: (finder, other, files) => hub.features.teams.noteConflict(finder, other, files),
+    onConflict: (finder, other, files) =>
+      hub.features.teams.books.news.noteConflict(finder, other, files),
     publish: () => hub.registry.publish(),
   })
 }
@@ -186,20 +188,16 @@ function buildRemote(hub: Orchestrator): RemoteBook {
   })
 }
 
-function buildWorkStatus(hub: Orchestrator): WorkStatusBook {
+function buildWorkStatus(hub: Orchestrator, { mates, ledger }: Teams['books']): WorkStatusBook {
   const { workStatus, gh, engine, nextUi } = hub.deps
   return new WorkStatusBook({
     store: workStatus,
-    mates: teamMates(hub),
-    ledger: {
-      entries: groupId => hub.features.teams.ledgerEntries(groupId),
-      rows: groupId => hub.features.teams.ledgerRows(groupId),
-    },
-    memberOf: memberId => hub.features.teams.ledgerMember(memberId),
+    mates,
+    ledger,
     sessionOf: id => hub.registry.get(id),
     prOf: async ({ record }) => (await hub.sessionPrs.open(record))[0]?.number ?? null,
     prStage: (repoPath, pr) => gh.prStage(repoPath, pr),
-    prEnded: (repoPath, pr) => hub.features.teams.notePrEnded(repoPath, pr),
+    prEnded: (repoPath, pr) => hub.features.teams.books.prWatches.lookNow(repoPath, pr),
     memosOf: id => hub.features.memos.open(id),
     read: async (session, prompt) =>
       (await engine.readWorkStatus(prompt, { env: hub.accountEnvOf(session) })).rows,

@@ -2,8 +2,8 @@ import { t } from '../../shared/i18n'
 import { reviewStats } from '../../shared/review/stats'
 import { shortId } from '../../shared/session/heading'
 import { resolvePeer } from '../../shared/team/peers'
-import type { AnswerCall, CommandCall } from '../team/commands'
-import { historyReply, takeOf } from '../team/history-reply'
+import type { AnswerCall, CommandCall } from '../team/command/commands'
+import { historyReply, takeOf } from '../team/command/history-reply'
 import type { Orchestrator } from './orchestrator'
 
 interface ForwardedVerb {

@@ -17,7 +17,11 @@ export function sessionHandlers(hub: Orchestrator) {
       return launching.launchSession({ repoPath, ...chosen, background: true })
     },
     launchTeam(repoPath, { title, baseBranch }) {
-      return features.teams.launchTeam(repoPath, { title, baseBranch, background: true })
+      return features.teams.books.starts.launchTeam(repoPath, {
+        title,
+        baseBranch,
+        background: true,
+      })
     },
     resume: id => resuming.resumeSession(id, { tell: true }),
     resumeStopped: (text, ids) => sending.resumeStopped(text, ids),

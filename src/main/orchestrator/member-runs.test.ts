@@ -6,7 +6,7 @@ import { t } from '../../shared/i18n'
 import type { LetterRole } from '../../shared/session/events'
 import { git } from '../git/test-repo'
 import type { SessionRuntime } from '../session/runtime'
-import { startTeamCommand } from '../team/start-command'
+import { startTeamCommand } from '../team/command/start-command'
 import { testWorld, until } from './test-world'
 
 const findings = (...found: object[]) => JSON.stringify({ findings: found })
@@ -36,10 +36,10 @@ async function openTeam(conclusion: string[], scenario: object, summaries = fals
   const { teams } = hub.features
   await startTeamCommand({
     place: hub.deps.teamPlace!,
-    handle: request => teams.team!.handle(request),
+    handle: request => teams.books.command.handle(request),
     onQuit: onTestFinished,
   })
-  const launched = await teams.launchTeam(world.repo, { title: 'Themes' })
+  const launched = await teams.books.starts.launchTeam(world.repo, { title: 'Themes' })
   if (!launched.ok) throw new Error(launched.reason)
   const manager = hub.registry.get(launched.sessionId)!
   const letters = async (to: SessionRuntime, role: LetterRole) =>
@@ -111,7 +111,7 @@ test('a member’s pull request is checked, reviewed, mended and reported', asyn
   expect(told.filter(({ line }) => line.includes('You are a member of the team'))).toHaveLength(1)
   await until(() => manager.card.state === 'waiting_input' && !manager.card.teamHold)
   expect(member.card).toMatchObject({ carrying: false, reviewing: false, ci: null })
-  expect(hub.features.teams.ledgerRows(manager.record.groupId!)).toMatchObject([
+  expect(hub.features.teams.books.ledger.rows(manager.record.groupId!)).toMatchObject([
     { state: 'reported', pr: 1, ci: t.prompt.team.ledger.ci.green(1) },
   ])
 }, 180_000)

@@ -1,10 +1,13 @@
 import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
-import { MemberRunBook, type MemberRunDeps } from '../team/member-run-book'
+import { MemberRunBook, type MemberRunDeps } from '../team/run/member-run-book'
 import { buildAiReviewer } from './ai-review'
 import { routeConcierge } from './concierge-route'
 import type { Orchestrator } from './orchestrator'
 
-type Neighbours = Pick<MemberRunDeps, 'mates' | 'letters' | 'ledger' | 'watches' | 'resumeAtOf'>
+type Neighbours = Pick<
+  MemberRunDeps,
+  'mates' | 'letters' | 'ledger' | 'prWatches' | 'resumes' | 'runs'
+>
 
 /** The runs of team members on the hub's own books. */
 export function buildMemberRuns(hub: Orchestrator, neighbours: Neighbours): MemberRunBook {

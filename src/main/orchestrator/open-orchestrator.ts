@@ -28,7 +28,7 @@ import { SessionStore } from '../stores/session-store'
 import { TeamLedgerStore } from '../stores/team-ledger-store'
 import { TrashStore } from '../stores/trash-store'
 import { WorkStatusStore } from '../stores/work-status-store'
-import { teamSocketPath } from '../team/socket-path'
+import { teamSocketPath } from '../team/command/socket-path'
 import type { OrchestratorDeps } from './deps'
 import { Orchestrator } from './orchestrator'
 

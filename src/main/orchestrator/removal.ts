@@ -121,8 +121,8 @@ export class Removal {
     card.removeFailure = discarded.reason || t.session.removeFailed
     // It stays, without the process that its run waits for.
     features.runs.noteLost(record.id, t.session.exited)
-    if (features.teams.carries(record.id)) {
-      features.teams.team.noteMemberStall(session, { kind: 'exited' })
+    if (features.teams.books.runs.active(record.id)) {
+      features.teams.books.news.noteStall(session, { kind: 'exited' })
     }
     registry.publish()
     return { removed: false, reason: discarded.reason }

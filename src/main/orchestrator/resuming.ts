@@ -184,7 +184,7 @@ export class Resuming {
     await this.resumeSession(sessionId)
     // Letters that it hadn't read send it back to work. Else its manager would wait for ever.
     if (wasBusy && !isBusy(session)) {
-      features.teams.team.noteMemberStall(session, { kind: 'interrupted' })
+      features.teams.books.news.noteStall(session, { kind: 'interrupted' })
     }
     return session.driver ? { ok: true } : refuse(session.card.statusLine || reaccountFailed)
   }

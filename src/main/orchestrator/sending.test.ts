@@ -59,7 +59,7 @@ test('what can’t be sent is left in the conversation; letters leave no trace',
 test('a manager hears nothing that its memory may not hold yet', async () => {
   const world = testWorld({ turns: [HI] })
   const { hub } = await world.open()
-  const team = await hub.features.teams.launchTeam(world.repo, {})
+  const team = await hub.features.teams.books.starts.launchTeam(world.repo, {})
   if (!team.ok) throw new Error(team.reason)
   const session = hub.registry.get(team.sessionId)!
   const handed = vi.spyOn(session.driver!, 'send')
@@ -81,7 +81,7 @@ test('a manager hears nothing that its memory may not hold yet', async () => {
 async function teamWithSuccessor() {
   const world = testWorld({ turns: [HI] })
   const { hub, launch } = await world.open()
-  const team = await hub.features.teams.launchTeam(world.repo, {})
+  const team = await hub.features.teams.books.starts.launchTeam(world.repo, {})
   if (!team.ok) throw new Error(team.reason)
   const [parentId, { record }] = [team.sessionId, await launch({ title: 'Go on', pending: true })]
   hub.sending.send(parentId, 'Add dark mode')

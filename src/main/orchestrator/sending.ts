@@ -166,7 +166,7 @@ export class Sending {
     const { teams, memos } = this.hub.features
     // Read before: the seat brings the title of the one who leaves it.
     const asked = this.hub.registry.get(childId)?.record.title
-    if (!(await teams.transferManager(parentId, childId))) return false
+    if (!(await teams.books.seat.transfer(parentId, childId))) return false
     memos.moveOpen(parentId, childId)
     if (asked) void memos.noteHuman(childId, asked, null)
     // The instruction that follows was written by a writer and not by the user.
@@ -176,7 +176,7 @@ export class Sending {
 
   async revertManager(parentId: string, childId: string): Promise<void> {
     const { teams, memos } = this.hub.features
-    await teams.revertManager(parentId, childId)
+    await teams.books.seat.revert(parentId, childId)
     memos.cancelSkip(childId)
     // Removed meanwhile, it leaves them and the team to the other one.
     if (this.hub.registry.get(parentId)?.disposed === false) memos.moveOpen(childId, parentId)

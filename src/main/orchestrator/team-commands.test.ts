@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../shared/i18n'
 import type { SessionRuntime } from '../session/runtime'
-import { startTeamCommand } from '../team/start-command'
+import { startTeamCommand } from '../team/command/start-command'
 import { testWorld, until } from './test-world'
 
 /** Sessions that can run the real `vantrel` command, as their shells would. */
@@ -14,10 +14,10 @@ async function openSessions(scenario: object = {}) {
   const { hub } = opened
   const { teamPlace: place } = hub.deps
   process.env.VANTREL_SESSION_TOKEN = 'of the session that started this'
-  const team = hub.features.teams.team!
+  const { command } = hub.features.teams.books
   await startTeamCommand({
     place: place!,
-    handle: request => team.handle(request),
+    handle: request => command.handle(request),
     onQuit: onTestFinished,
   })
   expect(process.env.VANTREL_SESSION_TOKEN).toBeUndefined()

@@ -1,15 +1,16 @@
-import { TeamCommands } from '../team/commands'
-import { sessionList, sessionView } from '../team/listings'
-import type { Letters, TeamLedger } from '../team/ports'
-import { TeamQuestions } from '../team/questions'
-import { TeamVerbs, type TeamVerbsDeps } from '../team/team-verbs'
-import { TeamTokens } from '../team/tokens'
+import { TeamCommands } from '../team/command/commands'
+import { sessionList, sessionView } from '../team/command/listings'
+import { TeamQuestions } from '../team/command/questions'
+import { TeamVerbs, type TeamVerbsDeps } from '../team/command/team-verbs'
+import { TeamTokens } from '../team/command/tokens'
+import type { TeamLedgerBook } from '../team/ledger-book'
+import type { Letters } from '../team/letters'
 import { forwardedVerbs } from './forwarded-verbs'
 import type { Orchestrator } from './orchestrator'
 import { ensureSpawnEnv } from './prepare-env'
 
 type Neighbours = Omit<TeamVerbsDeps, 'memberLimit' | 'interrupt' | 'remove'> & {
-  ledger: Pick<TeamLedger, 'rows' | 'current'>
+  ledger: Pick<TeamLedgerBook, 'rows' | 'current'>
 }
 
 /** The `vantrel` command over the hub's sessions. */

@@ -1,99 +1,114 @@
 import { shortId } from '../../shared/session/heading'
 import { headingOf } from '../session/runtime'
-import { TeamAfterBook } from '../team/after-book'
-import { TeamLedgerBook } from '../team/ledger-book'
-import { ledgerMember } from '../team/ledger-member'
+import { ledgerMember, TeamLedgerBook } from '../team/ledger-book'
 import { LetterBook } from '../team/letters'
-import { ManagerSeat } from '../team/manager-seat'
+import { LimitResumes } from '../team/limit-resumes'
+import { ManagerSeat } from '../team/manager/manager-seat'
 import { teamMates } from '../team/mates'
+import { MemberNews } from '../team/member-news'
+import { PersonTalk } from '../team/person-talk'
 import { PrWatchBook } from '../team/pr-watch-book'
 import { TeamPrefaces } from '../team/prefaces'
+import type { MemberRun } from '../team/run/member-run'
+import { SilenceWatch } from '../team/silence-watch'
 import { TeamStarts } from '../team/start-team'
-import { TeamBook } from '../team/team-book'
-import { TeamHub } from '../team/team-hub'
+import { Teams } from '../team/teams'
 import { TurnHolds } from '../team/turn-holds'
 import { turnMarks } from '../team/turn-marks'
-import { TeamWatchBook } from '../team/watch-book'
+import { WaitingBook } from '../team/waiting-book'
 import { buildMemberRuns } from './member-runs'
 import type { Orchestrator } from './orchestrator'
 import { buildTeamCommands } from './team-commands'
 
 /** The books of teams around the hub's sessions. */
-export function buildTeams(hub: Orchestrator): TeamHub {
+export function buildTeams(hub: Orchestrator): Teams {
+  const { gh } = hub.deps
+  const isTeam = (groupId: string) => hub.groups.managerOf(groupId) !== null
+  const memberLimitOf = (repoPath: string) => hub.settings.teamMaxMembers(repoPath)
+  const publish = () => hub.registry.publish()
+
   const mates = teamMates(hub)
   const marks = turnMarks()
+  const running = new Map<string, MemberRun>()
   const ledger = new TeamLedgerBook({
     store: hub.deps.teamLedger,
-    isTeam: groupId => hub.groups.managerOf(groupId) !== null,
-    memberOf: id => ledgerMember(hub.registry.get(id), runs.phaseOf(id)),
-    onChange() {
-      after.lookAgain()
-      hub.registry.publish()
-    },
+    isTeam,
+    memberOf: id => ledgerMember(hub.registry.get(id), running.get(id)?.record.phase ?? null),
   })
-  const prefaces = new TeamPrefaces({
-    mates,
-    ledgerRows: groupId => ledger.rows(groupId),
-    memberLimitOf: repoPath => hub.settings.teamMaxMembers(repoPath),
+  const prefaces = new TeamPrefaces({ mates, ledger, memberLimitOf })
+  const talk = new PersonTalk({
+    tellReply: ({ record }) => hub.features.ciWatch.tellReply(record.id),
   })
-  const letters: LetterBook = new LetterBook({
+  const letters = new LetterBook({
     mates,
+    prefaces,
+    talk,
     refresh: session => hub.registry.refresh(session),
     isRunning: session => hub.processes.isRunning(session),
     sendLetters: (...written) => hub.sending.sendLetters(...written),
     resume: id => hub.resuming.resumeSession(id),
     afterSetup: (id, then) => hub.repoSetup.after(id, then),
-    contractFor: member => prefaces.contractFor(member),
-    noteStall: (member, stall) => news.noteStall(member, stall),
-    written: (target, written) => holds.noteLetters(target, written),
+  })
+  const resumes = new LimitResumes({
+    mates,
+    letters,
+    publish,
+    usageByAccount: () => hub.deps.accounts.usageByAccount(),
   })
   const holds = new TurnHolds({
     mates,
-    publish: () => hub.registry.publish(),
-    resumeAtOf: id => news.resumeAtOf(id),
-    isWaking: session => letters.isWaking(session),
-    notify: notice => hub.deps.notifier?.notify(notice),
-    tellReply: ({ record }) => hub.features.ciWatch.tellReply(record.id),
-  })
-  const { gh } = hub.deps
-  const after: TeamAfterBook = new TeamAfterBook({
-    ledger,
-    mates,
+    talk,
     letters,
-    gh,
-    spawn: (...assigned) => starts.spawnMember(...assigned),
-    memberLimitOf: repoPath => hub.settings.teamMaxMembers(repoPath),
-    isWatched: (repoPath, pr) => prWatches.isWatched(repoPath, pr),
-    isThere: id => hub.registry.get(id)?.disposed === false,
+    resumes,
+    publish,
+    notify: notice => hub.deps.notifier?.notify(notice),
   })
-  const prWatches: PrWatchBook = new PrWatchBook({
+  const prWatches = new PrWatchBook({
     mates,
     letters,
     gh,
     store: hub.deps.prWatches,
-    isTeam: groupId => hub.groups.managerOf(groupId) !== null,
+    isTeam,
     titleOf(id) {
       const member = hub.registry.get(id)
       return member ? headingOf(member) : (ledger.current(id)?.memberTitle ?? shortId(id))
     },
-    settle: (...ended) => after.settle(...ended),
   })
   const runs = buildMemberRuns(hub, {
     mates,
     letters,
     ledger,
-    watches: prWatches,
-    resumeAtOf: id => news.resumeAtOf(id),
+    prWatches,
+    resumes,
+    runs: running,
   })
-  const news: TeamWatchBook = new TeamWatchBook({
+  const news = new MemberNews({
     mates,
     marks,
     letters,
     runs,
-    sessions: () => hub.registry.all(),
-    publish: () => hub.registry.publish(),
-    usageByAccount: () => hub.deps.accounts.usageByAccount(),
+    resumes,
     approvalsOf: (member, pr) => hub.prLookups.approvalsOf(member, pr),
+  })
+  const silence = new SilenceWatch({
+    sessions: () => hub.registry.all(),
+    onSilent: member => news.noteSilent(member),
+  })
+  const starts = new TeamStarts({
+    runs,
+    sessionOf: id => hub.registry.get(id),
+    groups: () => hub.groups,
+    launch: input => hub.launching.launchSession(input),
+  })
+  const waiting = new WaitingBook({
+    ledger,
+    mates,
+    letters,
+    prWatches,
+    gh,
+    spawn: starts.spawnMember,
+    memberLimitOf,
+    isThere: id => hub.registry.get(id)?.disposed === false,
   })
   const seat = new ManagerSeat({
     mates,
@@ -101,48 +116,29 @@ export function buildTeams(hub: Orchestrator): TeamHub {
     groups: () => hub.groups,
     moved(from, to) {
       letters.move(from, to)
-      holds.move(from, to)
+      talk.move(from, to)
+      holds.forget(from)
     },
   })
-  const starts = new TeamStarts({
-    sessionOf: id => hub.registry.get(id),
-    groups: () => hub.groups,
-    launch: input => hub.launching.launchSession(input),
-    start: (...assigned) => runs.start(...assigned),
-  })
-  const command = buildTeamCommands(hub, {
-    mates,
-    marks,
-    letters,
-    runs,
-    after,
-    ledger,
-    spawn: starts.spawnMember,
-  })
-  const team = new TeamBook({
-    mates,
-    marks,
-    letters,
-    holds,
-    news,
-    command,
-    remove: id => hub.removal.trashSession(id),
-  })
-  return new TeamHub(team, {
-    mates,
-    marks,
-    letters,
-    holds,
-    prefaces,
-    seat,
-    starts,
-    runs,
-    ledger,
-    after,
-    prWatches,
-    news,
-    command,
-    sessions: () => hub.registry,
-    groups: () => hub.groups,
-  })
+  const neighbours = { mates, marks, letters, runs, waiting, ledger, spawn: starts.spawnMember }
+  const command = buildTeamCommands(hub, neighbours)
+
+  // What a book tells those that were built after it.
+  ledger.onChange = () => {
+    waiting.lookAgain()
+    publish()
+  }
+  prWatches.onEnd = (...ended) => waiting.settle(...ended)
+
+  return new Teams(
+    {
+      ...{ mates, marks, ledger, prefaces, talk, letters, resumes, holds },
+      ...{ prWatches, runs, news, silence, starts, waiting, seat, command },
+    },
+    {
+      sessions: () => hub.registry,
+      groups: () => hub.groups,
+      remove: id => hub.removal.trashSession(id),
+    },
+  )
 }

@@ -29,8 +29,8 @@ async function openBook(members: Record<string, LedgerMember> = {}) {
     store: new TeamLedgerStore(join(folder, 'team-ledger.json')),
     isTeam: id => id !== 'gone',
     memberOf: id => members[id] ?? null,
-    onChange,
   })
+  book.onChange = onChange
   await book.restore()
   return { book, onChange }
 }

@@ -3,19 +3,21 @@ import type { LedgerRow } from '../../shared/team/ledger'
 import { type Entries, patchPr } from '../../shared/team/ledger-deps'
 import type { TeamLedgerEntry } from '../../shared/team/ledger-entry'
 import { type LedgerMember, toLedgerRows } from '../../shared/team/ledger-rows'
+import type { MemberPhase } from '../../shared/team/member-run'
+import { headingOf, type SessionRuntime } from '../session/runtime'
 import type { TeamLedgerStore } from '../stores/team-ledger-store'
-import type { LedgerInHub } from './ports'
 
 interface LedgerDeps {
   store: Pick<TeamLedgerStore, 'load' | 'all' | 'put' | 'remove'>
   isTeam(groupId: string): boolean
   /** Null once the member is gone. */
   memberOf(memberId: string): LedgerMember | null
-  /** Called back at once, in the middle of the change: whoever acts on it does so later. */
-  onChange(): void
 }
 
-type Opened = Parameters<LedgerInHub['open']>[0]
+type Opened = Pick<
+  TeamLedgerEntry,
+  'groupId' | 'repoPath' | 'memberId' | 'memberTitle' | 'assignment' | 'grill' | 'assignedPr'
+>
 
 const NOTHING_YET = {
   opened: false,
@@ -46,7 +48,9 @@ interface Shown {
 }
 
 /** Who of a team got what, and how far it is. Written by the application alone. */
-export class TeamLedgerBook implements LedgerInHub {
+export class TeamLedgerBook {
+  /** Called at once, in the middle of the change: whoever acts on it does so later. */
+  onChange: () => void = () => {}
   private readonly teams = new Map<string, Team>()
 
   constructor(private readonly deps: LedgerDeps) {}
@@ -63,6 +67,7 @@ export class TeamLedgerBook implements LedgerInHub {
     await store.remove(gone).catch(warn)
   }
 
+  /** A new assignment of the member. One that it still had is closed. */
   open(opened: Opened): void {
     const { entries } = this.teamOf(opened.groupId)
     const before = this.current(opened.memberId)
@@ -75,7 +80,7 @@ export class TeamLedgerBook implements LedgerInHub {
       ? { ...waited, ...opened, wait: null, pending: null }
       : { ...NOTHING_YET, id: randomUUID(), ...opened }
     this.keep({ ...entry, startedAt: Date.now() })
-    this.deps.onChange()
+    this.onChange()
   }
 
   patch(memberId: string, change: Partial<TeamLedgerEntry>): void {
@@ -83,6 +88,7 @@ export class TeamLedgerBook implements LedgerInHub {
     if (entry) this.put({ ...entry, ...change })
   }
 
+  /** The newest assignment of the member, also one that has ended. */
   current(memberId: string): TeamLedgerEntry | null {
     if (memberId === '') return null
     let newest: TeamLedgerEntry | null = null
@@ -103,6 +109,7 @@ export class TeamLedgerBook implements LedgerInHub {
     return this.teams.get(groupId)?.entries ?? new Map()
   }
 
+  /** Assignments that their members haven't got yet. */
   unarrived(): TeamLedgerEntry[] {
     return this.groupIds()
       .flatMap(groupId => this.entries(groupId))
@@ -116,7 +123,7 @@ export class TeamLedgerBook implements LedgerInHub {
   /** A new row, or another state of one. */
   put(entry: TeamLedgerEntry): void {
     this.keep(entry)
-    this.deps.onChange()
+    this.onChange()
   }
 
   /** A row that waits for others has no member yet. */
@@ -150,7 +157,7 @@ export class TeamLedgerBook implements LedgerInHub {
         isNews = true
       }
     }
-    if (isNews) this.deps.onChange()
+    if (isNews) this.onChange()
   }
 
   /**
@@ -171,6 +178,10 @@ export class TeamLedgerBook implements LedgerInHub {
     const ids = [...this.entriesById(groupId).keys()]
     this.teams.delete(groupId)
     void this.deps.store.remove(ids).catch(warn)
+  }
+
+  memberOf(memberId: string): LedgerMember | null {
+    return this.deps.memberOf(memberId)
   }
 
   private show(entries: TeamLedgerEntry[]): Shown {
@@ -209,4 +220,13 @@ function isAlike(a: LedgerMember | null, b: LedgerMember | null): boolean {
 
 function warn(error: unknown): void {
   console.warn('Could not write team-ledger.json, the state in memory counts', error)
+}
+
+/** A member as the ledger and the board know it; null once its session is on its way out. */
+export function ledgerMember(
+  member: SessionRuntime | undefined,
+  phase: MemberPhase | null,
+): LedgerMember | null {
+  if (!member || member.disposed) return null
+  return { title: headingOf(member), live: phase && { phase, reviewing: member.card.reviewing } }
 }

@@ -96,8 +96,8 @@ test('after a handover that failed, the letters go to the session itself', async
 })
 
 test('a session at rest is woken for a letter, and its manager hears when that fails', async () => {
-  const { join, letters, resume, stalls } = testTeam()
-  join('lead')
+  const { join, letters, resume } = testTeam()
+  const { session: lead } = join('lead', 'running')
   const { session: member } = join('m1', 'dormant')
   letters.deliver(member, [order])
   // The application is still starting.
@@ -107,7 +107,9 @@ test('a session at rest is woken for a letter, and its manager hears when that f
   letters.deliver(member, [letter('And more', 'assignment', 'lead')])
   await Promise.resolve()
   expect(resume.mock.calls).toEqual([['m1']])
-  expect(stalls).toEqual([['m1', 'wakeFailed']])
+  expect(lead.snapshot.teamInbox).toMatchObject([
+    { from: 'm1', text: t.prompt.team.stall({ kind: 'wakeFailed', reason: '' }) },
+  ])
   expect(member.snapshot.teamInbox).toHaveLength(3)
 })
 

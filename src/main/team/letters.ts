@@ -1,7 +1,26 @@
+import { t } from '../../shared/i18n'
 import type { TeamLetter } from '../../shared/session/events'
 import type { SessionRuntime } from '../session/runtime'
-import type { DeliverOptions, Delivery, Letters, TeamMates, TeamNews } from './ports'
-import { refusalOf } from './refusal'
+import { letterFrom } from './letter-from'
+import type { TeamMates } from './mates'
+import type { PersonTalk } from './person-talk'
+import type { TeamPrefaces } from './prefaces'
+
+export type Delivery =
+  { ok: true; held: boolean } | { ok: false; reason: 'gone' | 'handingOff' | 'pending' }
+
+interface DeliverOptions {
+  /** Holds them although they could be written now. */
+  hold?: boolean
+  /**
+   * Nobody reads a refusal: letters that the application writes itself wait for the end of a
+   * handover, and then go to whoever leads the team.
+   */
+  lasting?: boolean
+}
+
+/** What most books need of the letters. */
+export type Letters = Pick<LetterBook, 'deliver' | 'release'>
 
 interface LettersDeps {
   mates: TeamMates
@@ -17,18 +36,15 @@ interface LettersDeps {
   resume(sessionId: string): Promise<unknown>
   /** Calls back when the setup of the session's worktree is over; at once when none runs. */
   afterSetup(sessionId: string, then: () => void): void
-  /** Goes in front of the first assignment that a member gets. */
-  contractFor(member: SessionRuntime): string | null
-  noteStall: TeamNews['noteStall']
-  /** They have been handed to `claude`. */
-  written(target: SessionRuntime, letters: TeamLetter[]): void
+  prefaces: Pick<TeamPrefaces, 'contractFor'>
+  talk: Pick<PersonTalk, 'noteLetters'>
 }
 
 /**
  * Letters between sessions. What can't be written now lies in the receiver's inbox, which its history
  * keeps: it outlives the application.
  */
-export class LetterBook implements Letters {
+export class LetterBook {
   /** Sessions that are being woken for a letter. */
   private readonly waking = new Set<SessionRuntime>()
   /** Start-up starts no process, whatever arrives meanwhile. */
@@ -41,6 +57,7 @@ export class LetterBook implements Letters {
     this.mayWake = true
   }
 
+  /** The contract of a member goes in front of its first ones by itself. */
   deliver(
     target: SessionRuntime,
     letters: TeamLetter[],
@@ -60,6 +77,7 @@ export class LetterBook implements Letters {
     this.deps.afterSetup(target.record.id, () => this.release(target))
   }
 
+  /** Hands over what is held for the session, if it can take letters now. */
   release(target: SessionRuntime): void {
     const { teamInbox } = target.snapshot
     if (teamInbox.length > 0 && this.canTake(target)) this.write(target, teamInbox, true)
@@ -99,14 +117,14 @@ export class LetterBook implements Letters {
   }
 
   private write(target: SessionRuntime, letters: TeamLetter[], fromInbox = false): boolean {
-    const { contractFor, sendLetters, written } = this.deps
+    const { prefaces, sendLetters, talk } = this.deps
     // A first assignment that no process read comes once more, and the contract went with it.
     const isFirst = letters.some(
       ({ role, text }) => role === 'assignment' && text === (target.assignment ?? text),
     )
-    const preface = (isFirst && contractFor(target)) || undefined
+    const preface = (isFirst && prefaces.contractFor(target)) || undefined
     if (!sendLetters(target.record.id, letters, { preface, fromInbox })) return false
-    written(target, letters)
+    talk.noteLetters(target, letters)
     // Its process may have been replaced before they were on the disk, and they lie in the inbox again.
     void target.said().then(() => this.release(target))
     return true
@@ -122,7 +140,7 @@ export class LetterBook implements Letters {
   }
 
   private async wake(target: SessionRuntime): Promise<void> {
-    const { mates, resume, noteStall } = this.deps
+    const { mates, resume } = this.deps
     const { card, record } = target
     const inTeam = mates.isManager(target) || mates.managerOf(target) !== null
     if (!this.mayWake || !inTeam || card.state !== 'dormant' || this.waking.has(target)) return
@@ -131,6 +149,30 @@ export class LetterBook implements Letters {
     this.waking.delete(target)
     // `card.state` has changed meanwhile, unless the start failed.
     const sleeps = record.state === 'dormant' && !target.starting && !target.disposed
-    if (sleeps) noteStall(target, { kind: 'wakeFailed', reason: card.statusLine })
+    if (!sleeps) return
+    const text = t.prompt.team.stall({ kind: 'wakeFailed', reason: card.statusLine })
+    tellManager({ mates, letters: this }, target, 'status', text)
   }
+}
+
+/** What the application itself has to say of a member. False when there is nobody to tell. */
+export function tellManager(
+  { mates, letters }: { mates: TeamMates; letters: Pick<Letters, 'deliver'> },
+  member: SessionRuntime,
+  role: TeamLetter['role'],
+  text: string,
+): boolean {
+  const manager = mates.managerOf(member)
+  if (!manager) return false
+  return letters.deliver(manager, [letterFrom(member, role, text)], { lasting: true }).ok
+}
+
+/** Why a session can take no letters, also none to be held; null when it can. */
+export function refusalOf({
+  card,
+  disposed,
+}: SessionRuntime): Exclude<Delivery, { ok: true }>['reason'] | null {
+  if (disposed) return 'gone'
+  if (card.handingOff) return 'handingOff'
+  return card.state === 'pending' ? 'pending' : null
 }

@@ -7,14 +7,15 @@ import { resetMillis } from '../../shared/session/stop-reason'
 import { limitResetAt } from '../../shared/session/usage-limit-text'
 import type { SessionRuntime } from '../session/runtime'
 import { letterFrom } from './letter-from'
-import type { Letters } from './ports'
+import type { Letters } from './letters'
+import type { TeamMates } from './mates'
 
 const MINUTE_MS = 60_000
 
-export interface ResumeDeps {
+interface ResumeDeps {
   usageByAccount(): Record<string, UsageLimits | null>
   letters: Letters
-  inTeam(session: SessionRuntime): boolean
+  mates: TeamMates
   publish(): void
 }
 
@@ -44,7 +45,7 @@ export class LimitResumes {
   of(sessionId: string): number | null {
     const booking = this.bookings.get(sessionId)
     if (!booking?.timer || booking.accountId !== accountOf(booking.session)) return null
-    return this.deps.inTeam(booking.session) ? booking.at : null
+    return this.inTeam(booking.session) ? booking.at : null
   }
 
   /** The caller publishes. `until`: the reset as `claude` gave it. */
@@ -53,7 +54,7 @@ export class LimitResumes {
     const before = this.bookings.get(id)
     this.forget(id)
     const at = this.resetOf(session, until) ?? before?.at ?? null
-    if (at === null || !this.deps.inTeam(session) || at <= (this.resumed.get(id) ?? 0)) return
+    if (at === null || !this.inTeam(session) || at <= (this.resumed.get(id) ?? 0)) return
     // A turn without content came between: what ran at the stop is gone from the process by now.
     const earlier = before?.at === at ? before.tasks : []
     const tasks = [...earlier, ...runningParallel(session.snapshot)]
@@ -70,6 +71,18 @@ export class LimitResumes {
     booking.timer = null
   }
 
+  /**
+   * At the start of the application: books again what the limits of the last run hold. The managers
+   * were told when it happened.
+   */
+  rearm(sessions: SessionRuntime[]): void {
+    for (const session of sessions) {
+      const { reason } = session.snapshot.stop
+      if (reason?.kind === 'rate_limit') this.book(session, reason.resetsAt)
+    }
+    this.deps.publish()
+  }
+
   forget(sessionId: string): void {
     clearTimeout(this.bookings.get(sessionId)?.timer ?? undefined)
     this.bookings.delete(sessionId)
@@ -77,6 +90,11 @@ export class LimitResumes {
 
   dispose(): void {
     for (const id of this.bookings.keys()) this.forget(id)
+  }
+
+  private inTeam(session: SessionRuntime): boolean {
+    const { mates } = this.deps
+    return mates.isManager(session) || mates.managerOf(session) !== null
   }
 
   private resetOf(session: SessionRuntime, until: number | null): number | null {
@@ -104,11 +122,11 @@ export class LimitResumes {
 
   private resume(booking: Booking): void {
     const { session, at, tasks } = booking
-    const { letters, inTeam, publish } = this.deps
+    const { letters, publish } = this.deps
     const { id } = session.record
     this.forget(id)
     const stopped = session.snapshot.stop.reason?.kind === 'rate_limit'
-    if (session.disposed || !stopped || !inTeam(session)) return
+    if (session.disposed || !stopped || !this.inTeam(session)) return
     const running = new Set(runningParallel(session.snapshot).map(task => task.id))
     const ended = tasks.filter(task => !running.has(task.id)).map(task => task.description)
     const { resume, resumeSettled } = t.prompt.team

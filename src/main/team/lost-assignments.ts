@@ -1,27 +1,30 @@
 import { lastReply, runReport } from '../../shared/team/run-report'
 import type { SessionRuntime } from '../session/runtime'
-import { letterFrom } from './letter-from'
-import type { LedgerInHub, Letters, MemberRuns, TeamMates } from './ports'
+import type { TeamLedgerBook } from './ledger-book'
+import { type Letters, tellManager } from './letters'
+import type { TeamMates } from './mates'
+import type { MemberRunBook } from './run/member-run-book'
 
 interface Books {
-  ledger: LedgerInHub
-  runs: Pick<MemberRuns, 'phaseOf'>
+  ledger: TeamLedgerBook
+  runs: Pick<MemberRunBook, 'phaseOf'>
   mates: TeamMates
   letters: Letters
-  sessions(): { get(id: string): SessionRuntime | undefined }
 }
 
 /**
  * The application ended before a member had its assignment. No run carries that, so nobody else would
  * tell the manager.
  */
-export function endLostAssignments({ ledger, runs, mates, letters, sessions }: Books): void {
+export function endLostAssignments(
+  { ledger, runs, mates, letters }: Books,
+  sessionOf: (id: string) => SessionRuntime | undefined,
+): void {
   for (const { memberId } of ledger.unarrived()) {
     if (runs.phaseOf(memberId) !== null) continue
     ledger.patch(memberId, { end: 'restarted', reportedAt: Date.now() })
-    const member = sessions().get(memberId)
-    const manager = member && mates.managerOf(member)
-    if (!manager) continue
+    const member = sessionOf(memberId)
+    if (!member) continue
     const text = runReport({
       end: { kind: 'restarted', at: 'work', pr: null },
       reply: lastReply(member.snapshot),
@@ -31,6 +34,6 @@ export function endLostAssignments({ ledger, runs, mates, letters, sessions }: B
       shots: null,
       ofBase: [],
     })
-    letters.deliver(manager, [letterFrom(member, 'report', text)], { lasting: true })
+    tellManager({ mates, letters }, member, 'report', text)
   }
 }

@@ -1,7 +1,16 @@
 import type { GroupBook } from '../groups/group-book'
 import type { SessionRegistry } from '../session/registry'
 import type { SessionRuntime } from '../session/runtime'
-import type { TeamMates } from './ports'
+
+/** Who is in the team, without sessions that are on their way out. */
+export interface TeamMates {
+  isManager(session: SessionRuntime): boolean
+  /** Null for the manager itself, and outside a team. */
+  managerOf(session: SessionRuntime): SessionRuntime | null
+  /** Without the manager. */
+  membersOf(groupId: string): SessionRuntime[]
+  leaderOf(groupId: string): SessionRuntime | null
+}
 
 interface MatesDeps {
   registry: Pick<SessionRegistry, 'get'>

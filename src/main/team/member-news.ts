@@ -6,19 +6,32 @@ import type { TurnEnd } from '../../shared/session/turn-end'
 import type { SettledCi } from '../../shared/shell/notification'
 import type { SessionRuntime } from '../session/runtime'
 import { afterAwakeMinutes } from './awake'
-import { labelOf, letterFrom } from './letter-from'
-import type { Letters, MemberRuns, MemberStall, TeamMates, TurnMarks } from './ports'
+import { labelOf } from './letter-from'
+import { type Letters, tellManager } from './letters'
+import type { LimitResumes } from './limit-resumes'
+import type { TeamMates } from './mates'
+import type { MemberRunBook } from './run/member-run-book'
+import { SILENT_MINUTES } from './silence-watch'
+import type { TurnMarks } from './turn-marks'
 
 const HELD_MINUTES = 30
 const GATHER_MS = 10_000
 const REPLY_CHARS = 400
 
-export interface NewsDeps {
+export type MemberStall =
+  | { kind: 'noReport'; lastReply: string; background: boolean }
+  | { kind: 'interrupted' }
+  | { kind: 'backgroundHeld'; lastReply: string; minutes: number }
+  | { kind: 'apiError' }
+  | { kind: 'exited' }
+  | { kind: 'question'; question: string }
+
+interface NewsDeps {
   mates: TeamMates
   marks: TurnMarks
   letters: Letters
-  runs: Pick<MemberRuns, 'turnEnded' | 'phaseOf'>
-  resumeAtOf(sessionId: string): number | null
+  runs: Pick<MemberRunBook, 'turnEnded' | 'phaseOf'>
+  resumes: Pick<LimitResumes, 'of'>
   /** Who approved the member's pull request, in a line; null when nobody can tell. */
   approvalsOf(member: SessionRuntime, pr: number): Promise<string | null>
 }
@@ -45,6 +58,10 @@ export class MemberNews {
     this.stopWaiting(record.id)
   }
 
+  /**
+   * A member's turn that had content, and that asks nobody. Its run is asked here first: work in the
+   * background may go on for half an hour before the end counts.
+   */
   turnEnded(member: SessionRuntime, turn: TurnEnd): void {
     const { marks, runs } = this.deps
     const { id } = member.record
@@ -65,6 +82,10 @@ export class MemberNews {
 
   noteStall(member: SessionRuntime, stall: MemberStall): void {
     this.tell(member, 'status', t.prompt.team.stall(stall))
+  }
+
+  noteSilent(member: SessionRuntime): void {
+    this.tell(member, 'status', t.prompt.team.silent(SILENT_MINUTES))
   }
 
   async noteCi(
@@ -89,10 +110,8 @@ export class MemberNews {
   }
 
   /** Only sessions that are still there, and that nobody waits to see gone, have news. */
-  tell(member: SessionRuntime, role: 'status' | 'ci' | 'overlap', text: string): void {
-    const manager = this.managerOf(member)
-    if (!manager) return
-    this.deps.letters.deliver(manager, [letterFrom(member, role, text)], { lasting: true })
+  private tell(member: SessionRuntime, role: 'status' | 'ci' | 'overlap', text: string): void {
+    if (this.managerOf(member)) tellManager(this.deps, member, role, text)
   }
 
   forget(sessionId: string): void {
@@ -149,19 +168,19 @@ export class MemberNews {
   }
 
   private tellLimit(wall: Wall): void {
-    const { resumeAtOf } = this.deps
+    const { resumes } = this.deps
     const members = wall.gathered.filter(member => this.managerOf(member))
     wall.gathered = []
     wall.timer = null
     const [first] = members
     if (!first) return
-    const resumes = members.map(({ record }) => resumeAtOf(record.id))
+    const booked = members.map(({ record }) => resumes.of(record.id))
     const stops = members.flatMap(({ snapshot }) => snapshot.stop.reason ?? [])
-    const resets = [latestPendingReset(stops, Date.now()), ...resumes].filter(at => at !== null)
+    const resets = [latestPendingReset(stops, Date.now()), ...booked].filter(at => at !== null)
     wall.until = resets.length > 0 ? Math.max(...resets) : null
     for (const { record } of members) wall.told.add(record.id)
     const until = wall.until === null ? null : fmtClock(wall.until)
-    const text = t.prompt.team.rateLimit(members.map(labelOf), until, !resumes.includes(null))
+    const text = t.prompt.team.rateLimit(members.map(labelOf), until, !booked.includes(null))
     this.tell(first, 'status', text)
   }
 }

@@ -3,8 +3,8 @@ import type { GhClient } from '../github/gh-client'
 import type { PrWatchRead } from '../github/pr-readers'
 import type { SessionRuntime } from '../session/runtime'
 import type { PrWatchStore } from '../stores/pr-watch-store'
-import type { TeamAfterBook } from './after-book'
-import type { Letters, PrWatchesInHub, TeamMates } from './ports'
+import type { Letters } from './letters'
+import type { TeamMates } from './mates'
 import { stateAfter, stepPrWatch } from './pr-watch-step'
 
 const READ_MS = 5 * 60_000
@@ -17,11 +17,20 @@ interface WatchDeps {
   /** Also of members that are gone. */
   titleOf(memberId: string): string
   isTeam(groupId: string): boolean
-  settle: TeamAfterBook['settle']
 }
 
 /** Tells a team's manager what becomes of the pull requests that its members have reported. */
-export class PrWatchBook implements PrWatchesInHub {
+export class PrWatchBook {
+  /**
+   * What the end of a pull request means for others: lines for the same letter, and what is done once
+   * it is delivered.
+   */
+  onEnd: (
+    groupId: string,
+    repoPath: string,
+    pr: number,
+    outcome: 'merged' | 'closed',
+  ) => { lines: string[]; done(): void } = () => ({ lines: [], done() {} })
   /** The next look at each; null while one is under way. */
   private readonly looks = new Map<string, NodeJS.Timeout | null>()
   private readonly watches = new Map<string, PrWatch>()
@@ -50,6 +59,7 @@ export class PrWatchBook implements PrWatchesInHub {
     this.looks.clear()
   }
 
+  /** `mergeable`: as GitHub said when the report was written. */
   watch({ record }: SessionRuntime, pr: number, base: string, mergeable: string): void {
     const { id: memberId, groupId, repoPath } = record
     if (groupId === null) return
@@ -63,6 +73,7 @@ export class PrWatchBook implements PrWatchesInHub {
     return this.watches.has(keyOf({ repoPath, pr }))
   }
 
+  /** Somebody has seen that the pull request is no longer open. */
   lookNow(repoPath: string, pr: number): void {
     const key = keyOf({ repoPath, pr })
     // A look that is under way would tell it twice.
@@ -100,7 +111,7 @@ export class PrWatchBook implements PrWatchesInHub {
         other.base === base,
     )
     const { text, outcome, memo } = stepPrWatch(watch, read, siblings)
-    const settled = outcome && this.deps.settle(groupId, repoPath, pr, outcome)
+    const settled = outcome && this.onEnd(groupId, repoPath, pr, outcome)
     // Untold, it is news at the next look too.
     if (text !== null && !this.tell(watch, [text, ...(settled?.lines ?? [])].join('\n'))) return
     if (outcome) this.end(watch)

@@ -13,7 +13,7 @@ function prefaces(rows: LedgerRow[] = []) {
   const world = testTeam()
   const books = new TeamPrefaces({
     mates: world.mates,
-    ledgerRows: () => rows,
+    ledger: { rows: () => rows },
     memberLimitOf: () => 4,
   })
   return { ...world, books }

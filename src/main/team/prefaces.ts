@@ -2,11 +2,12 @@ import { t } from '../../shared/i18n'
 import { shortId } from '../../shared/session/heading'
 import { ledgerText } from '../../shared/team/ledger'
 import { headingOf, type SessionRuntime } from '../session/runtime'
-import type { TeamLedger, TeamMates } from './ports'
+import type { TeamLedgerBook } from './ledger-book'
+import type { TeamMates } from './mates'
 
 interface PrefaceDeps {
   mates: TeamMates
-  ledgerRows: TeamLedger['rows']
+  ledger: Pick<TeamLedgerBook, 'rows'>
   memberLimitOf(repoPath: string): number
 }
 
@@ -54,6 +55,6 @@ export class TeamPrefaces {
   }
 
   private ledgerOf({ record }: SessionRuntime): string {
-    return record.groupId === null ? '' : ledgerText(this.deps.ledgerRows(record.groupId))
+    return record.groupId === null ? '' : ledgerText(this.deps.ledger.rows(record.groupId))
   }
 }

@@ -101,7 +101,7 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
     vi.spyOn(hub.sessionPrs, 'open').mockResolvedValue([])
     vi.spyOn(features.catchups, 'generateSpec').mockResolvedValue(null)
 
-    const launched = await teams.launchTeam(world.repo, {})
+    const launched = await teams.books.starts.launchTeam(world.repo, {})
     if (!launched.ok) throw new Error(launched.reason)
     const { groupId } = registry.get(launched.sessionId)!.record
     const lead = () => registry.get(groups.managerOf(groupId) ?? '')
@@ -127,7 +127,13 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
     ) => {
       const token = who?.teamEnv?.VANTREL_SESSION_TOKEN
       if (!who || !token || !claudeOf(who)?.listening) return
-      const reply = await teams.team.handle({ verb, to: to?.record.id ?? 'm', q, body: '', token })
+      const reply = await teams.books.command.handle({
+        verb,
+        to: to?.record.id ?? 'm',
+        q,
+        body: '',
+        token,
+      })
       story.push(`${verb} ${q}: ${reply.text.slice(0, 60)}`)
       const letter = /L\d+\./.exec(q)?.[0]
       if (reply.ok && letter) accepted.set(letter, to?.record.id ?? '')
@@ -194,7 +200,7 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
         const claude = claudeOf(session)
         if (card.state === 'pending') await hub.pending.run(record.id)
         if (!claude?.running && !session.starting) await resuming.resumeSession(record.id)
-        if (teams.carries(record.id) && card.state === 'waiting_input' && !card.routing) {
+        if (teams.books.runs.active(record.id) && card.state === 'waiting_input' && !card.routing) {
           await say(lead(), 'stop', session)
         }
         const { teamInbox } = session.snapshot

@@ -4,13 +4,21 @@ import { defaultSessionName } from '../../shared/repos'
 import type { LaunchInput, LaunchResult, TeamLaunchOptions } from '../../shared/session/launch'
 import type { GroupBook } from '../groups/group-book'
 import type { SessionRuntime } from '../session/runtime'
-import type { MemberRuns, SpawnMember } from './ports'
+import type { Assignment } from './run/member-run'
+import type { MemberRunBook } from './run/member-run-book'
+
+/** Brings a new member up. A start that fails is a refusal, and leaves no session behind. */
+export type SpawnMember = (
+  manager: SessionRuntime,
+  title: string,
+  assignment: Assignment,
+) => Promise<{ ok: true; member: SessionRuntime } | { ok: false; reason: string }>
 
 interface StartDeps {
   sessionOf(id: string): SessionRuntime | undefined
   groups(): Pick<GroupBook<SessionRuntime>, 'createTeam' | 'dropIfEmpty'>
   launch(input: LaunchInput): Promise<LaunchResult>
-  start: MemberRuns['start']
+  runs: Pick<MemberRunBook, 'start'>
 }
 
 /** Starts teams, and members for them. */
@@ -50,7 +58,7 @@ export class TeamStarts {
     const member = this.deps.sessionOf(launched.sessionId)
     // A start that a removal overtook ends without a word.
     if (!member || member.disposed) return { ok: false, reason: t.session.removing }
-    this.deps.start(manager, member, assignment)
+    this.deps.runs.start(manager, member, assignment)
     return { ok: true, member }
   }
 }

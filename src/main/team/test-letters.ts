@@ -8,8 +8,8 @@ import { engine } from '../session/test-kit'
 import { TurnBook } from '../session/turn-book'
 import { LetterBook } from './letters'
 import { teamMates } from './mates'
-import type { TeamNews } from './ports'
-import { TeamBook } from './team-book'
+import { PersonTalk } from './person-talk'
+import { type TeamBooks, Teams } from './teams'
 import { TurnHolds } from './turn-holds'
 import { turnMarks } from './turn-marks'
 
@@ -41,41 +41,31 @@ export function testTeam() {
   } as unknown as Orchestrator)
   const setups: (() => void)[] = []
   const resume = vi.fn(async (_: string) => {})
-  const stalls: [string, string][] = []
   const removed: string[] = []
   const toldReplies: string[] = []
   const resumes = new Map<string, number>()
-  const news: TeamNews = {
-    turnStarted() {},
-    turnEnded() {},
-    noteCi() {},
-    noteStall: ({ record }, { kind }) => void stalls.push([record.id, kind]),
-    noteLimit() {},
-    resumeAtOf: id => resumes.get(id) ?? null,
-  }
-  const letters: LetterBook = new LetterBook({
-    ...{ mates, isRunning, resume },
+  const talk = new PersonTalk({ tellReply: ({ record }) => void toldReplies.push(record.id) })
+  const letters = new LetterBook({
+    ...{ mates, talk, isRunning, resume },
     refresh: session => registry.refresh(session),
     sendLetters: (...args) => sending.sendLetters(...args),
     afterSetup: (id, then) => {
       if (registry.get(id)?.card.settingUp) setups.push(then)
       else then()
     },
-    contractFor: member => `Contract of ${member.record.id}`,
-    noteStall: news.noteStall,
-    written: (target, written) => holds.noteLetters(target, written),
+    prefaces: { contractFor: member => `Contract of ${member.record.id}` },
   })
+  const limits = { of: (id: string) => resumes.get(id) ?? null, turnStarted() {}, book() {} }
   const holds = new TurnHolds({
-    mates,
+    ...{ mates, talk, letters, resumes: limits },
     publish: () => registry.publish(),
-    resumeAtOf: news.resumeAtOf,
-    isWaking: session => letters.isWaking(session),
     notify: notice => world.notices.push(notice),
-    tellReply: ({ record }) => void toldReplies.push(record.id),
   })
-  const team: TeamBook = new TeamBook({
-    ...{ mates, marks, letters, holds, news },
-    command: {} as never,
+  const news = { turnStarted() {}, turnEnded() {} }
+  const books = { mates, marks, talk, letters, holds, news, resumes: limits }
+  const team = new Teams(books as unknown as TeamBooks, {
+    sessions: () => registry,
+    groups: () => ({}) as never,
     remove: id => removed.push(id),
   })
   onTestFinished(() => holds.dispose())
@@ -98,9 +88,9 @@ export function testTeam() {
   }
   /** A whole turn that the person asked for. */
   const instruct = (session: SessionRuntime, text = 'Go') => {
-    if (mates.isManager(session)) holds.beforeWords(session)
+    if (mates.isManager(session)) talk.beforeWords(session)
     turns.write(session, text, { kind: 'user_echo', text })
-    if (mates.isManager(session)) holds.noteWords(session)
+    if (mates.isManager(session)) talk.noteWords(session)
     turn.start(session)
   }
   return {
@@ -112,7 +102,6 @@ export function testTeam() {
       marks,
       setups,
       resume,
-      stalls,
       removed,
       toldReplies,
       resumes,

@@ -4,7 +4,8 @@ import type { SessionRecord } from '../../shared/session/record'
 import { init } from '../../shared/session/samples'
 import type { SessionRuntime } from '../session/runtime'
 import { engine } from '../session/test-kit'
-import type { Delivery, Letters, TeamMates } from './ports'
+import type { Delivery, Letters } from './letters'
+import type { TeamMates } from './mates'
 import { turnMarks } from './turn-marks'
 
 const MINUTE_MS = 60_000

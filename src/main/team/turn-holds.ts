@@ -1,31 +1,21 @@
 import { isBurning } from '../../shared/session/card-rules'
-import type { TeamLetter } from '../../shared/session/events'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { DesktopNotice } from '../../shared/shell/notification'
 import type { SessionRuntime } from '../session/runtime'
 import type { Hold } from '../session/transitions'
 import type { TurnHolder } from '../session/turn-book'
-import type { TeamMates, TeamNews } from './ports'
+import type { LetterBook } from './letters'
+import type { LimitResumes } from './limit-resumes'
+import type { TeamMates } from './mates'
+import type { PersonTalk } from './person-talk'
 
 interface HoldsDeps {
   mates: TeamMates
   publish(): void
-  resumeAtOf: TeamNews['resumeAtOf']
-  isWaking(session: SessionRuntime): boolean
+  resumes: Pick<LimitResumes, 'of'>
+  letters: Pick<LetterBook, 'isWaking'>
+  talk: Pick<PersonTalk, 'turnEnded'>
   notify(notice: DesktopNotice): void
-  /** The notice of its last reply may still wait for something else than the team. */
-  tellReply(manager: SessionRuntime): void
-}
-
-/** What a manager owes the person. */
-interface Talk {
-  /**
-   * The person wrote to it. Words that came in the middle of a turn may get a turn of their own, so two
-   * ends may answer them.
-   */
-  answers: number
-  /** It was handed a question that only the person may answer. */
-  policy: boolean
 }
 
 /** Between a report's being due and its being written, a member may look idle for a moment. */
@@ -40,7 +30,6 @@ export class TurnHolds implements TurnHolder {
   private readonly held = new Map<SessionRuntime, DesktopNotice | null>()
   /** Members whose turn went to their manager. */
   private readonly handedIn = new Set<SessionRuntime>()
-  private readonly talks = new Map<string, Talk>()
   private grace: NodeJS.Timeout | null = null
 
   constructor(private readonly deps: HoldsDeps) {}
@@ -49,38 +38,8 @@ export class TurnHolds implements TurnHolder {
     if (this.grace) clearTimeout(this.grace)
   }
 
-  /** Before the person's words are written: afterwards every session runs. */
-  beforeWords(manager: SessionRuntime): void {
-    const answers = manager.record.state === 'running' ? 2 : 1
-    this.talks.set(manager.record.id, { answers, policy: false })
-  }
-
-  /** Also when they wrote on another device. */
-  noteWords({ record }: SessionRuntime): void {
-    const answers = Math.max(1, this.talks.get(record.id)?.answers ?? 0)
-    this.talks.set(record.id, { answers, policy: false })
-  }
-
-  /** They opened the session's next turn. */
-  noteLetters(manager: SessionRuntime, letters: TeamLetter[]): void {
-    const { id } = manager.record
-    if (this.talks.has(id)) this.deps.tellReply(manager)
-    const policy = letters.some(({ role }) => role === 'policy')
-    const asks = policy || (this.talks.get(id)?.policy ?? false)
-    if (asks) this.talks.set(id, { answers: 0, policy: true })
-    else this.talks.delete(id)
-  }
-
-  /** The team has another manager, who still owes the person what this one did. */
-  move(from: SessionRuntime, to: SessionRuntime): void {
-    const talk = this.talks.get(from.record.id)
-    if (talk) this.talks.set(to.record.id, talk)
-    this.forget(from)
-  }
-
   forget(session: SessionRuntime): void {
     this.clear(session)
-    this.talks.delete(session.record.id)
   }
 
   onTurnStarted(session: SessionRuntime): void {
@@ -102,21 +61,16 @@ export class TurnHolds implements TurnHolder {
   }
 
   private holdManager(session: SessionRuntime, turn: TurnEnd): Hold | null {
-    const { id } = session.record
-    const talk = this.talks.get(id)
+    const { answered, policy } = this.deps.talk.turnEnded(session, turn.empty)
     this.clear(session)
-    if (!turn.empty) {
-      this.letMembersGo(session)
-      if (talk) this.talks.set(id, { ...talk, answers: talk.answers - 1 })
-    }
-    if (talk?.policy) return null
+    if (!turn.empty) this.letMembersGo(session)
+    if (policy) return null
     const letters = session.snapshot.teamInbox.length > 0
     // Letters are handed over after a normal turn only: after another one they wait for the person.
     const goesOn = turn.normal ? letters || this.works(session) : !letters && this.works(session)
     if (turn.asked || !goesOn) return null
     session.card.teamHold = 'manager'
     this.held.set(session, null)
-    const answered = (talk?.answers ?? 0) > 0
     return notice => {
       if (notice.sound !== 'done') this.show(session, notice)
       else if (answered) this.deps.notify(notice)
@@ -149,7 +103,7 @@ export class TurnHolds implements TurnHolder {
   private isActive(manager: SessionRuntime): boolean {
     const { card, starting } = manager
     const asks = card.state === 'waiting_permission'
-    return isBurning(card) || asks || starting || this.deps.isWaking(manager)
+    return isBurning(card) || asks || starting || this.deps.letters.isWaking(manager)
   }
 
   private works(manager: SessionRuntime): boolean {
@@ -161,9 +115,9 @@ export class TurnHolds implements TurnHolder {
   /** Something goes on that ends in a letter to the manager. */
   private isBusy(member: SessionRuntime): boolean {
     const { card, starting, record } = member
-    const { isWaking, resumeAtOf } = this.deps
+    const { letters, resumes } = this.deps
     if (isBurning(card) || card.settingUp || card.routing || card.carrying) return true
-    return starting || isWaking(member) || resumeAtOf(record.id) !== null
+    return starting || letters.isWaking(member) || resumes.of(record.id) !== null
   }
 
   /** The manager has closed a turn: what it had read of its members is dealt with. */

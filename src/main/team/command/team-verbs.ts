@@ -1,0 +1,170 @@
+import { t } from '../../../shared/i18n'
+import { shortId } from '../../../shared/session/heading'
+import { type CommandReply, refuse, say } from '../../../shared/team/command-reply'
+import { type HeadFlags, takePolicy, takeSpawnFlags } from '../../../shared/team/head-flags'
+import type { LedgerDep } from '../../../shared/team/ledger-entry'
+import { headingOf, type SessionRuntime } from '../../session/runtime'
+import { letterFrom } from '../letter-from'
+import type { Letters } from '../letters'
+import type { TeamMates } from '../mates'
+import { isComingUp } from '../mates'
+import type { MemberRunBook } from '../run/member-run-book'
+import type { SpawnMember } from '../start-team'
+import type { TurnMarks } from '../turn-marks'
+import type { WaitingBook } from '../waiting-book'
+
+export interface TeamVerbsDeps {
+  mates: TeamMates
+  marks: TurnMarks
+  letters: Pick<Letters, 'deliver'>
+  runs: Pick<MemberRunBook, 'assign' | 'approve' | 'dropSpec' | 'phaseOf' | 'namePr'>
+  waiting: Pick<WaitingBook, 'resolve' | 'wait' | 'waiting'>
+  spawn: SpawnMember
+  memberLimit(repoPath: string): number
+  interrupt(member: SessionRuntime): void
+  /** As when the user moves it to the trash. */
+  remove(member: SessionRuntime): Promise<{ removed: boolean; reason?: string }>
+}
+
+/** What a manager does with its members, and a member's reports. */
+export class TeamVerbs {
+  /** Members on their way into the list, by team: calls can come side by side. */
+  private readonly coming = new Map<string, number>()
+
+  constructor(private readonly deps: TeamVerbsDeps) {}
+
+  async spawn(caller: SessionRuntime, title: string, words: string): Promise<CommandReply> {
+    const { deps } = this
+    const { refused, spawned, run } = t.prompt.team
+    const { repoPath, groupId } = caller.record
+    if (groupId === null || !deps.mates.isManager(caller)) return refuse(refused.notManager)
+    const flags = takeSpawnFlags(words)
+    if (flags.answer) return refuse(refused.answerOnSpawn)
+    if (flags.afterEmpty) return refuse(refused.afterEmpty)
+    if (flags.prBad) return refuse(refused.prBad)
+    if (flags.pr && flags.after.length > 0) return refuse(refused.prWithAfter)
+    if (flags.text.trim() === '') return refuse(refused.noText)
+    const limit = deps.memberLimit(repoPath)
+    if (this.taken(groupId) >= limit) return refuse(refused.tooManyMembers(limit))
+
+    const release = this.take(groupId)
+    try {
+      if (flags.after.length > 0) return await this.wait(caller, title, flags)
+      const named = flags.pr && (await deps.runs.namePr(repoPath, flags.pr, null))
+      if (named && !named.ok) return refuse(named.refusal)
+      const pr = named ? named.named : null
+      const assignment = { text: flags.text, grill: flags.grill, named: pr }
+      const started = await deps.spawn(caller, title, assignment)
+      if (!started.ok) return refuse(refused.failed(started.reason))
+      const reply = spawned(shortId(started.member.record.id), title)
+      return say(pr ? `${reply} ${run.namedReply(pr.number, pr.verified)}` : reply)
+    } finally {
+      release()
+    }
+  }
+
+  async tell(
+    caller: SessionRuntime,
+    member: SessionRuntime,
+    key: string,
+    words: string,
+  ): Promise<CommandReply> {
+    const { runs } = this.deps
+    const { refused } = t.prompt.team
+    const refusal = this.notMine(caller, member, key)
+    if (refusal) return refusal
+    const { text, grill, answer, after, afterEmpty, pr, prBad } = takeSpawnFlags(words)
+    if (after.length > 0 || afterEmpty) return refuse(refused.afterTell)
+    if (prBad) return refuse(refused.prBad)
+    if (text.trim() === '') return refuse(refused.noText)
+    const { id, repoPath } = member.record
+    const named = pr && (await runs.namePr(repoPath, pr, id))
+    if (named && !named.ok) return refuse(named.refusal)
+    return runs.assign(caller, member, { text, grill, named: named ? named.named : null }, answer)
+  }
+
+  report(caller: SessionRuntime, words: string): CommandReply {
+    const { mates, letters, marks, runs } = this.deps
+    const { refused, delivered, queued } = t.prompt.team
+    const manager = mates.managerOf(caller)
+    if (!manager) return refuse(refused.notMember)
+    const { policy, text } = takePolicy(words)
+    if (text === '') return refuse(refused.noText)
+    const { id } = caller.record
+    const settling = runs.phaseOf(id) === 'grilling'
+    const role = policy ? 'policy' : settling ? 'question' : 'report'
+    const delivery = letters.deliver(manager, [letterFrom(caller, role, text)])
+    if (!delivery.ok) return refuse(refused.delivery(delivery.reason))
+    marks.reported.add(id)
+    return say((delivery.held ? queued : delivered)(headingOf(manager)))
+  }
+
+  async remove(caller: SessionRuntime, member: SessionRuntime, key: string): Promise<CommandReply> {
+    const { refused, removeLater, removed } = t.prompt.team
+    const refusal = this.notMine(caller, member, key)
+    if (refusal) return refusal
+    const title = headingOf(member)
+    const { id, state } = member.record
+    if (state === 'running' || state === 'waiting_permission' || state === 'starting') {
+      this.deps.marks.leaving.add(id)
+      return say(removeLater(title))
+    }
+    const result = await this.deps.remove(member)
+    return result.removed ? say(removed(title)) : refuse(refused.failed(result.reason ?? ''))
+  }
+
+  stop(caller: SessionRuntime, member: SessionRuntime, key: string): CommandReply {
+    const { runs, marks, interrupt } = this.deps
+    const { refused, stopped, specDropped } = t.prompt.team
+    const refusal = this.notMine(caller, member, key)
+    if (refusal) return refusal
+    const title = headingOf(member)
+    const dropped = runs.dropSpec(member) ? [specDropped(title)] : []
+    if (member.record.state === 'running') {
+      marks.stopped.add(member.record.id)
+      interrupt(member)
+      return say([stopped(title), ...dropped].join('\n'))
+    }
+    const [reply] = dropped
+    return reply === undefined ? refuse(refused.notRunning(key)) : say(reply)
+  }
+
+  approve(caller: SessionRuntime, member: SessionRuntime, key: string): CommandReply {
+    return this.notMine(caller, member, key) ?? this.deps.runs.approve(member)
+  }
+
+  /** `key`: the member as the caller named it. */
+  private notMine(
+    caller: SessionRuntime,
+    { record }: SessionRuntime,
+    key: string,
+  ): CommandReply | null {
+    const { refused } = t.prompt.team
+    if (!this.deps.mates.isManager(caller)) return refuse(refused.notManager)
+    return record.groupId === caller.record.groupId ? null : refuse(refused.notYourMember(key))
+  }
+
+  private async wait(caller: SessionRuntime, title: string, flags: HeadFlags) {
+    const { waiting } = this.deps
+    const deps: LedgerDep[] = []
+    for (const token of flags.after) {
+      const found = await waiting.resolve(caller, token)
+      if (!found.ok) return refuse(found.refusal)
+      deps.push(found.dep)
+    }
+    return waiting.wait(caller, title, flags.text, flags.grill, deps)
+  }
+
+  /** Those that another call brings up just now count once, whether they are in the list or not. */
+  private taken(groupId: string): number {
+    const { mates, waiting } = this.deps
+    const there = mates.membersOf(groupId).filter(member => !isComingUp(member))
+    return there.length + (this.coming.get(groupId) ?? 0) + waiting.waiting(groupId)
+  }
+
+  private take(groupId: string): () => void {
+    const change = (by: number) => this.coming.set(groupId, (this.coming.get(groupId) ?? 0) + by)
+    change(1)
+    return () => void change(-1)
+  }
+}

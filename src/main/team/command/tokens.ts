@@ -1,0 +1,33 @@
+import { randomBytes } from 'node:crypto'
+import type { TeamEnv } from '../../driver/types'
+import type { SessionRuntime } from '../../session/runtime'
+
+/** Where the `vantrel` command lies, and where it calls. */
+export interface TeamPlace {
+  socketPath: string
+  binDir: string
+}
+
+/** Tells which session a call of the `vantrel` command comes from. */
+export class TeamTokens {
+  private readonly holders = new Map<string, { token: string; session: SessionRuntime }>()
+
+  constructor(private readonly place: TeamPlace) {}
+
+  /** For one start of the session's own process; the token of the start before is void. */
+  envFor(session: SessionRuntime): TeamEnv {
+    const token = randomBytes(32).toString('hex')
+    this.holders.set(session.record.id, { token, session })
+    const { socketPath, binDir } = this.place
+    return { VANTREL_SOCKET: socketPath, VANTREL_SESSION_TOKEN: token, VANTREL_BIN: binDir }
+  }
+
+  callerOf(token: string): SessionRuntime | null {
+    const holder = [...this.holders.values()].find(held => held.token === token)
+    return holder && !holder.session.disposed ? holder.session : null
+  }
+
+  forget(sessionId: string): void {
+    this.holders.delete(sessionId)
+  }
+}

@@ -1,0 +1,228 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { UsageLimits } from '../../shared/accounts/usage'
+import { setLocale } from '../../shared/i18n'
+import type { SessionEvent } from '../../shared/session/events'
+import { result, said } from '../../shared/session/samples'
+import type { SessionRuntime } from '../session/runtime'
+import { readTurnEnd } from '../session/turn-book'
+import { LimitResumes } from './limit-resumes'
+import { MemberNews } from './member-news'
+import { SilenceWatch } from './silence-watch'
+import { testTeam } from './test-team'
+
+const LIMIT = "You've hit your session limit"
+const FAILED = { isError: true }
+const refusedUntil = (resetsAt: number): SessionEvent => ({
+  kind: 'rate_limit',
+  status: 'rejected',
+  resetsAt,
+})
+
+type World = ReturnType<typeof watched>
+let world: World
+beforeEach(() => {
+  setLocale('en')
+  world = watched()
+})
+afterEach(() => {
+  for (const book of [world.resumes, world.news, world.silence]) book.dispose()
+  world.close()
+})
+
+function watched() {
+  const team = testTeam()
+  const { mates, marks, letterBook, manager } = team
+  const usage: Record<string, UsageLimits | null> = {}
+  /** Whether a run carries the member, and takes the end of its turn over. */
+  const run = { takes: false }
+  const open = () =>
+    new LimitResumes({
+      ...{ mates, letters: letterBook },
+      usageByAccount: () => usage,
+      publish: () => {},
+    })
+  const resumes = open()
+  const news = new MemberNews({
+    ...{ mates, marks, letters: letterBook, resumes },
+    runs: { turnEnded: () => run.takes, phaseOf: () => (run.takes ? 'working' : null) },
+    approvalsOf: async () => 'Approvals: humans 1 / bots 0',
+  })
+  const silence = new SilenceWatch({
+    sessions: () => team.world.registry.all(),
+    onSilent: member => news.noteSilent(member),
+  })
+  const begin = (session: SessionRuntime) => {
+    resumes.turnStarted(session)
+    news.turnStarted(session)
+  }
+  return {
+    ...{ ...team, resumes, news, silence, begin, open, usage, run, member: team.join('theme') },
+    /** A whole turn, as the hub of teams tells of it. One without words had no content. */
+    async turn(session: SessionRuntime, words: string, how = {}, ...before: SessionEvent[]) {
+      begin(session)
+      const end = result(words ? how : { numTurns: 0, durationMs: 0 })
+      await team.record(session, ...before, ...(words ? [said(words)] : []), end)
+      const turn = readTurnEnd(session, end)
+      const stop = session.snapshot.stop.reason
+      if (stop?.kind === 'rate_limit') resumes.book(session, stop.resetsAt)
+      if (!turn.empty && session !== manager) news.turnEnded(session, turn)
+    },
+  }
+}
+
+const INTERRUPTED = { ...FAILED, subtype: 'error_during_execution' }
+
+test.each([
+  ['Done', {}, 'It ended its turn without reporting. Last reply: Done'],
+  ['API Error: 529', FAILED, 'It stopped on an API error.'],
+  ['Wait', INTERRUPTED, 'The human interrupted its turn.'],
+])('the manager hears how a member stopped: %s', async (words, how, expected) => {
+  await world.turn(world.member, words, how)
+  expect(world.read()).toEqual([expect.stringContaining(`boss < status of theme: ${expected}`)])
+})
+
+test('what the manager did itself, or reads in a report, is no news', async () => {
+  const { member, turn, read, marks, run } = world
+  marks.stopped.add('theme')
+  await turn(member, 'Wait', INTERRUPTED)
+  run.takes = true
+  await turn(member, 'Done')
+  run.takes = false
+  marks.reported.add('theme')
+  await turn(member, 'Done')
+  marks.leaving.add('theme')
+  await turn(member, 'API Error: 529', FAILED)
+  expect(read()).toEqual([])
+})
+
+test('a member that left work running is told about after half an hour, unless it goes on', async () => {
+  const { begin, member, turn, pass, read, run, marks } = world
+  const task = { id: 'b1', type: 'local_bash', description: 'server' }
+  await member.recordEvent({ kind: 'background_tasks', tasks: [task] })
+  member.record.state = 'background'
+  await turn(member, 'It runs')
+  await pass(29)
+  begin(member)
+  await pass(5)
+  expect(read()).toEqual([])
+
+  await turn(member, 'It runs')
+  await pass(30)
+  expect(read()).toEqual([expect.stringContaining('stopped for over 30 minutes')])
+  marks.reported.add('theme')
+  await turn(member, 'It runs')
+  await pass(31)
+  run.takes = true
+  marks.reported.clear()
+  await turn(member, 'It runs')
+  await pass(31)
+  expect(read()).toEqual([])
+})
+
+test('one limit is told once for all whom it stops, and they go on after it', async () => {
+  const { join, manager, member, turn, usage, pass, read } = world
+  const docs = join('docs')
+  const other = join('other', { accountId: 'work' })
+  const resetsAt = new Date('2026-12-30T14:00:00').toISOString()
+  const full = { key: 'five_hour', name: '', utilization: 100, resetsAt } as const
+  usage.default = { windows: [full], fetchedAt: 0, orgId: null, subscriptionType: null }
+  for (const session of [member, docs, other, manager]) await turn(session, LIMIT, FAILED)
+  await pass(1)
+  const [both, alone, ...more] = read()
+  expect(both).toBe(
+    'boss < status of theme: 2 members stopped at the usage limit of the same AI account: 「theme」（theme）, 「docs」（docs）. The limit resets around 12/30 14:00. At that time Vantrel resumes them automatically and hands over the held assignments (no need to reassign).',
+  )
+  expect(alone).toMatch(/^boss < status of other: It stopped .* will not progress until/)
+  expect(more).toEqual([])
+
+  // Somebody tries in vain: no second letter, and the resume stays as it was.
+  await turn(docs, LIMIT, FAILED)
+  world.begin(member)
+  expect(world.resumes.of('theme')).toBeNull()
+  await turn(member, '')
+  await pass(118)
+  expect(read()).toEqual([])
+  await pass(2)
+  const resumed = read().map(text => text.split(':')[0])
+  expect(resumed.sort()).toEqual(['boss', 'docs', 'theme'].map(id => `${id} < resume of ${id}`))
+})
+
+test('a resume that fell due in the night goes out when the Mac wakes, with what ended meanwhile', async () => {
+  const { member, turn, pass, read, resumes } = world
+  const task = { id: 'b1', type: 'local_bash', description: 'wait for CI' }
+  await member.recordEvent({ kind: 'background_tasks', tasks: [task] })
+  const at = new Date('2026-12-30T16:00:00').getTime()
+  await turn(member, LIMIT, FAILED, refusedUntil(at / 1000))
+  expect(resumes.of('theme')).toBe(at)
+  await pass(1)
+  read()
+  await member.recordEvent({ kind: 'background_tasks', tasks: [] })
+  vi.setSystemTime(new Date('2026-12-31T07:00:00'))
+  await pass(1)
+  expect(read()).toEqual([expect.stringContaining('these background tasks ended')])
+  // The same refusal again: the next try would end the same way.
+  resumes.book(member, at / 1000)
+  expect(resumes.of('theme')).toBeNull()
+})
+
+test('a session waits for the limit of no account that it has left', async () => {
+  const { resumes, member, turn, pass, read } = world
+  const at = new Date('2026-12-30T16:00:00').getTime()
+  await turn(member, LIMIT, FAILED, refusedUntil(at))
+  member.record.accountId = 'work'
+  expect(resumes.of('theme')).toBeNull()
+  // Its manager was promised that it goes on then, and nobody else may have sent it back to work.
+  await pass(241)
+  expect(read()).toContainEqual(expect.stringContaining('theme < resume of theme'))
+})
+
+test('after a restart the limits still hold, and nobody is told again', async () => {
+  const { member, turn, pass, read, open, resumes } = world
+  const at = new Date('2026-12-30T16:00:00').getTime()
+  await turn(member, LIMIT, FAILED, refusedUntil(at))
+  resumes.dispose()
+  world.news.dispose()
+  const later = open()
+  later.rearm([member])
+  await pass(240)
+  expect(read()).toEqual([])
+  await pass(1)
+  expect(read()).toEqual([expect.stringContaining('theme < resume of theme')])
+  later.dispose()
+})
+
+test('a silent member is told about once, and a night asleep is no silence', async () => {
+  const { silence, member, manager, pass, read } = world
+  member.record.state = manager.record.state = 'running'
+  silence.noteActivity(member)
+  await pass(10)
+  vi.setSystemTime(Date.now() + 9 * 3_600_000)
+  await pass(5)
+  expect(read()).toEqual([])
+  await pass(30)
+  expect(read()).toEqual([expect.stringContaining('for over 15 minutes')])
+  silence.noteActivity(member)
+  await pass(16)
+  expect(read()).toHaveLength(1)
+})
+
+test('checks and conflicts are told once', async () => {
+  const { news, member, manager, join, pass, read } = world
+  const red = { pr: 4, verdict: 'red', failed: ['test'] } as const
+  const note = async (sawPending: boolean) => {
+    void news.noteCi(member, { ...red, failed: [...red.failed] }, sawPending)
+    await pass(0)
+  }
+  await note(false)
+  await note(false)
+  await note(true)
+  expect(read()).toEqual(
+    Array(2).fill(
+      expect.stringMatching(/^boss < ci of theme: .*failed checks: test.*\nApprovals: humans 1/),
+    ),
+  )
+  news.noteConflict(member, manager, ['a.ts'])
+  news.noteConflict(member, join('stranger', { groupId: null }), ['a.ts'])
+  news.noteConflict(member, join('docs'), ['a.ts', 'b.ts'])
+  expect(read()).toEqual([expect.stringMatching(/「docs」（docs）.*a\.ts, b\.ts/)])
+})

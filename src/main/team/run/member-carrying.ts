@@ -1,0 +1,338 @@
+import { change } from '../../../shared/change'
+import { CI_INTERVAL_MS } from '../../../shared/github/ci'
+import type { CiCheck } from '../../../shared/github/pull-requests'
+import { t } from '../../../shared/i18n'
+import type { TeamLedgerEntry } from '../../../shared/team/ledger-entry'
+import type { MemberEnd } from '../../../shared/team/run-report'
+import { isLostWay } from '../../github/lost-way'
+import { isBusy } from '../../session/at-rest'
+import type { TeamLedgerBook } from '../ledger-book'
+import { letterFrom } from '../letter-from'
+import { type Letters, tellManager } from '../letters'
+import type { TeamMates } from '../mates'
+import type { PrWatchBook } from '../pr-watch-book'
+import {
+  MemberLooks,
+  type MemberLooksDeps,
+  type MemberNext,
+  type MemberWatch,
+} from './member-looks'
+import { ledgerAi, type ReportDeps, reportOf } from './member-report'
+import { MemberReviews, type ReviewDeps } from './member-reviews'
+import type { MemberRun } from './member-run'
+
+const MINUTE_MS = 60_000
+const SLOW_MINUTES = 30
+const LONGEST_MINUTES = 60
+
+/** No look takes that long: the Mac has slept, and nothing was waited for. */
+const ASLEEP_MS = 5 * MINUTE_MS
+
+/** A fix that is due waits so long for the reviewer, to carry its findings along. */
+const REVIEW_PATIENCE_MS = 120_000
+
+/** How often in a row the way to GitHub may be lost where the first answer would decide. */
+const MOST_LOST = 20
+
+export interface MemberCarryingDeps
+  extends Omit<MemberLooksDeps, 'gh' | 'review' | 'assignedPr'>,
+    Omit<ReviewDeps, 'changed'> {
+  gh: MemberLooksDeps['gh'] & ReportDeps['gh']
+  settleReviews: ReportDeps['settleReviews']
+  shotsOf: ReportDeps['shotsOf']
+  mates: TeamMates
+  letters: Letters
+  ledger: Pick<TeamLedgerBook, 'current' | 'patch'>
+  prWatches: Pick<PrWatchBook, 'watch'>
+  /** Saves and shows what has changed. */
+  keep(run: MemberRun): Promise<void>
+  show(run: MemberRun): void
+  /** Its manager has the report, or there is nobody to report to. */
+  ended(run: MemberRun): void
+  /** The member can't be told what to do any more. */
+  stuck(run: MemberRun): void
+}
+
+interface Watch extends MemberWatch {
+  /** When the last look began (epoch ms). */
+  lookedAt: number
+  /** Reads in a row that brought no answer. */
+  failures: number
+  /** The application has restarted, and GitHub hasn't answered since. */
+  restarted: boolean
+  /** Since when a fix is due (epoch ms). */
+  fixSince: number | null
+  /** Absent while a look is under way. */
+  timer?: NodeJS.Timeout
+}
+
+/** From the end of a member's work to the next fix, or to the report. */
+export class MemberCarrying {
+  private readonly watches = new Map<MemberRun, Watch>()
+  private readonly looks: MemberLooks
+  private readonly reviews: MemberReviews
+
+  constructor(private readonly deps: MemberCarryingDeps) {
+    const { ledger } = deps
+    this.reviews = new MemberReviews({ ...deps, changed: run => this.noteReview(run) })
+    this.looks = new MemberLooks({
+      ...deps,
+      assignedPr: id => ledger.current(id)?.assignedPr ?? null,
+      // A look that was overtaken still comes to its end.
+      review: (watch, headOid) =>
+        this.watches.get(watch.run) === watch && this.reviews.begin(watch.run, headOid),
+    })
+  }
+
+  /** The member's work has come to an end. */
+  begin(run: MemberRun): void {
+    run.record.phase = 'working'
+    void this.look(this.watch(run))
+  }
+
+  /** Goes on with a run of the application's last start. */
+  takeUp(run: MemberRun): void {
+    const { record } = run
+    const watch = this.watch(run)
+    if (record.phase === 'working') {
+      // Nobody saw how the work ended.
+      void this.finish(watch, { kind: 'restarted', at: 'work', pr: record.pr })
+      return
+    }
+    record.ciSince = null
+    watch.restarted = true
+    void this.look(watch)
+  }
+
+  isOn(run: MemberRun): boolean {
+    return this.watches.has(run)
+  }
+
+  /** The member works again: what was seen of its pull request counts no more. */
+  interrupt(run: MemberRun): void {
+    this.unwatch(run)
+    this.reviews.abort(run)
+    const { record } = run
+    if (record.phase === 'ci' || record.phase === 'reviewing') record.phase = 'working'
+  }
+
+  /** The next start goes on from the file. */
+  dispose(): void {
+    for (const run of this.watches.keys()) {
+      this.unwatch(run)
+      this.reviews.abort(run)
+    }
+  }
+
+  private watch(run: MemberRun): Watch {
+    this.unwatch(run)
+    const watch: Watch = {
+      run,
+      last: null,
+      unreadReviews: 0,
+      lookedAt: Date.now(),
+      failures: 0,
+      restarted: false,
+      fixSince: null,
+    }
+    this.watches.set(run, watch)
+    return watch
+  }
+
+  private unwatch(run: MemberRun): void {
+    clearTimeout(this.watches.get(run)?.timer)
+    this.watches.delete(run)
+    run.member.card.ci = null
+  }
+
+  private isCurrent(watch: Watch): boolean {
+    return this.watches.get(watch.run) === watch
+  }
+
+  // The looks
+
+  private lookAgain(watch: Watch): void {
+    watch.timer = setTimeout(() => void this.look(watch), CI_INTERVAL_MS)
+  }
+
+  private async look(watch: Watch): Promise<void> {
+    const { member, record } = watch.run
+    watch.timer = undefined
+    const now = Date.now()
+    const since = now - watch.lookedAt
+    if (since > ASLEEP_MS && record.ciSince !== null) record.ciSince += since
+    watch.lookedAt = now
+    // On its way out of the list it may yet stay.
+    const canAct = () => !member.disposed && !isBusy(member)
+    if (!canAct()) return this.lookAgain(watch)
+    let next: MemberNext
+    try {
+      next = await this.looks.at(watch)
+    } catch (error) {
+      if (this.isCurrent(watch)) await this.noAnswer(watch, error)
+      return
+    }
+    if (!this.isCurrent(watch)) return
+    change(watch, { failures: 0, restarted: false })
+    if (canAct()) await this.act(watch, next)
+    else this.lookAgain(watch)
+  }
+
+  private async noAnswer(watch: Watch, error: unknown): Promise<void> {
+    const { record } = watch.run
+    const isFirst = record.phase === 'working' || watch.restarted
+    if (!isFirst) return this.wait(watch, null)
+    // After a sleep the network comes back a little later than the application.
+    if (isLostWay(error) && ++watch.failures < MOST_LOST) return this.lookAgain(watch)
+    console.warn(`Could not read the pull request of ${record.memberId}`, error)
+    const { pr } = record
+    const end: MemberEnd = watch.restarted
+      ? { kind: 'restarted', at: 'ci', pr }
+      : { kind: 'prUnknown' }
+    return this.finish(watch, end)
+  }
+
+  private async act(watch: Watch, next: MemberNext): Promise<void> {
+    const { run } = watch
+    const { record } = run
+    switch (next.kind) {
+      case 'again':
+        return this.lookAgain(watch)
+      case 'found': {
+        const { pr, base, head } = next
+        change(record, {
+          phase: 'ci',
+          pr,
+          prBase: base,
+          prHead: head,
+          ciSince: watch.lookedAt,
+          ciWarned: false,
+        })
+        this.deps.ledger.patch(record.memberId, { pr, ci: null })
+        void this.deps.keep(run)
+        return this.look(watch)
+      }
+      case 'pending':
+        return this.wait(watch, next.checks)
+      case 'reviewing':
+        record.ciSince = null
+        run.member.card.ci = null
+        this.enter(run, 'reviewing')
+        return this.lookAgain(watch)
+      case 'fix':
+        return this.askForFix(watch, next)
+      case 'end':
+        return this.finish(watch, next.end)
+    }
+  }
+
+  private enter(run: MemberRun, phase: 'ci' | 'reviewing'): void {
+    if (run.record.phase === phase) return
+    run.record.phase = phase
+    void this.deps.keep(run)
+  }
+
+  /** `checks`: null when GitHub didn't answer. */
+  private async wait(watch: Watch, checks: CiCheck[] | null): Promise<void> {
+    const { run, lookedAt } = watch
+    const { member, record } = run
+    const { pr } = record
+    if (pr === null) return this.finish(watch, { kind: 'prUnknown' })
+    record.ciSince ??= lookedAt
+    const minutes = (lookedAt - record.ciSince) / MINUTE_MS
+    if (minutes >= LONGEST_MINUTES) {
+      return this.finish(watch, { kind: 'ciStalled', pr, minutes: LONGEST_MINUTES })
+    }
+    if (minutes >= SLOW_MINUTES && !record.ciWarned) {
+      record.ciWarned = true
+      tellManager(
+        this.deps,
+        member,
+        'status',
+        t.prompt.team.run.ciSlow(pr, SLOW_MINUTES, LONGEST_MINUTES),
+      )
+      void this.deps.keep(run)
+    }
+    if (checks) {
+      const since = record.ciSince
+      member.card.ci = { pr, verdict: 'pending', failed: [], since, checks }
+      this.enter(run, 'ci')
+      this.deps.show(run)
+    }
+    this.lookAgain(watch)
+  }
+
+  private noteReview(run: MemberRun): void {
+    const { record, review } = run
+    this.deps.ledger.patch(record.memberId, { ai: ledgerAi(record) })
+    void this.deps.keep(run)
+    const watch = this.watches.get(run)
+    if (review || !watch?.timer) return
+    clearTimeout(watch.timer)
+    void this.look(watch)
+  }
+
+  // What comes of them
+
+  private async askForFix(watch: Watch, fix: MemberNext & { kind: 'fix' }): Promise<void> {
+    const { run, lookedAt } = watch
+    const { member, record } = run
+    const { keep, letters, ledger, mates, stuck } = this.deps
+    watch.fixSince ??= lookedAt
+    if (run.review && lookedAt - watch.fixSince < REVIEW_PATIENCE_MS) return this.lookAgain(watch)
+    this.reviews.abort(run)
+    const before = { ...record }
+    change(record, { ...fix.change, phase: 'working' })
+    // First: told before it is saved, the next start would ask for the same once more.
+    await keep(run)
+    if (!this.isCurrent(watch)) {
+      // Somebody was faster with other words.
+      for (const key of Object.keys(fix.change)) {
+        change(record, { [key]: before[key as keyof typeof before] })
+      }
+      return
+    }
+    const manager = mates.managerOf(member)
+    if (!manager) return this.deps.ended(run)
+    const { pr, prHead } = record
+    const push = pr !== null && prHead ? [t.prompt.team.run.pushTo(pr, prHead)] : []
+    const text = [...fix.texts, ...push].join('\n\n')
+    const last = record.aiCycles.at(-1)
+    if (fix.handsOver && last) last.delivered = true
+    run.approvals = null
+    run.faulty = watch.last?.headOid
+    this.unwatch(run)
+    const { ciFixes } = record
+    // A pull request that conflicts may have had no checks at all.
+    const passed = fix.change.conflictFixed ? null : 'green'
+    const ci: TeamLedgerEntry['ci'] = fix.change.ciFixes ? 'red' : passed
+    ledger.patch(record.memberId, { ciFixes, ci })
+    const sent = letters.deliver(member, [letterFrom(manager, 'host', text)], { lasting: true })
+    if (sent.ok) await keep(run)
+    else stuck(run)
+  }
+
+  private async finish(watch: Watch, end: MemberEnd): Promise<void> {
+    const { run } = watch
+    const { member, record, mergeable } = run
+    const { text, aiLeft } = await reportOf(this.deps, run, end)
+    if (!this.isCurrent(watch)) return
+    if (member.disposed || isBusy(member)) return this.lookAgain(watch)
+    tellManager(this.deps, member, 'report', text)
+    const pr = 'pr' in end ? end.pr : null
+    const isRed = end.kind === 'red'
+    const isGreen = end.kind === 'green' || end.kind === 'reviewLeft'
+    this.deps.ledger.patch(record.memberId, {
+      end: end.kind,
+      reportedAt: Date.now(),
+      aiLeft,
+      ai: ledgerAi(record),
+      ...(pr !== null && { pr }),
+      ...((isRed || isGreen) && { ci: isRed ? ('red' as const) : ('green' as const) }),
+    })
+    if (pr !== null && pr === record.pr && record.prBase !== null) {
+      this.deps.prWatches.watch(member, pr, record.prBase, mergeable)
+    }
+    this.deps.ended(run)
+  }
+}

@@ -1,0 +1,195 @@
+import {
+  conflictInstruction,
+  MAX_CI_FIXES,
+  MAX_REVIEW_FIXES,
+  mergeHow,
+  reviewInstruction,
+  reviewVerdict,
+  runFixInstruction,
+} from '../../../shared/github/pr-fixes'
+import type { CiCheck } from '../../../shared/github/pull-requests'
+import { t } from '../../../shared/i18n'
+import { MAX_AI_CYCLES } from '../../../shared/review/report'
+import type { SessionRecord } from '../../../shared/session/record'
+import type { MemberRunRecord } from '../../../shared/team/member-run'
+import type { MemberEnd } from '../../../shared/team/run-report'
+import { endOf, lookAtChecks, type SeenChecks } from '../../github/check-look'
+import type { GhClient, OpenPrRow, PrRef } from '../../github/gh-client'
+import { isLostWay } from '../../github/lost-way'
+import type { MemberRun } from './member-run'
+import { branchForCommand } from './name-pr'
+
+export interface MemberLooksDeps {
+  gh: Pick<GhClient, 'prStatus' | 'prReviews' | 'reviewBots' | 'prRef' | 'behindBase'>
+  /** The session's own open pull requests; rejects when nobody can tell. */
+  prsOf(record: SessionRecord): Promise<OpenPrRow[]>
+  /** The pull request that the manager named for the present assignment. */
+  assignedPr(memberId: string): number | null
+  /** Begins the review of a commit that has none. Answers whether one is under way. */
+  review(watch: MemberWatch, headOid: string): boolean
+}
+
+/** What a look at a member's pull request leads to. */
+export type MemberNext =
+  | { kind: 'again' }
+  | { kind: 'found'; pr: number; base: string | null; head: string | null }
+  | { kind: 'pending'; checks: CiCheck[] }
+  | { kind: 'reviewing' }
+  /** `handsOver`: the last review's findings are in it. */
+  | { kind: 'fix'; texts: string[]; handsOver: boolean; change: Partial<MemberRunRecord> }
+  | { kind: 'end'; end: MemberEnd }
+
+const AGAIN: MemberNext = { kind: 'again' }
+const ended = (end: MemberEnd): MemberNext => ({ kind: 'end', end })
+
+/** One more try is worth it while only the way is lost. */
+const READS_OF_REVIEWS = 3
+
+/** The looks from the end of a member's turn to the next fix, or to the report. */
+export interface MemberWatch {
+  run: MemberRun
+  last: SeenChecks | null
+  unreadReviews: number
+}
+
+/** Reads how a member's pull request is, and says what comes next. Rejects when GitHub doesn't answer. */
+export class MemberLooks {
+  constructor(private readonly deps: MemberLooksDeps) {}
+
+  at(watch: MemberWatch): Promise<MemberNext> {
+    return watch.run.record.phase === 'working' ? this.find(watch.run) : this.check(watch)
+  }
+
+  /** Whether the turn that has ended left a pull request. */
+  private async find({ member, record }: MemberRun): Promise<MemberNext> {
+    const { repoPath, worktreePath, namedPr } = member.record
+    if (worktreePath === null) return ended({ kind: 'prUnknown' })
+    const own = await this.deps.prsOf(member.record)
+    const assigned = this.deps.assignedPr(record.memberId)
+    const newest = own.find(({ number }) => number === assigned) ?? own[0]
+    // An older one of the member may still be open beside the one that it was given.
+    const isWanted = newest && (assigned === null || newest.number === assigned)
+    const named = isWanted ? null : (assigned ?? namedPr?.number ?? null)
+    const ref = named === null ? null : await this.deps.gh.prRef(repoPath, named)
+    const isOpen = ref?.state === 'OPEN' && !ref.fork
+    if (isOpen && named === assigned) return takenOver(ref)
+    if (newest) {
+      return { kind: 'found', pr: newest.number, base: newest.baseRefName || null, head: null }
+    }
+    if (assigned !== null && ref?.state !== 'OPEN') {
+      // The next look tells how it ended.
+      return ref ? takenOver(ref) : ended({ kind: 'prClosed', pr: assigned, state: 'CLOSED' })
+    }
+    // The one it had is open no more: what became of it is told, and not that there is none.
+    if (record.pr !== null) {
+      return { kind: 'found', pr: record.pr, base: record.prBase, head: record.prHead }
+    }
+    return isOpen ? takenOver(ref) : ended({ kind: 'noPr' })
+  }
+
+  private async check(watch: MemberWatch): Promise<MemberNext> {
+    const { run } = watch
+    const { record, member } = run
+    const { pr, prBase: base, plan, ciFixes, conflictFixed, behindFixed } = record
+    const { repoPath } = member.record
+    const { gh, review } = this.deps
+    if (pr === null) return ended({ kind: 'prUnknown' })
+    const status = await gh.prStatus(repoPath, pr)
+    const state = endOf(status, pr)
+    if (state) return ended({ kind: 'prClosed', pr, state })
+    const { headOid, checks } = status
+    const look = lookAtChecks(status, watch.last, run.faulty)
+    watch.last = look.seen
+    run.mergeable = status.mergeable
+
+    const isRed = look.checks === 'red'
+    if (isRed && ciFixes >= MAX_CI_FIXES) return ended({ kind: 'red', pr, failed: look.failed })
+    // GitHub starts no checks for a pull request that conflicts.
+    const conflicts = look.conflict && !conflictFixed && base !== null
+    if (look.checks === 'waiting' && !conflicts) {
+      if (headOid !== run.faulty) review(watch, headOid)
+      return { kind: 'pending', checks }
+    }
+    const isMeasured = base !== null && !look.conflict
+    run.behind = isMeasured ? await gh.behindBase(repoPath, pr, base).catch(() => 0) : 0
+
+    const texts: string[] = []
+    const change: Partial<MemberRunRecord> = {}
+    if (conflicts) {
+      texts.push(conflictInstruction(pr, base, plan.skills))
+      change.conflictFixed = true
+    } else if (base !== null && run.behind > 0 && !conflictFixed && !behindFixed) {
+      texts.push(t.prompt.team.behind.fix(mergeHow(base, plan.skills), pr, base))
+      change.behindFixed = true
+    }
+    if (isRed) {
+      texts.push(runFixInstruction(pr, look.failed, plan.skills))
+      change.ciFixes = ciFixes + 1
+    }
+    if (texts.length > 0) return this.withFindings(run, pr, texts, change)
+    if (review(watch, headOid)) return { kind: 'reviewing' }
+    return look.sure ? this.reviews(watch, pr, headOid) : AGAIN
+  }
+
+  /** What the last review found goes with a fix that is asked for anyway. */
+  private async withFindings(
+    { record, member }: MemberRun,
+    pr: number,
+    texts: string[],
+    change: Partial<MemberRunRecord>,
+  ): Promise<MemberNext> {
+    const fix: MemberNext = { kind: 'fix', texts, handsOver: false, change }
+    const hasRoom = record.reviewFixes < MAX_REVIEW_FIXES && record.aiCycles.length < MAX_AI_CYCLES
+    if (!hasRoom || !hasNewFindings(record)) return fix
+    const reviews = await this.deps.gh.prReviews(member.record.repoPath, pr).catch(() => null)
+    if (!reviews || reviews.openThreads.length === 0) return fix
+    return {
+      kind: 'fix',
+      handsOver: true,
+      texts: [...texts, reviewInstruction(pr, reviews.openThreads)],
+      change: { ...change, reviewFixes: record.reviewFixes + 1 },
+    }
+  }
+
+  /** The checks have passed. Bots that review aren't waited for: what they find later is news. */
+  private async reviews(watch: MemberWatch, pr: number, headOid: string): Promise<MemberNext> {
+    const { run } = watch
+    const { record, member } = run
+    const { gh } = this.deps
+    const { repoPath } = member.record
+    const bots = gh.reviewBots(repoPath).catch(() => [])
+    const reviews = await gh.prReviews(repoPath, pr).catch(error => {
+      if (isLostWay(error) && ++watch.unreadReviews < READS_OF_REVIEWS) throw error
+      return null
+    })
+    if (!reviews) return ended({ kind: 'green', pr, reviewsUnread: true })
+    // Somebody pushed in between.
+    if (reviews.headOid !== headOid) return AGAIN
+    run.approvals = reviews.approvals ?? null
+    const { openThreads, strangersThreads, botReviews } = reviews
+    const threads = openThreads.length + strangersThreads
+    const isSpent = record.aiCycles.length >= MAX_AI_CYCLES && hasNewFindings(record)
+    const verdict = reviewVerdict({ openThreads: openThreads.length, fixes: record.reviewFixes })
+    if (verdict === 'fix' && !isSpent) {
+      const texts = [reviewInstruction(pr, openThreads)]
+      const change = { reviewFixes: record.reviewFixes + 1 }
+      return { kind: 'fix', texts, handsOver: true, change }
+    }
+    // What strangers wrote is for people to read, and still it is there.
+    if (threads > 0) return ended({ kind: 'reviewLeft', pr, threads })
+    const came = (bot: string) =>
+      botReviews.some(({ login, commitOid }) => login === bot && commitOid === headOid)
+    return ended({ kind: 'green', pr, botsPending: !(await bots).every(came) })
+  }
+}
+
+function takenOver({ number, baseRefName, headRefName }: PrRef): MemberNext {
+  const head = branchForCommand(headRefName)
+  return { kind: 'found', pr: number, base: baseRefName || null, head }
+}
+
+/** The last review found something that the member hasn't been handed. */
+function hasNewFindings({ aiCycles }: MemberRunRecord): boolean {
+  const last = aiCycles.at(-1)
+  return last?.result.kind === 'posted' && !last.delivered
+}

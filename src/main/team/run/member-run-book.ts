@@ -1,0 +1,422 @@
+import { fmtClock } from '../../../shared/accounts/usage'
+import { change } from '../../../shared/change'
+import { CONCIERGE_AGREED } from '../../../shared/concierge/agreement'
+import { memberSteps, planLine } from '../../../shared/concierge/plan'
+import { type ConciergePlan, slotText } from '../../../shared/concierge/workflow'
+import { t } from '../../../shared/i18n'
+import { messageOf } from '../../../shared/result'
+import { type EventOf, isEmptyTurn, type SessionEvent } from '../../../shared/session/events'
+import { shortId } from '../../../shared/session/heading'
+import type { SessionRecord } from '../../../shared/session/record'
+import { type CommandReply, refuse, say } from '../../../shared/team/command-reply'
+import type { MemberPhase } from '../../../shared/team/member-run'
+import { isBusy } from '../../session/at-rest'
+import { headingOf, type SessionRuntime } from '../../session/runtime'
+import type { MemberRunStore } from '../../stores/member-run-store'
+import type { TeamLedgerBook } from '../ledger-book'
+import { letterFrom } from '../letter-from'
+import { refusalOf } from '../letters'
+import type { LimitResumes } from '../limit-resumes'
+import { isComingUp } from '../mates'
+import { MemberCarrying, type MemberCarryingDeps } from './member-carrying'
+import {
+  type Assignment,
+  isCarrying,
+  isSettlingSpec,
+  type MemberRun,
+  type NamedPr,
+  newRecord,
+  runOf,
+} from './member-run'
+import { MemberSpecs, type MemberSpecsDeps } from './member-specs'
+import { type Naming, namePr } from './name-pr'
+
+export interface MemberRunDeps
+  extends Omit<MemberCarryingDeps, 'keep' | 'show' | 'ended' | 'stuck'>,
+    Pick<MemberSpecsDeps, 'makeSpec'> {
+  store: Pick<MemberRunStore, 'load' | 'all' | 'put' | 'remove'>
+  sessionOf(sessionId: string): SessionRuntime | undefined
+  refresh(session: SessionRuntime): void
+  save(record: SessionRecord): Promise<void>
+  ledger: Pick<TeamLedgerBook, 'current' | 'open' | 'patch'>
+  resumes: Pick<LimitResumes, 'of'>
+  /** By the member's id. The ledger reads them too. */
+  runs: Map<string, MemberRun>
+  /** Chooses the skills for an assignment. Rejects when that comes to nothing. */
+  route(member: SessionRuntime, text: string): Promise<ConciergePlan>
+  /** Settles when the setup of the session's new worktree is over. */
+  setUp(sessionId: string): Promise<unknown>
+  /** "owner/repo" of a clone in small letters; null when its origin names none. */
+  originKeyOf(repoPath: string): Promise<string | null>
+  /** What the session's worktree is on. */
+  branchOf(record: SessionRecord): Promise<string | null>
+}
+
+/** Carries each assignment of a team from the choice of skills to the report to its manager. */
+export class MemberRunBook {
+  private readonly runs: Map<string, MemberRun>
+  private readonly specs: MemberSpecs
+  private readonly carrying: MemberCarrying
+
+  constructor(private readonly deps: MemberRunDeps) {
+    this.runs = deps.runs
+    const keep = (run: MemberRun) => this.keep(run)
+    this.specs = new MemberSpecs({ ...deps, keep, isCurrent: run => this.isCurrent(run) })
+    this.carrying = new MemberCarrying({
+      ...deps,
+      keep,
+      show: run => this.paint(run),
+      ended: run => this.drop(run),
+      stuck: run => this.stop(run),
+    })
+  }
+
+  // The beginning
+
+  /**
+   * The first assignment of a new member: chooses the skills, waits for its worktree's setup and
+   * writes to it. Answers at once.
+   */
+  start(manager: SessionRuntime, member: SessionRuntime, assignment: Assignment): void {
+    this.nameFor(member, assignment.named)
+    this.begin(manager, member, assignment, this.deps.setUp(member.record.id))
+  }
+
+  /** What `vantrel tell` does. `answer`: the words answer a question about the spec. */
+  async assign(
+    manager: SessionRuntime,
+    member: SessionRuntime,
+    assignment: Assignment,
+    answer: boolean,
+  ): Promise<CommandReply> {
+    const { refused, run: texts } = t.prompt.team
+    const title = headingOf(member)
+    const refusal = refusalOf(member)
+    if (refusal !== null) return refuse(refused.delivery(refusal))
+    const run = this.runs.get(member.record.id)
+    if (run?.routing || isComingUp(member)) return refuse(texts.busyRouting(title))
+    const inSpec = run !== undefined && isSettlingSpec(run)
+    if (inSpec && (!answer || assignment.grill)) {
+      const isAgreed = run.record.phase === 'approval'
+      return refuse(refused.specInProgress(title, shortId(member.record.id), isAgreed))
+    }
+    if (answer && !inSpec) return refuse(refused.nothingToAnswer(title))
+
+    const { named } = assignment
+    this.nameFor(member, named)
+    let reply = say(texts.routing(title))
+    if (run) reply = this.join(run, manager, assignment)
+    else this.begin(manager, member, assignment, Promise.resolve())
+    if (!reply.ok || !named) return reply
+    return say(`${reply.text} ${texts.namedReply(named.number, named.verified)}`)
+  }
+
+  private nameFor({ record }: SessionRuntime, named: NamedPr | null): void {
+    if (!named) return
+    record.namedPr = { number: named.number, head: named.head }
+    void this.deps.save(record)
+  }
+
+  private begin(
+    manager: SessionRuntime,
+    member: SessionRuntime,
+    assignment: Assignment,
+    ready: Promise<unknown>,
+  ): void {
+    const { id, groupId, repoPath } = member.record
+    const run = runOf(member, newRecord(id, assignment))
+    run.routing = true
+    this.runs.set(id, run)
+    this.deps.ledger.open({
+      groupId: groupId ?? '',
+      repoPath,
+      memberId: id,
+      memberTitle: headingOf(member),
+      assignment: assignment.text,
+      grill: assignment.grill,
+      assignedPr: assignment.named?.number ?? null,
+    })
+    this.paint(run)
+    this.hand(run, manager, assignment, ready).catch(error => {
+      console.error(`The assignment of ${id} got stuck`, error)
+      this.stop(run)
+    })
+  }
+
+  private async hand(
+    run: MemberRun,
+    manager: SessionRuntime,
+    { text, grill, named }: Assignment,
+    ready: Promise<unknown>,
+  ): Promise<void> {
+    const { route, mates, letters, ledger } = this.deps
+    const { member, record } = run
+    const chosen = route(member, text).then(
+      plan => {
+        record.plan = plan
+        return planLine(plan)
+      },
+      error => t.concierge.routeFailed(messageOf(error)),
+    )
+    const [line] = await Promise.all([chosen, ready])
+    if (!this.isCurrent(run)) return
+    run.routing = false
+    void member.recordEvent({ kind: 'notice', text: line })
+    const { work } = t.prompt.team.run
+    const how = grill ? settleFirst(record.plan) : work(memberSteps(record.plan))
+    const from = mates.managerOf(member) ?? manager
+    // Nobody would read a refusal: whoever asked has been told that it comes.
+    const sent = letters.deliver(
+      member,
+      [letterFrom(from, 'assignment', text), letterFrom(from, 'host', withNamed(how, named))],
+      { lasting: true },
+    )
+    if (!sent.ok) {
+      const refusal = t.prompt.team.refused.delivery(sent.reason)
+      void member.recordEvent({ kind: 'notice', text: refusal })
+      return this.stop(run)
+    }
+    ledger.patch(record.memberId, { opened: true })
+    this.keep(run)
+  }
+
+  /** Another word of the manager on an assignment that is under way. */
+  private join(run: MemberRun, manager: SessionRuntime, assignment: Assignment): CommandReply {
+    const { letters, ledger, resumes } = this.deps
+    const { run: texts, refused, delivered, queued } = t.prompt.team
+    const { member, record, resting } = run
+    const { text, grill, named } = assignment
+    const title = headingOf(member)
+    const inSpec = isSettlingSpec(run)
+    const resumeAt = resting === 'stopped' ? resumes.of(record.memberId) : null
+    const revised = record.phase === 'approval' ? texts.revise : ''
+    const how = withNamed(grill ? settleFirst(record.plan) : revised, named)
+    const sent = letters.deliver(
+      member,
+      [
+        letterFrom(manager, 'assignment', text),
+        ...(how === '' ? [] : [letterFrom(manager, 'host', how)]),
+      ],
+      { hold: resumeAt !== null },
+    )
+    if (!sent.ok) {
+      this.stop(run)
+      return refuse(refused.delivery(sent.reason))
+    }
+    const carrying = texts.carryingNote(record.phase === 'working' ? null : record.pr)
+    const note = resting === 'stopped' ? texts.pausedNote : carrying
+    record.assignment = [record.assignment, text].filter(Boolean).join('\n\n')
+    if (named) ledger.patch(record.memberId, { assignedPr: named.number })
+    run.agreed = null
+    if (!inSpec) this.carrying.interrupt(run)
+    // Nothing more is built before that is settled.
+    if (inSpec || grill) record.phase = 'grilling'
+    this.keep(run)
+    if (resumeAt !== null) return say(texts.pausedHold(title, fmtClock(resumeAt)))
+    const reply = sent.held ? queued(title) : delivered(title)
+    return say(inSpec ? reply : `${reply} ${note}`)
+  }
+
+  // The spec
+
+  approve(member: SessionRuntime): CommandReply {
+    const { refused, run: texts } = t.prompt.team
+    const { mates, letters } = this.deps
+    const run = this.runs.get(member.record.id)
+    const manager = mates.managerOf(member)
+    if (run?.record.phase !== 'approval' || run.routing || !manager) {
+      return refuse(refused.notAwaitingApproval(headingOf(member)))
+    }
+    const steps = memberSteps(run.record.plan, ['implement', 'review', 'pr'])
+    const sent = letters.deliver(member, [letterFrom(manager, 'host', texts.approved(steps))])
+    if (!sent.ok) return refuse(refused.delivery(sent.reason))
+    run.record.phase = 'working'
+    this.keep(run)
+    return say(texts.approvedReply(headingOf(member)))
+  }
+
+  /** Ends the settling of a spec; false when none was under way. */
+  dropSpec(member: SessionRuntime): boolean {
+    const run = this.runs.get(member.record.id)
+    if (!run || run.routing || !isSettlingSpec(run)) return false
+    const { ledger, prWatches } = this.deps
+    const { pr, prBase } = run.record
+    // The spec was asked for while the run looked after earlier work.
+    if (pr !== null && prBase !== null) prWatches.watch(member, pr, prBase, run.mergeable)
+    ledger.patch(member.record.id, { end: 'specDropped' })
+    this.drop(run)
+    return true
+  }
+
+  // The member's turns
+
+  /** True when the run has taken the turn's end over. */
+  turnEnded(member: SessionRuntime, reported: boolean): boolean {
+    const run = this.runs.get(member.record.id)
+    if (!run || run.routing || run.record.phase === 'approval') return false
+    run.resting = null
+    if (run.record.phase === 'grilling') {
+      if (!run.unread) this.specs.tell(run, reported)
+      return true
+    }
+    // Else the manager's next words are on their way to it already: the work isn't done.
+    if (!isBusy(member) && member.snapshot.teamInbox.length === 0) this.carrying.begin(run)
+    return true
+  }
+
+  noteEvent(member: SessionRuntime, event: SessionEvent): void {
+    const run = this.runs.get(member.record.id)
+    if (!run || run.routing) return
+    const { kind } = event
+    const isAgreed = kind === 'assistant_text' && event.text.includes(CONCIERGE_AGREED)
+    if (isAgreed && run.record.phase === 'grilling') run.agreed = event.text
+    if (kind === 'assistant_text' || kind === 'assistant_thinking' || kind === 'tool_use') {
+      this.noteWork(run)
+    } else if (kind === 'result') {
+      // What the manager still wants changed isn't agreed on.
+      const roles = member.snapshot.teamInbox.map(({ role }) => role)
+      run.unread = roles.includes('host') || (run.agreed !== null && roles.includes('assignment'))
+      if (run.unread) run.agreed = null
+      this.noteResult(run, event)
+    }
+  }
+
+  /** Its process ended, or another one took its place: whatever turn ran is gone. */
+  noteLost(member: SessionRuntime): void {
+    const run = this.runs.get(member.record.id)
+    if (run && !run.routing && !this.carrying.isOn(run)) this.rest(run, 'interrupted')
+  }
+
+  /** Whoever gave the turn its words: it may change what was looked at. */
+  private noteWork(run: MemberRun): void {
+    if (run.member.record.state !== 'running') return
+    const isNews = run.resting !== null || this.carrying.isOn(run)
+    run.resting = null
+    if (!isNews || isSettlingSpec(run)) return
+    this.carrying.interrupt(run)
+    this.keep(run)
+  }
+
+  private noteResult(run: MemberRun, event: EventOf<'result'>): void {
+    const { reason } = run.member.snapshot.stop
+    // Stopped before the model's first word, a turn has no content either.
+    const isIdle = isEmptyTurn(event) && (!event.isError || this.carrying.isOn(run))
+    if (isIdle || (!event.isError && reason === null)) return
+    this.rest(run, reason ? 'stopped' : 'interrupted')
+  }
+
+  private rest(run: MemberRun, resting: MemberRun['resting']): void {
+    run.agreed = null
+    run.resting = resting
+    this.paint(run)
+  }
+
+  // What others ask
+
+  phaseOf(memberId: string): MemberPhase | null {
+    return this.runs.get(memberId)?.record.phase ?? null
+  }
+
+  /** Whether a run looks after the session, so that nobody else has to. */
+  active(memberId: string): boolean {
+    return this.runs.has(memberId)
+  }
+
+  carriesPr(repoPath: string, pr: number): boolean {
+    return [...this.runs.values()].some(
+      ({ member, record }) => record.pr === pr && member.record.repoPath === repoPath,
+    )
+  }
+
+  /** Refuses the pull request that another member's run carries already. */
+  namePr(
+    repoPath: string,
+    ref: { number: number; repo: string | null },
+    self: string | null,
+  ): Promise<Naming> {
+    const { gh, originKeyOf, branchOf } = this.deps
+    const others = [...this.runs.values()].filter(
+      ({ member: { record }, resting }) =>
+        record.repoPath === repoPath && record.id !== self && resting === null,
+    )
+    const of = ({ member }: MemberRun) => branchOf(member.record)
+    return namePr({ gh, originKeyOf, branchOf: of }, repoPath, ref, others)
+  }
+
+  // The ends
+
+  /** The session is gone, or its team. */
+  forget(memberId: string): void {
+    const run = this.runs.get(memberId)
+    if (run) this.drop(run)
+  }
+
+  /** Takes up the runs of the last start. */
+  async restore(): Promise<void> {
+    const { store, sessionOf, mates, ledger } = this.deps
+    await store.load()
+    for (const record of store.all()) {
+      const { memberId } = record
+      const member = sessionOf(memberId)
+      const isTold = ledger.current(memberId)?.reportedAt
+      if (!member || !mates.managerOf(member) || isTold) {
+        void store.remove(memberId)
+        continue
+      }
+      const run = runOf(member, record)
+      this.runs.set(memberId, run)
+      if (!isSettlingSpec(run)) this.carrying.takeUp(run)
+      this.paint(run)
+    }
+  }
+
+  /** The next start goes on from the file. */
+  dispose(): void {
+    this.carrying.dispose()
+    this.runs.clear()
+  }
+
+  /** Without a report: nobody carries it any more. */
+  private stop(run: MemberRun): void {
+    if (!this.isCurrent(run)) return
+    this.deps.ledger.patch(run.record.memberId, { stoppedAt: Date.now() })
+    this.drop(run)
+  }
+
+  private drop(run: MemberRun): void {
+    if (!this.isCurrent(run)) return
+    this.carrying.interrupt(run)
+    this.runs.delete(run.record.memberId)
+    void this.deps.store.remove(run.record.memberId)
+    change(run.member.card, { routing: false, carrying: false, reviewing: false, ci: null })
+    this.deps.refresh(run.member)
+  }
+
+  private isCurrent(run: MemberRun): boolean {
+    return this.runs.get(run.record.memberId) === run
+  }
+
+  private async keep(run: MemberRun): Promise<void> {
+    if (!this.isCurrent(run)) return
+    this.paint(run)
+    await this.deps.store.put(run.record)
+  }
+
+  private paint(run: MemberRun): void {
+    const { card } = run.member
+    card.routing = run.routing
+    card.carrying = isCarrying(run)
+    card.reviewing = run.review !== null
+    this.deps.refresh(run.member)
+  }
+}
+
+function settleFirst({ skills }: ConciergePlan): string {
+  const { grill } = t.prompt.team.run
+  return grill(slotText(skills.spec), slotText(skills.diagnose), t.prompt.bigPicture)
+}
+
+function withNamed(how: string, named: NamedPr | null): string {
+  const continued = named && t.prompt.team.run.named(named.number, named.head)
+  return [how, continued].filter(Boolean).join('\n\n')
+}

@@ -1,0 +1,91 @@
+import { DEFAULT_WORKFLOW, PLAIN_PLAN } from '../../../shared/concierge/workflow'
+import type { MemberRunRecord } from '../../../shared/team/member-run'
+import type { SessionRuntime } from '../../session/runtime'
+
+/** A pull request that the manager named for an assignment with `--pr`. */
+export interface NamedPr {
+  number: number
+  /** Null when GitHub couldn't be asked. */
+  head: string | null
+  verified: boolean
+}
+
+export interface Assignment {
+  text: string
+  /** The spec is settled first. */
+  grill: boolean
+  named: NamedPr | null
+}
+
+/** One assignment on its way to the report. What isn't in `record` ends with the application. */
+export interface MemberRun {
+  member: SessionRuntime
+  record: MemberRunRecord
+  /** Its skills are still being chosen: the member has no letter yet, and the file no run. */
+  routing: boolean
+  /** The member's turn was cut off. It goes on when the model writes again. */
+  resting: 'stopped' | 'interrupted' | null
+  /** What the last turn came to counts no more: the manager's next words lay in the inbox already. */
+  unread: boolean
+  /** The words with which the member called the spec agreed in its present turn. */
+  agreed: string | null
+  approvals: { humans: string[]; bots: string[] } | null
+  /** The commit that the last fix was asked for. */
+  faulty?: string
+  /** As GitHub said at the last look. */
+  mergeable: string
+  /** Commits that its base branch has gained since. */
+  behind: number
+  review: AbortController | null
+  /** The commit that the last review was about, also when it came to nothing. */
+  reviewed: string | null
+  /** A review that met the usage limit, and when it is tried again (epoch ms). */
+  retry: { at: number; reason: string } | null
+}
+
+export function runOf(member: SessionRuntime, record: MemberRunRecord): MemberRun {
+  return {
+    member,
+    record,
+    routing: false,
+    resting: null,
+    unread: false,
+    agreed: null,
+    approvals: null,
+    mergeable: 'UNKNOWN',
+    behind: 0,
+    review: null,
+    reviewed: null,
+    retry: null,
+  }
+}
+
+export function newRecord(memberId: string, { text, grill }: Assignment): MemberRunRecord {
+  return {
+    memberId,
+    phase: grill ? 'grilling' : 'working',
+    assignment: text,
+    plan: { ...PLAIN_PLAN, skills: { ...DEFAULT_WORKFLOW } },
+    spec: null,
+    specFile: null,
+    pr: null,
+    prBase: null,
+    prHead: null,
+    ciFixes: 0,
+    reviewFixes: 0,
+    aiCycles: [],
+    ciSince: null,
+    ciWarned: false,
+    conflictFixed: false,
+    behindFixed: false,
+  }
+}
+
+export function isSettlingSpec({ record: { phase } }: MemberRun): boolean {
+  return phase === 'grilling' || phase === 'approval'
+}
+
+/** The application holds the next move. */
+export function isCarrying(run: MemberRun): boolean {
+  return !run.routing && run.resting === null && !isSettlingSpec(run)
+}

@@ -1,0 +1,59 @@
+import { specPathOf } from '../../../shared/catchup'
+import { withoutAgreement } from '../../../shared/concierge/agreement'
+import { t } from '../../../shared/i18n'
+import { isPolicyQuestion, lastReply } from '../../../shared/team/run-report'
+import type { SpecAnswer } from '../../digest/catchup-book'
+import { type Letters, tellManager } from '../letters'
+import type { TeamMates } from '../mates'
+import type { MemberRun } from './member-run'
+
+export interface MemberSpecsDeps {
+  mates: TeamMates
+  letters: Letters
+  /** Has the agreed spec put on a page. */
+  makeSpec(sessionId: string): Promise<SpecAnswer>
+  /** Saves and shows what has changed. */
+  keep(run: MemberRun): Promise<void>
+  isCurrent(run: MemberRun): boolean
+}
+
+/** What a member and its manager settle before anything is built. */
+export class MemberSpecs {
+  constructor(private readonly deps: MemberSpecsDeps) {}
+
+  /** A turn has ended in a question, or in the spec that both agree on. */
+  tell(run: MemberRun, reported: boolean): void {
+    const { member, record, agreed } = run
+    run.agreed = null
+    if (!this.deps.mates.managerOf(member)) return
+    const reply = lastReply(member.snapshot)
+    const tell = (role: 'approval' | 'policy' | 'question', text: string) =>
+      tellManager(this.deps, member, role, text)
+    if (agreed !== null) {
+      record.spec = withoutAgreement(agreed).trim() || reply
+      record.phase = 'approval'
+      tell('approval', record.spec)
+      void this.deps.keep(run)
+      void this.write(run)
+    } else if (!reported) {
+      const text = reply || t.prompt.team.run.report.none
+      tell(isPolicyQuestion(text) ? 'policy' : 'question', text)
+    }
+  }
+
+  /** Nothing begins while a page is being written: one of an earlier agreement is then followed by this. */
+  private async write(run: MemberRun): Promise<void> {
+    const { isCurrent, keep, makeSpec } = this.deps
+    const { record, member } = run
+    const { spec } = record
+    record.specFile = null
+    const page = await makeSpec(record.memberId)
+    if (!isCurrent(run)) return
+    if (record.spec !== spec) {
+      if (!member.card.formatting) await this.write(run)
+    } else if (page?.ok) {
+      record.specFile = specPathOf(page.file)
+      void keep(run)
+    }
+  }
+}
