@@ -32,8 +32,8 @@ export const rows: BenchRow[] = [
       const book = new WorkStatusBook({
         store: new WorkStatusStore(world.folder),
         mates: { isManager: () => true, membersOf: () => [] },
-        ledger: { entries: () => entries, rows: () => [] },
-        ...{ memberOf: () => null, sessionOf: () => manager, prOf: async () => null },
+        ledger: { entries: () => entries, rows: () => [], memberOf: () => null },
+        ...{ sessionOf: () => manager, prOf: async () => null },
         async prStage(repoPath, pr) {
           const stage = await gh.prStage(repoPath, pr)
           if (stage) stages++

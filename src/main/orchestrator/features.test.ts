@@ -41,7 +41,7 @@ test('features hear of a turn in their order, and the last one that holds takes 
   await ask(session.record.id, 'Hello')
   expect(refreshUsage).toHaveBeenCalledExactlyOnceWith(session.record.accountId, session.driver)
   expect(heard).toEqual([
-    ...['ci starts', 'teams starts', 'team is told', 'runs ends', 'concierge ends', 'team ends'],
+    ...['ci starts', 'teams starts', 'teams is told', 'runs ends', 'concierge ends', 'teams ends'],
     ...['overlap ends', 'summary', 'rebuild ends', 'workStatus ends'],
   ])
   expect(notices).toEqual([])
