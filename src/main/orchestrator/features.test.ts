@@ -21,14 +21,13 @@ test('features hear of a turn in their order, and the last one that holds takes 
     onTurnEnded: () => heard.push(`${name} ends`),
     holdTurn: () => () => heard.push(`${name} is told`),
   })
-  const team = { ...listen('team'), envFor: vi.fn(), noteMemberStall() {} }
   const ends = (name: string) => ({ onTurnEnded: () => heard.push(`${name} ends`) })
   const { ciWatch, teams, runs, concierge, overlap, rebuild, workStatus, digest } = features
   const over = (book: object, methods: object) => Object.assign(Object.create(book), methods)
   // Also those that come after the hub was built.
   Object.assign(features, {
     ciWatch: over(ciWatch, listen('ci')),
-    teams: over(teams, { ...listen('teams'), team }),
+    teams: over(teams, listen('teams')),
     runs: over(runs, ends('runs')),
     concierge: over(concierge, ends('concierge')),
     overlap: over(overlap, ends('overlap')),
