@@ -9,7 +9,7 @@ import { Navigation } from './navigation/navigation'
 import { NavigationContext } from './navigation/use-navigation'
 import { useSinglePress } from './navigation/use-single-press'
 import { useWindowKeys } from './navigation/use-window-keys'
-import { MainDraftContext, openDraft } from './session/main-draft'
+import { Drafts, DraftsContext } from './session/drafts'
 import { Upkeep } from './session/Upkeep'
 import { initialState } from './store/app-state'
 import { cardOf } from './store/shown-card'
@@ -22,11 +22,11 @@ function makeRoot() {
   const store = new Store({ ...initialState, nextUi: isNextUi(document.documentElement) })
   const prefetch = makePrefetch()
   const navigation = new Navigation({ store, takeHistory: id => prefetch.take(id) })
-  return { store, prefetch, navigation, draft: openDraft() }
+  return { store, prefetch, navigation, drafts: new Drafts() }
 }
 
 export function WindowRoot({ children }: { children: ReactNode }) {
-  const [{ store, prefetch, navigation, draft }] = useState(makeRoot)
+  const [{ store, prefetch, navigation, drafts }] = useState(makeRoot)
   const notify = useToast()
 
   useEffect(() => {
@@ -53,9 +53,9 @@ export function WindowRoot({ children }: { children: ReactNode }) {
   return (
     <StoreContext value={store}>
       <NavigationContext value={navigation}>
-        <MainDraftContext value={draft}>
+        <DraftsContext value={drafts}>
           <Links>{children}</Links>
-        </MainDraftContext>
+        </DraftsContext>
         <Upkeep />
       </NavigationContext>
     </StoreContext>

@@ -53,6 +53,7 @@ import type { PermissionDecision, QuestionAnswers } from './session/permission'
 import type { ComposerCommand } from './session/slash-commands'
 import type { SubSessionView, SubState } from './session/sub-session'
 import type { TerminalOpenOptions, TerminalView } from './session/terminal'
+import type { Unsent } from './session/unsent'
 import type { RepoSetup, RepoSetupDraftResult } from './setup/repo-setup'
 import type { ClamshellStatus } from './shell/clamshell'
 import type { SetupStatus } from './shell/setup-status'
@@ -134,7 +135,9 @@ export const API_SPEC = {
   markParallelSeen: invoke<(id: string) => void>(),
   stopBackgroundTask: invoke<(id: string, taskId: string) => ControlResult>(),
 
-  // Held instructions and handoff
+  // What is being written, held instructions and handoff
+  getUnsent: invoke<(id: string) => Unsent | null>(),
+  saveUnsent: send<(id: string, unsent: Unsent) => void>(),
   getPending: invoke<(id: string) => PendingNote[]>(),
   addPending: invoke<(id: string, text: string) => PendingNote[]>(),
   removePending: invoke<(id: string, noteId: string) => PendingNote[]>(),

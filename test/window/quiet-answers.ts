@@ -25,6 +25,7 @@ export const quietAnswers: Answers = {
   taskOutput: null,
   markParallelSeen: undefined,
 
+  getUnsent: null,
   getPending: [],
   getDiff: { text: '', notice: null },
   getCommits: { commits: [], notice: null },

@@ -3,7 +3,7 @@ import { isNextUi } from '../../src/renderer/appearance/appearance'
 import { FocusPage } from '../../src/renderer/focus/FocusPage'
 import { useNavigation } from '../../src/renderer/navigation/use-navigation'
 import { NextApp } from '../../src/renderer/rooms/NextApp'
-import { useMainDraft } from '../../src/renderer/session/main-draft'
+import { useDrafts } from '../../src/renderer/session/drafts'
 import { WindowRoot } from '../../src/renderer/WindowRoot'
 import type { CardData } from '../../src/shared/session/card'
 import type { TabKey } from '../../src/shared/session/tabs'
@@ -12,7 +12,7 @@ import type { Answers } from './fake-quorl'
 import type { Scene } from './scene'
 import { usePresses } from './use-presses'
 
-export type Draft = ReturnType<typeof useMainDraft>
+export type Draft = ReturnType<ReturnType<typeof useDrafts>['of']>
 
 interface Opening {
   /** Chosen as by a click. */
@@ -56,7 +56,7 @@ export function ShownPage() {
 
 function Opened({ id, tab, press, write }: Opening & { id: string }) {
   const { openWhenListed } = useNavigation()
-  const draft = useMainDraft()
+  const draft = useDrafts().of(id)
   useEffect(() => {
     openWhenListed(id)
     write?.(draft)

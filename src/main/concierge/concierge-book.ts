@@ -25,7 +25,7 @@ interface ConciergeDeps extends Sessions {
   sessions(): SessionRuntime[]
   inTeam(session: SessionRuntime): boolean
   /** Sends an instruction as it is. False when no process can take it. */
-  send(sessionId: string, text: string): boolean
+  send(sessionId: string, text: string, notes?: string[]): boolean
   /** Settles when no start of the session is under way, and its worktree is set up. */
   ready(sessionId: string): Promise<void>
   /** Sends what was made of the user's words, which stand in the conversation already. */
@@ -133,13 +133,13 @@ export class ConciergeBook {
     await save(session.record)
   }
 
-  /** Never rejects. */
-  async send(sessionId: string, text: string): Promise<void> {
+  /** Never rejects. `notes`: what the words were made of. */
+  async send(sessionId: string, text: string, notes?: string[]): Promise<void> {
     // Words that were written while the first ones are on their way belong to their dialogue.
     await this.onTheirWay.get(sessionId)
     const session = this.deps.sessionOf(sessionId)
-    if (session && this.carries(session, text)) this.carry(session, text)
-    else if (this.deps.send(sessionId, text) && session) this.noteSentPlainly(session)
+    if (session && this.carries(session, text)) this.carry(session, text, notes)
+    else if (this.deps.send(sessionId, text, notes) && session) this.noteSentPlainly(session)
   }
 
   /** After its run, the switch of a session would go on promising another one. */

@@ -139,7 +139,7 @@ function buildConcierge(hub: Orchestrator): ConciergeBook {
     ...listOf(hub),
     sessions: () => hub.registry.all(),
     inTeam: session => hub.roles.inTeam(session),
-    send: (id, text) => hub.sending.sendFirst(id, text),
+    send: (id, text, notes) => hub.sending.sendFirst(id, text, { notes }),
     async ready(id) {
       const session = hub.registry.get(id)
       if (session) await hub.processes.startSettled(session)

@@ -7,7 +7,7 @@ import type { Orchestrator } from './orchestrator'
 /** The page's calls about sessions, groups and the trash; each names the one who answers it. */
 export function sessionHandlers(hub: Orchestrator) {
   const { launching, resuming, sending, removal, views, settings, repoSetup, setupDrafter } = hub
-  const { registry, groups, trash, pending, handoffs, subs, terminals, shells } = hub
+  const { registry, groups, trash, unsent, pending, handoffs, subs, terminals, shells } = hub
   const { permissions, parallel, models, slashCommands, features } = hub
   return {
     listSessions: () => registry.list(),
@@ -30,7 +30,9 @@ export function sessionHandlers(hub: Orchestrator) {
     sendConcierge: (id, text) => sending.sendOnceAwake(id, text, { carry: true }),
     setConcierge: (id, on) => features.concierge.set(id, on),
     interrupt: id => sending.interrupt(id),
-    runShell: (id, command) => shells.run(id, command),
+    getUnsent: id => unsent.get(id),
+    saveUnsent: (id, value) => unsent.save(id, value),
+    runShell: (id, command) => shells.run(id, command, unsent.idOf(id, command)),
     respondPermission: (id, requestId, decision) => permissions.respond(id, requestId, decision),
     answerMailSend: async (id, draftId, send) =>
       (await features.mailSends?.answer(id, draftId, send)) ?? refuse(t.mail.send.settled),
@@ -59,7 +61,7 @@ export function sessionHandlers(hub: Orchestrator) {
     stopBackgroundTask: (id, taskId) => parallel.stop(id, taskId),
 
     getPending: id => pending.list(id),
-    addPending: (id, text) => pending.add(id, text),
+    addPending: (id, text) => pending.add(id, text, unsent.idOf(id, text)),
     removePending: (id, noteId) => pending.remove(id, noteId),
     openBrief: (id, requestId) => {
       const session = registry.get(id)

@@ -4,6 +4,7 @@ import { isResumable } from '../../shared/session/card-rules'
 import type { TeamLetter } from '../../shared/session/events'
 import { shortId } from '../../shared/session/heading'
 import type { ResumeStoppedResult } from '../../shared/session/launch'
+import { isInTurn } from '../../shared/session/screen-rules'
 import { withShellContext } from '../../shared/session/shell-blocks'
 import { runsBuiltIn } from '../../shared/session/slash-commands'
 import type { SessionRuntime } from '../session/runtime'
@@ -14,7 +15,7 @@ export interface SendOptions {
   origin?: 'host'
   /** The user's own words. They stand in the conversation already; the text was made of them. */
   echoed?: string
-  /** The ids of the held notes that the text was made of. */
+  /** The ids of the held notes, or of the unsent text, that the words were. */
   notes?: string[]
 }
 
@@ -76,12 +77,16 @@ export class Sending {
    * such words wait for the process instead of being refused. `carry`: the Autopilot takes them.
    */
   sendOnceAwake(sessionId: string, text: string, { carry = false } = {}): void {
-    const { registry, processes, pending, features } = this.hub
+    const { registry, processes, pending, permissions, unsent, features } = this.hub
     const session = registry.get(sessionId)
+    const id = unsent.idOf(sessionId, text)
+    const notes = id === undefined ? undefined : [id]
     if (session?.starting) {
-      void pending.sendAfter(processes.startSettled(session), session, text, carry)
-    } else if (carry) void features.concierge.send(sessionId, text)
-    else this.send(sessionId, text)
+      const start = processes.startSettled(session)
+      void pending.sendAfter(start, session, { id, text, forAutopilot: carry })
+    } else if (session && permissions.answerInWords(session, text, notes)) return
+    else if (carry) void features.concierge.send(sessionId, text, notes)
+    else this.send(sessionId, text, { notes })
   }
 
   /** Held notes that were written for the Autopilot. */
@@ -236,7 +241,7 @@ export class Sending {
   interrupt(sessionId: string): void {
     const session = this.hub.registry.get(sessionId)
     // Behind the instruction that it is to stop.
-    if (session?.record.state === 'running') {
+    if (session && isInTurn(session.record)) {
       void session.said().then(() => session.driver?.interrupt())
     } else this.hub.repoSetup.abort(sessionId)
   }

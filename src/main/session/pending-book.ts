@@ -49,13 +49,14 @@ export class PendingBook {
     return record.pending.filter(({ id }) => !this.leaving.has(id))
   }
 
-  async add(sessionId: string, text: string): Promise<PendingNote[]> {
+  /** `id`: that of the unsent text which is held from now on. */
+  async add(sessionId: string, text: string, id?: string): Promise<PendingNote[]> {
     const rt = this.registry.get(sessionId)
     if (!rt || rt.disposed) return []
     const { record, card } = rt
     // An empty note would blank the session's heading.
     if (text.trim() === '' || card.preparing) return this.heldBy(rt)
-    record.pending = [...record.pending, newNote(text.trim())]
+    record.pending = [...record.pending, newNote(text.trim(), id)]
     return this.persist(rt)
   }
 
@@ -79,10 +80,9 @@ export class PendingBook {
   async sendAfter(
     start: Promise<unknown>,
     rt: SessionRuntime,
-    text: string,
-    forAutopilot = false,
+    { id, text, forAutopilot = false }: { id?: string; text: string; forAutopilot?: boolean },
   ): Promise<void> {
-    const note = newNote(text)
+    const note = newNote(text, id)
     rt.record.pending = [...rt.record.pending, note]
     void this.persist(rt)
     const earlier = this.awaitingStart.get(rt)
@@ -182,8 +182,8 @@ export class PendingBook {
   }
 }
 
-function newNote(text: string): PendingNote {
-  return { id: randomUUID(), text, createdAt: new Date().toISOString() }
+function newNote(text: string, id: string = randomUUID()): PendingNote {
+  return { id, text, createdAt: new Date().toISOString() }
 }
 
 function blockOf(rt: SessionRuntime): string | null {

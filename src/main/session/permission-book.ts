@@ -1,6 +1,8 @@
 import type { EventOf } from '../../shared/session/events'
 import type { PermissionDecision, QuestionAnswers } from '../../shared/session/permission'
 import { parseQuestions } from '../../shared/session/questions'
+import { isInTurn } from '../../shared/session/screen-rules'
+import { commandOf } from '../../shared/session/slash-commands'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
 import type { SessionTransitions } from './transitions'
@@ -49,8 +51,22 @@ export class PermissionBook {
     this.release(session, requestId)
   }
 
-  answer(sessionId: string, requestId: string, answers: QuestionAnswers): void {
-    const words = Object.values(answers).join('\n')
+  /**
+   * What the user writes while a turn waits for an answer is that answer, for all that was asked at
+   * once. False when nothing is asked, or the words are a command. `notes`: what they were made of.
+   */
+  answerInWords(session: SessionRuntime, words: string, notes?: string[]): boolean {
+    const asked = session.openQuestions
+    // Once its turn is over, nobody may listen to the answer any more.
+    if (!asked || !isInTurn(session.record) || !session.driver?.listening) return false
+    if (commandOf(words, session.slashCommands) !== null) return false
+    const answers = asked.questions.map(({ question }) => [question, words.trim()])
+    this.answer(session.record.id, asked.requestId, Object.fromEntries(answers), notes)
+    return true
+  }
+
+  answer(sessionId: string, requestId: string, answers: QuestionAnswers, notes?: string[]): void {
+    const words = [...new Set(Object.values(answers))].join('\n')
     const session = this.listening(sessionId, words)
     if (!session) return
     // The questions are those that were asked, not what the window says they were.
@@ -60,7 +76,8 @@ export class PermissionBook {
       return
     }
     const updatedInput = { questions, answers }
-    session.say({ kind: 'permission_response', requestId, allow: true, answers }, words, driver =>
+    const event = { kind: 'permission_response', requestId, allow: true, answers } as const
+    session.say({ ...event, ...(notes && { notes }) }, words, driver =>
       driver.respondPermission(requestId, { allow: true, updatedInput }),
     )
     this.release(session, requestId)

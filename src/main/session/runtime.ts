@@ -272,6 +272,11 @@ export class SessionRuntime {
     return this.log.idle()
   }
 
+  /** Words with this id have left the box in which they were written: they were sent, or are held. */
+  hasTaken(id: string): boolean {
+    return this.history.sentNotes.has(id) || this.record.pending.some(note => note.id === id)
+  }
+
   /** A branch compares it with the value at its start, to see whether the session moved on. */
   get completedTurns(): number {
     return this.history.turns
@@ -399,6 +404,12 @@ export class SessionRuntime {
 
   get awaitingPermission(): boolean {
     return this.pendingPermissions.size > 0
+  }
+
+  /** The newest request that asks the user something. */
+  get openQuestions(): { requestId: string; questions: Question[] } | null {
+    const [requestId, questions] = [...this.pendingQuestions].at(-1) ?? []
+    return requestId !== undefined && questions ? { requestId, questions } : null
   }
 
   pendingQuestionsFor(requestId: string): Question[] {

@@ -25,8 +25,8 @@ export class ShellBook {
     private readonly deps: { run: typeof runShell } = { run: runShell },
   ) {}
 
-  /** Answers whether the command was started. */
-  run(sessionId: string, command: string): boolean {
+  /** Answers whether the command was started. `unsent`: the id of the text that it was. */
+  run(sessionId: string, command: string, unsent?: string): boolean {
     const rt = this.registry.get(sessionId)
     if (!rt || rt.disposed) return false
     const { worktreePath } = rt.record
@@ -36,7 +36,7 @@ export class ShellBook {
       return false
     }
     const runId = randomUUID()
-    rt.recordEvent({ kind: 'shell_started', runId, command })
+    rt.recordEvent({ kind: 'shell_started', runId, command, ...(unsent && { notes: [unsent] }) })
     const run = this.deps.run({
       command,
       cwd: worktreePath,

@@ -31,6 +31,8 @@ const TABLE: Record<SessionState, Row> = {
   background: { ...ALIVE, background_idle: 'waiting_input' },
   waiting_permission: {
     ...ALIVE,
+    // Nothing moves before the answer, whatever else is said.
+    send: 'waiting_permission',
     permission_resolved: 'running',
     background_idle: 'waiting_permission',
   },

@@ -3,6 +3,7 @@ import type { ChatLook } from '../chat/chat-pane-props'
 import { Icon } from '../icons/Icon'
 import { isSubmit } from '../keys/is-submit'
 import { NameTag } from '../name-tag/NameTag'
+import { TextArea } from '../text-area/TextArea'
 
 interface AskBoxProps {
   look: ChatLook
@@ -19,7 +20,7 @@ export function AskBox({ look, text, canAsk, write, ask }: AskBoxProps) {
   const name = look ? t.nextSession.composer.brief : texts.ask
   const filled = canAsk && text.trim() !== ''
   const field = (
-    <textarea
+    <TextArea
       className={look ? undefined : 'field'}
       rows={look ? 1 : 2}
       data-brief="ask"

@@ -60,7 +60,6 @@ test('whoever takes a note back has the hands in the box', async () => {
 test('whoever starts to hold notes during a turn has the hands in the box', async () => {
   await show('idle')
   await change({ state: 'running' })
-  await expect.poll(() => box().isDisabled()).toBe(true)
   await page.focus('[data-pending="switch"]')
   for (let i = 0; i < 3; i++) await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
@@ -110,14 +109,12 @@ test('a text outlives the box: the process ends, or the user looks at the list',
   await box().waitFor({ state: 'detached' })
   await change({ state: 'running' })
   await page.getByText('Prices with tax in the cart').first().click()
-  expect(await box().isDisabled()).toBe(true)
-  await change({ state: 'waiting_input' })
   await expect.poll(() => box().evaluate(field => field === document.activeElement)).toBe(true)
   await page.keyboard.type('ght')
   expect(await box().inputValue()).toBe('Half a thought')
-  // It goes along to another session.
+  // It belongs to its session.
   await toOther()
-  expect(await box().inputValue()).toBe('Half a thought')
+  expect(await box().inputValue()).toBe('')
 })
 
 test('an answer half written is there after a look at the list', async () => {
@@ -204,9 +201,9 @@ test('files dropped anywhere on the page are attached once', async () => {
   await expect.poll(() => page.locator('[data-attach="file"]').count()).toBe(2)
   expect(await band.count()).toBe(0)
 
-  // A turn that starts under the drag closes the box, and no event says so.
+  // A process that ends under the drag takes the box along, and no event says so.
   await drop('.tab-rail', 'dragover', 'file')
-  await change({ state: 'running' })
+  await change({ state: 'exited' })
   await band.waitFor({ state: 'detached' })
 })
 

@@ -1,5 +1,5 @@
 import { hasComposer } from '../../shared/session/screen-rules'
-import { useMainDraft } from '../session/main-draft'
+import { useDrafts } from '../session/drafts'
 import { useShownCard } from '../session/use-focused'
 import { useDispatch } from '../store/use-store'
 
@@ -12,11 +12,11 @@ export type HandOver = (text: string) => void
  */
 export function useHandOver(atHome: boolean): HandOver | null {
   const card = useShownCard()
-  const draft = useMainDraft()
+  const drafts = useDrafts()
   const dispatch = useDispatch()
   if (!atHome || !card || !hasComposer(card)) return null
   return text => {
-    draft.insert(text)
+    drafts.of(card.sessionId).insert(text)
     // Behind a drawer that covers the window nobody would see where it went.
     dispatch({ type: 'githubWide', wide: false })
   }

@@ -12,6 +12,7 @@ interface ActivityStripProps {
   sessionId: string
   activity: Activity | null
   stalled: boolean
+  /** There is something to interrupt, if only a turn that waits for the user. */
   onCancel?(): void
   /** Counts from here (epoch ms) instead of from the activity's start. */
   since?: number | null
@@ -28,13 +29,15 @@ export function ActivityStrip({ activity, rest, stopped, ...props }: ActivityStr
   return (
     // Always there: a region that goes with its activity can't speak of the end.
     <div
-      className={activity || stopped ? 'activity-now' : 'spoken'}
+      className={activity || stopped || props.onCancel ? 'activity-now' : 'spoken'}
       role="status"
       aria-live="polite"
     >
       {/* Ends with the activity, and with it the waiting for an interruption. */}
       {activity ? (
         <Strip key={props.sessionId} activity={activity} {...props} />
+      ) : props.onCancel ? (
+        <Waiting key={props.sessionId} text={rest} look={props.look} onCancel={props.onCancel} />
       ) : (
         (stopped ?? rest)
       )}
@@ -79,20 +82,46 @@ function Strip(props: Omit<ActivityStripProps, 'rest' | 'stopped'> & { activity:
         </span>
       )}
       {onCancel && (
-        <button
-          type="button"
-          className="btn small"
-          data-cancel=""
-          disabled={cancelling}
-          onClick={() => {
+        <CancelButton
+          pressed={cancelling}
+          onPress={() => {
             setCancelling(true)
             onCancel()
           }}
-        >
-          {cancelling ? t.chat.cancelWait : t.chat.cancel}
-        </button>
+        />
       )}
     </div>
+  )
+}
+
+interface WaitingProps extends Pick<ActivityStripProps, 'look'> {
+  text?: string
+  onCancel(): void
+}
+
+/** A turn that goes on only when the user has answered, or not at all. */
+function Waiting({ text, look, onCancel }: WaitingProps) {
+  const [cancelling, setCancelling] = useState(false)
+  return (
+    <div className={`activity-strip ${look ?? 'tone-waiting'}`}>
+      {look ? <Mark kind="you" /> : <Halo />}
+      <b className="clip">{cancelling ? t.chat.cancelling : text}</b>
+      <CancelButton
+        pressed={cancelling}
+        onPress={() => {
+          setCancelling(true)
+          onCancel()
+        }}
+      />
+    </div>
+  )
+}
+
+function CancelButton({ pressed, onPress }: { pressed: boolean; onPress(): void }) {
+  return (
+    <button type="button" className="btn small" data-cancel="" disabled={pressed} onClick={onPress}>
+      {pressed ? t.chat.cancelWait : t.chat.cancel}
+    </button>
   )
 }
 

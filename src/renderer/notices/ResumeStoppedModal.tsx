@@ -7,6 +7,7 @@ import { stopKindLabel } from '../../shared/session/stop-reason'
 import { Modal } from '../modal/Modal'
 import { useOneShot } from '../modal/use-one-shot'
 import { Spinner } from '../motion/marks'
+import { TextArea } from '../text-area/TextArea'
 
 const TEXT_ID = 'resume-stopped-text'
 
@@ -71,7 +72,7 @@ export function ResumeStoppedModal({ cards, onClose }: ResumeStoppedModalProps) 
       </ul>
       <div className="label">
         <label htmlFor={TEXT_ID}>{texts.instruction}</label>
-        <textarea
+        <TextArea
           ref={box}
           id={TEXT_ID}
           className="field resume-text"

@@ -70,15 +70,13 @@ describe('the list of sessions', () => {
     await press('Enter')
     await page.locator('[data-composer]').waitFor()
     await page.locator('.side [data-session-id="a"][data-opened]').waitFor()
-    // Whoever reads goes on to the next session; the box would keep the arrows to itself.
-    expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('BODY')
     const stays = async (key = 'ArrowDown') => {
       await press(key)
       // By then the next session would be on the screen.
       await painted()
       expect(await shown()).toBe('a')
     }
-    await page.focus('[data-composer] textarea')
+    await page.click('[data-composer] textarea')
     await stays()
     await page.evaluate(() => (document.activeElement as HTMLElement).blur())
     await press('Meta+/')
@@ -89,6 +87,32 @@ describe('the list of sessions', () => {
     await stays('Control+ArrowDown')
     await press('ArrowDown')
     await page.locator('.side [data-session-id="b"][aria-current]').waitFor()
+  })
+
+  test('what is typed after a click on a session is for it, while the arrows still walk', async () => {
+    const asked = { firstRequest: 'Go on' }
+    await show({ sessionId: 'a', ...asked }, { sessionId: 'b', ...asked })
+    const box = page.locator('[data-composer] textarea')
+    const side = (id: string) => page.locator(`.side [data-session-id="${id}"]`)
+    await row('a').click()
+    await side('b').click()
+    await side('b').and(page.locator('[data-opened]')).waitFor()
+    await press('ArrowUp')
+    await side('a').and(page.locator('[aria-current]')).waitFor()
+    // From the row itself, from a button, and from nowhere.
+    await page.keyboard.type('Wr')
+    await side('a').and(page.locator('[data-opened]')).waitFor()
+    await page.focus('[data-tab="chat"]')
+    await page.keyboard.type('it')
+    await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+    await page.keyboard.type('e')
+    expect(await box.inputValue()).toBe('Write')
+    await press('ArrowDown')
+    await painted()
+    expect(await shown()).toBe('a')
+    await side('b').click()
+    await side('b').and(page.locator('[data-opened]')).waitFor()
+    expect(await box.inputValue()).toBe('')
   })
 
   test('the open session stays in sight when reading it takes it off the user’s turn', async () => {

@@ -1,13 +1,10 @@
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
 import { matchBinding } from '../../shared/keymap'
 import { isTaken } from '../keys/is-taken'
+import { hasOwnKeys, LENT } from '../keys/own-keys'
 import { useGetState } from '../store/use-store'
 import { PassingBy } from './passing-by'
 import { type RowWalk, stepRows } from './row-walk'
-
-/** Arrows pressed in one of these move a caret, a menu, or a list of its own. */
-const OWN_ARROWS =
-  'input, textarea, select, [contenteditable="true"], [data-terminal], aside, [role="menu"], [role="listbox"]'
 
 interface RowKeys {
   list: RefObject<HTMLElement | null>
@@ -63,7 +60,7 @@ export function useRowKeys({ list, selector, layer, onOpen, onPeek }: RowKeys) {
       const command = matchBinding(event, layer)?.command
       if (command !== 'moveRow' && command !== 'openPickedRow') return
       const target = event.target instanceof Element ? event.target : document.body
-      if (target.closest(OWN_ARROWS)) return
+      if (hasOwnKeys(target) && !target.matches(LENT)) return
       const rows = [...(list.current?.querySelectorAll<HTMLElement>(selector) ?? [])]
       if (command === 'openPickedRow') return openPicked(rows, target)
       if (rows.length === 0) return

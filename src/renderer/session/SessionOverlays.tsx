@@ -76,7 +76,8 @@ function Handoff({ controls: { handoff } }: OverlayProps) {
   return (
     <HandoffModal
       parentDirty={handoff.dirty}
-      initialText={handoff.kept}
+      text={handoff.text}
+      onWrite={handoff.write}
       onStart={handoff.start}
       onClose={handoff.close}
     />

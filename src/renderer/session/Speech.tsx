@@ -38,15 +38,23 @@ export function Speech({ card, page, look, children }: SpeechProps) {
       {pendingOn && (
         <p className="note">{isPending ? t.focus.pendingRunHint : t.focus.pendingHoldHint}</p>
       )}
+      {controls.answers && (
+        <p className="note" data-answers="">
+          {t.chat.answersQuestion}
+        </p>
+      )}
       <div className="session-speech">
         <PanelAt anchor="composer" card={card} onClosed={() => composer.current?.invite()} />
         <Composer
+          key={card.sessionId}
           ref={composer}
           draft={controls.draft}
           onSend={controls.handleSend}
           onShell={controls.runShell}
           busy={controls.composerBusy}
           asked={isAsked(card)}
+          answers={controls.answers}
+          placeholder={controls.answers ? t.chat.answerPlaceholder : undefined}
           commands={commands}
           attach={controls.attachApi}
           pending={pendingOn}

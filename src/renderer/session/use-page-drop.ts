@@ -5,7 +5,7 @@ import { isModalOpen } from '../modal/open-dialogs'
 /** Files may be dropped anywhere on a session's screen. `dropping`: they are held over it now. */
 export function usePageDrop(open: boolean, onFiles: (files: File[]) => void) {
   const [over, setOver] = useState(false)
-  // A turn that starts under a drag closes the box, and no other event would end this.
+  // A box that goes under a drag takes this along, and no other event would end it.
   if (over && !open) setOver(false)
 
   const counts = ({ dataTransfer, target }: DragEvent) =>

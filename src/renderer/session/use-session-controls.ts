@@ -2,14 +2,14 @@ import { useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { t } from '../../shared/i18n'
 import type { CardData, PendingNote } from '../../shared/session/card'
 import { interceptedCommand } from '../../shared/session/command-args'
-import { isComposerBusy } from '../../shared/session/screen-rules'
+import { answersQuestion, isComposerBusy } from '../../shared/session/screen-rules'
 import type { TabKey } from '../../shared/session/tabs'
 import { attachApi } from '../chat/attachments/attach-api'
 import { isPeeking } from '../store/shown-card'
 import { useDispatch, useGetState, useStore } from '../store/use-store'
 import { useToast } from '../toast/Toasts'
+import { useDrafts } from './drafts'
 import { useHandoff } from './handoff/use-handoff'
-import { useMainDraft } from './main-draft'
 import { useSessionActions } from './session-actions'
 import { useSessionView } from './use-focused'
 
@@ -24,7 +24,7 @@ export function useSessionControls(card: CardData) {
   const dispatch = useDispatch()
   const notify = useToast()
   const actions = useSessionActions(id)
-  const draft = useMainDraft()
+  const draft = useDrafts().of(id)
   const screen = useStore(state => state.screen)
   const notes = useSessionView(id, view => view.pending) ?? NO_NOTES
   const isPending = card.state === 'pending'
@@ -91,6 +91,7 @@ export function useSessionControls(card: CardData) {
     isPending,
     pendingOn,
     composerBusy: isComposerBusy(card, pendingOn),
+    answers: answersQuestion(card, pendingOn),
     /** Copies of pasted images are kept with the session. */
     attachApi: useMemo(() => attachApi(id), [id]),
     selectTab,

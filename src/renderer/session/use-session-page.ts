@@ -1,13 +1,13 @@
 import { type RefObject, useEffect, useRef } from 'react'
-import { flushSync } from 'react-dom'
 import type { CardData } from '../../shared/session/card'
 import { isAsked } from '../../shared/session/card-rules'
-import { hasComposer, shownActivity } from '../../shared/session/screen-rules'
+import { hasComposer, isInTurn, shownActivity } from '../../shared/session/screen-rules'
 import { stepTab, TABS } from '../../shared/session/tabs'
 import type { ComposerHandle } from '../chat/composer/Composer'
 import { focusQuestion } from '../chat/rows/focus-question'
 import { handsFree, letGo } from '../keys/hands-free'
 import { useStalled } from '../motion/use-elapsed'
+import { isPeeking } from '../store/shown-card'
 import { useDispatch, useStore } from '../store/use-store'
 import { useWorkBoard } from '../team/use-work-board'
 import { useConversation } from './conversation'
@@ -15,6 +15,7 @@ import { useSessionView } from './use-focused'
 import { usePageDrop } from './use-page-drop'
 import { useSessionControls } from './use-session-controls'
 import { useSessionKeys } from './use-session-keys'
+import { useTypedAnywhere } from './use-typed-anywhere'
 
 export type SessionPage = ReturnType<typeof useSessionPage>
 
@@ -33,13 +34,18 @@ export function useSessionPage(card: CardData) {
   const remove = useRef<{ ask(): void }>(null)
   useHands(card, composer)
 
-  const open = hasComposer(card) && !controls.composerBusy
-  const { dropping, handlers } = usePageDrop(open, files => composer.current?.attachFiles(files))
+  const { dropping, handlers } = usePageDrop(hasComposer(card), files =>
+    composer.current?.attachFiles(files),
+  )
 
   /** Whoever stops a turn has something to say. */
   const interrupt = () => {
     actions.interrupt()
     composer.current?.invite()
+  }
+  const cancel = () => {
+    letGo()
+    interrupt()
   }
   const withdraw = (noteId: string) => {
     // Its button goes with it, and most notes are taken back to be written anew.
@@ -48,13 +54,17 @@ export function useSessionPage(card: CardData) {
     composer.current?.invite()
   }
   const hold = (on: boolean) => {
-    // During a turn this opens the box, and whoever opens it has something to write.
-    flushSync(() => controls.togglePending(on))
+    controls.togglePending(on)
     if (on) composer.current?.focus()
     else composer.current?.invite()
   }
   const board = useWorkBoard(card)
   const dispatch = useDispatch()
+  const write = () => {
+    dispatch({ type: 'uncoverInput' })
+    composer.current?.focus()
+  }
+  useTypedAnywhere(write)
   useSessionKeys({
     selectTab(place) {
       const chosen = TABS[place]
@@ -64,12 +74,9 @@ export function useSessionPage(card: CardData) {
       if (!isPending) selectTab(stepTab(tab, place === 0 ? -1 : 1))
     },
     interrupt() {
-      if (card.state === 'running') interrupt()
+      if (isInTurn(card)) interrupt()
     },
-    focusComposer() {
-      dispatch({ type: 'uncoverInput' })
-      composer.current?.focus()
-    },
+    focusComposer: write,
     remove: () => remove.current?.ask(),
     workBoard: () => board?.toggle(),
   })
@@ -82,7 +89,7 @@ export function useSessionPage(card: CardData) {
     composer,
     remove,
     /** What "Interrupt" does, while there is something that it can stop. */
-    onCancel: card.state === 'running' || card.settingUp ? interrupt : undefined,
+    onCancel: isInTurn(card) || card.settingUp ? cancel : undefined,
     /** Takes a held instruction back. */
     withdraw,
     /** Turns on or off that instructions are held. */
@@ -94,17 +101,25 @@ export function useSessionPage(card: CardData) {
   }
 }
 
+/** In the left column of the new layout, of the session on the screen. */
+const ROW = ':is([data-row="session"], [data-row="team"])[aria-current]'
+
 /** Who gets the hands while the user has them nowhere else. */
 function useHands(card: CardData, composer: RefObject<ComposerHandle | null>): void {
   const { sessionId: id } = card
   const nextUi = useStore(state => state.nextUi)
-  // In the new layout the arrows walk to the next session, but not out of a box that has the hands.
+  // In the new layout the arrows walk to the next session. They don't out of a box that has the hands.
   const reads = nextUi && card.state !== 'pending' && card.firstRequest !== null
   const speaks = hasComposer(card)
+  const peeking = useStore(isPeeking)
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each session
   useEffect(() => {
-    if (speaks && !reads) composer.current?.invite()
-  }, [id, speaks])
+    if (!speaks) return
+    if (!reads) composer.current?.invite()
+    else if (!peeking && (handsFree() || document.activeElement?.matches(ROW))) {
+      composer.current?.lend()
+    }
+  }, [id, speaks, peeking])
 
   const beside = useSessionView(id, view => view.subOpen || view.briefOpen !== null)
   const before = useRef({ id, beside })

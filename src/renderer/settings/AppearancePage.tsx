@@ -3,7 +3,6 @@ import { t } from '../../shared/i18n'
 import { paintedTheme, type Theme, themesFor } from '../../shared/shell/theme'
 import { applyTheme, currentTheme, isNextUi } from '../appearance/appearance'
 import { useNextUiSwitch } from '../appearance/use-next-ui-switch'
-import { keepDraft, useMainDraft } from '../session/main-draft'
 import { useStore } from '../store/use-store'
 import { Switch } from '../switch/Switch'
 import { useToast } from '../toast/Toasts'
@@ -23,15 +22,11 @@ export function AppearancePage() {
 
 function LayoutRow() {
   const notify = useToast()
-  const draft = useMainDraft()
   const texts = t.settings.appearance
   const { on, set } = useNextUiSwitch(
     window.quorl,
     document.documentElement,
-    () => {
-      keepDraft(draft)
-      location.reload()
-    },
+    () => location.reload(),
     () => notify('error', texts.nextUiFailed),
   )
   return (

@@ -142,27 +142,31 @@ type PassingEvent =
   | { kind: 'partial'; text: string; block?: undefined }
   | { kind: 'partial'; block: string; text?: undefined }
 
+/** The ids of the held notes, or of the unsent text, that the user's words were. */
+interface MadeOf {
+  notes?: string[]
+}
+
 /** Written by the application, to mark what it did to the session. */
 type OwnEvent =
-  /** `notes`: the ids of the held notes that it was made of. */
-  | { kind: 'user_echo'; text: string; via?: 'host' | 'remote'; notes?: string[] }
+  | ({ kind: 'user_echo'; text: string; via?: 'host' | 'remote' } & MadeOf)
   | { kind: 'concierge_asked'; text: string }
   | { kind: 'handoff_told'; brief: string; text: string }
   | { kind: 'team_message'; letters: TeamLetter[] }
   | { kind: 'team_queued'; letter: TeamLetter }
   | { kind: 'team_delivered' }
   | { kind: 'context_rebuilt'; before: number | null; text: string }
-  | { kind: 'shell_started'; runId: string; command: string }
+  | ({ kind: 'shell_started'; runId: string; command: string } & MadeOf)
   | ({ kind: 'shell_done'; runId: string } & ShellResult)
   | { kind: 'shell_delivered' }
   | { kind: 'task_output'; taskId: string; text: string; truncated: boolean }
-  | {
+  | ({
       kind: 'permission_response'
       requestId: string
       allow: boolean
       /** By the question's text. */
       answers?: Record<string, string>
-    }
+    } & MadeOf)
   | { kind: 'spec_started' }
   | { kind: 'spec_made'; file: string }
   | { kind: 'spec_ended' }

@@ -31,7 +31,7 @@ export class History {
   readonly openShells: Map<string, EventOf<'shell_started'>>
   /** The ids of the conversations that the session had, oldest first. */
   readonly conversations: Set<string>
-  /** The ids of the held notes that instructions were made of. */
+  /** The ids of the held notes and unsent texts that the user's words were made of. */
   readonly sentNotes: Set<string>
 
   constructor(stored?: StoredHistory) {
@@ -75,6 +75,7 @@ export class History {
   }
 
   private note(event: SessionEvent): void {
+    if ('notes' in event) for (const id of event.notes ?? []) this.sentNotes.add(id)
     switch (event.kind) {
       case 'init':
         this.slashCommands = event.slashCommands ?? []
@@ -88,7 +89,6 @@ export class History {
         if (!isEmptyTurn(event)) this.turns++
         break
       case 'user_echo':
-        for (const id of event.notes ?? []) this.sentNotes.add(id)
         if (event.via !== 'remote') this.instructed = true
         break
       case 'notice':

@@ -7,9 +7,19 @@ export function hasComposer(card: CardData): boolean {
   return !card.preparing && !card.handingOff && card.state !== 'exited'
 }
 
-/** What is held can be written at any time. */
+/** A turn is open, though it may wait for the user. */
+export function isInTurn({ state }: Pick<CardData, 'state'>): boolean {
+  return state === 'running' || state === 'waiting_permission'
+}
+
+/** What is written answers a question. What is held goes to nobody. */
+export function answersQuestion(card: CardData, holds: boolean): boolean {
+  return card.awaitingPermission && isInTurn(card) && !holds
+}
+
+/** Nothing can be sent. Notes can be held at any time, and questions answered. */
 export function isComposerBusy(card: CardData, holds: boolean): boolean {
-  if (holds) return false
+  if (holds || answersQuestion(card, holds)) return false
   return card.state === 'running' || card.state === 'starting' || card.settingUp || card.routing
 }
 

@@ -43,6 +43,17 @@ function isSkill({ name, description }: SlashCommand, skills?: ReadonlySet<strin
   )
 }
 
+/** The command that a text begins with; a path is none. Without a list any name may be one. */
+export function commandOf(text: string, commands: SlashCommand[]): string | null {
+  const name = nameIn(text)
+  if (name === undefined) return null
+  return commands.length === 0 || commands.some(command => command.name === name) ? name : null
+}
+
+function nameIn(text: string): string | undefined {
+  return /^\/([^\s/]+)(?=\s|$)/.exec(text)?.[1]
+}
+
 /**
  * Whether an instruction is known to run no skill but a command of `claude` itself, which takes all
  * that follows for its argument.
@@ -52,7 +63,7 @@ export function runsBuiltIn(
   commands: SlashCommand[],
   skills: ReadonlySet<string>,
 ): boolean {
-  const name = /^\/([^\s/]+)(?=\s|$)/.exec(text)?.[1]
+  const name = nameIn(text)
   if (name === undefined) return false
   if (skills.size > 0) return !skills.has(name)
   // A turn's own list holds names only, which tell nothing.

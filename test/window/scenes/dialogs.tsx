@@ -80,7 +80,8 @@ export const scenes: Scenes = {
     draw: () => (
       <HandoffModal
         parentDirty
-        initialText="Add the CI setting mentioned third"
+        text="Add the CI setting mentioned third"
+        onWrite={() => {}}
         onStart={() => {}}
         onClose={() => {}}
       />

@@ -19,10 +19,10 @@ import {
 } from '../../../shared/session/slash-commands'
 import { Icon } from '../../icons/Icon'
 import { PendingMark } from '../../icons/PendingMark'
-import { handsFree } from '../../keys/hands-free'
 import { isComposing } from '../../keys/is-composing'
 import { ESCAPE_OWN, isModalOpen } from '../../modal/open-dialogs'
 import { NameTag } from '../../name-tag/NameTag'
+import { TextArea } from '../../text-area/TextArea'
 import { useToast } from '../../toast/Toasts'
 import { Attachments } from '../attachments/Attachments'
 import type { AttachApi } from '../attachments/attach-api'
@@ -38,6 +38,7 @@ import {
   openMenu,
   pickedCommand,
   pickedValue,
+  sendBlock,
   sent,
   typed,
 } from './draft'
@@ -54,10 +55,12 @@ export interface ComposerProps {
   onSend(text: string): void
   /** Without it there is no shell mode. */
   onShell?(command: string): void
-  /** The session can't take anything now. */
+  /** Nothing can be sent now. The box stays open. */
   busy: boolean
-  /** A question waits: the hands belong there, though the box is open. */
+  /** The user is asked something: the hands belong there, though the box is open. */
   asked?: boolean
+  /** What is written answers a question. */
+  answers?: boolean
   commands: ComposerCommand[]
   placeholder?: string
   /** Without it nothing can be attached. */
@@ -78,6 +81,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     onShell,
     busy,
     asked = false,
+    answers = false,
     commands,
     attach,
     pending = false,
@@ -94,11 +98,12 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const { text, chips, attached } = state
   const shellAllowed = !!onShell && !pending && chips.length === 0 && attached.length === 0
   const shell = state.shell && shellAllowed
-  const files = useAttaching({ draft, attach, busy, shell })
+  const files = useAttaching({ draft, attach, shell })
   const message = composeMessage(chips, text)
   const hasContent = message !== '' || attached.length > 0
+  const block = sendBlock(shell ? null : message, { busy, answers, commands })
 
-  const menu = shell || busy ? null : openMenu(state, commands)
+  const menu = shell ? null : openMenu(state, commands)
   const active = Math.min(state.active, (menu?.rows.length ?? 0) - 1)
   const current = useCurrentValue(argOwner(chips), loadApplied)
 
@@ -110,22 +115,20 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   }, [state.shell, shellAllowed, draft])
 
   const { caretTo } = state
-  const waited = useRef(false)
   useLayoutEffect(() => {
-    // A box that is closed can't take the focus: it does as soon as it opens, unless the user has gone
-    // on elsewhere by then. The rest of a shell's command would land in an instruction.
-    if (busy || caretTo === null) waited.current = busy
-    if (caretTo === null || busy || !field.current) return
-    if (waited.current ? handsFree() : !isModalOpen()) field.current.focus()
+    if (caretTo === null || !field.current) return
+    if (!isModalOpen()) field.current.focus()
     field.current.setSelectionRange(caretTo, caretTo)
     draft.change(now => ({ ...now, caret: caretTo, caretTo: null }))
-  }, [caretTo, busy, draft])
+  }, [caretTo, draft])
 
-  const hands = useBoxFocus(field, busy || asked)
+  const hands = useBoxFocus(field, asked)
   useImperativeHandle(ref, () => ({ ...hands, attachFiles: files.take }))
 
   const send = () => {
-    if (!hasContent || busy) return
+    if (!hasContent) return
+    if (block !== null) return notify('info', block)
+    const inBox = document.activeElement === field.current
     if (shell) onShell?.(text.trim())
     else
       onSend(
@@ -135,7 +138,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
         ),
       )
     files.release()
-    draft.change(sent)
+    draft.change(now => ({ ...sent(now), caretTo: inBox ? 0 : null }))
   }
 
   const pickCommand = (command: ComposerCommand) => {
@@ -177,7 +180,13 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     }
   }
 
-  const sendName = pending ? t.chat.addPending : shell ? t.chat.shell.run : t.chat.send
+  const sendName = pending
+    ? t.chat.addPending
+    : shell
+      ? t.chat.shell.run
+      : answers
+        ? t.chat.answer
+        : t.chat.send
   const list = { id: menuId, activeIndex: active, onHover }
   const attachments = <Attachments items={attached} onRemove={files.remove} />
   return (
@@ -189,7 +198,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
         <ArgMenu {...list} choices={menu.rows} current={current} onPick={pickValue} />
       )}
       <div
-        className={composerClass({ next: !!look, pending, busy, dragging: files.dragging })}
+        className={composerClass({ next: !!look, pending, dragging: files.dragging })}
         data-composer={shell ? 'shell' : ''}
         // Escape closes the menu, and not what lies beside the page.
         {...(menu && { [ESCAPE_OWN]: '' })}
@@ -203,10 +212,11 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             }
           />
         )}
-        <textarea
+        <TextArea
+          // What was sent can't be taken back into the box.
+          key={state.epoch}
           ref={field}
           value={text}
-          disabled={busy}
           spellCheck={!shell}
           placeholder={placeholderOf(props, shell, chips)}
           aria-controls={menu ? menuId : undefined}
@@ -250,7 +260,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
                   className="btn quiet icon"
                   data-attach="pick"
                   aria-label={t.chat.attach}
-                  disabled={busy || shell}
+                  disabled={shell}
                   onClick={files.pick}
                 >
                   <Icon name="clip" />
@@ -261,21 +271,21 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             </NameTag>
           )}
           <NameTag
-            shortcut="⌘⏎"
+            shortcut={block === null ? '⌘⏎' : undefined}
             button={
               <button
                 type="button"
                 className="btn primary icon"
                 data-send=""
                 aria-label={sendName}
-                disabled={busy || !hasContent}
+                disabled={!hasContent || block !== null}
                 onClick={send}
               >
                 {pending ? <PendingMark /> : <Icon name={shell ? 'terminal' : 'send'} size={15} />}
               </button>
             }
           >
-            {sendName}
+            {block ?? sendName}
           </NameTag>
         </div>
       </div>
@@ -284,7 +294,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   )
 })
 
-function composerClass(is: Record<'next' | 'pending' | 'busy' | 'dragging', boolean>): string {
+function composerClass(is: Record<'next' | 'pending' | 'dragging', boolean>): string {
   const marks = Object.entries(is).flatMap(([name, holds]) => (holds ? [name] : []))
   return ['composer', ...marks].join(' ')
 }

@@ -1,12 +1,15 @@
+import { t } from '../../../shared/i18n'
 import { argChoices, interceptedCommand } from '../../../shared/session/command-args'
 import { shellEntry } from '../../../shared/session/shell-blocks'
 import {
   type ComposerCommand,
+  commandOf,
   lineAt,
   matchSlashCommands,
   pickChip,
   removeLine,
 } from '../../../shared/session/slash-commands'
+import type { Unsent } from '../../../shared/session/unsent'
 import type { AttachmentItem } from '../attachments/Attachments'
 
 /** What the user is writing. The parts become one text only when it is sent. */
@@ -99,8 +102,39 @@ export function withFiles(state: DraftState, files: Omit<AttachmentItem, 'id'>[]
   }
 }
 
+/** The parts of it that make the message. */
+export function unsentOf({ text, chips, shell, attached }: DraftState): Unsent {
+  return { text, chips, shell, paths: attached.map(({ path }) => path) }
+}
+
+/** What was kept, with whatever was written before it was found behind it. */
+export function reopened(state: DraftState, { text, chips, shell, paths }: Unsent): DraftState {
+  const files = paths.map(path => ({ path, url: null }))
+  const isUntouched = state.text === '' && !state.shell
+  const open = { ...withFiles(state, files), chips: [...chips, ...state.chips] }
+  if (isUntouched) return { ...open, text, shell, caret: text.length }
+  return withText(open, [text, state.text].filter(Boolean).join('\n\n'))
+}
+
 export function sent({ epoch, nextId }: DraftState): DraftState {
   return { ...EMPTY, epoch: epoch + 1, nextId }
+}
+
+interface Now {
+  /** Nothing can be sent. */
+  busy: boolean
+  /** A question is open, and takes what is written. */
+  answers: boolean
+  commands: ComposerCommand[]
+}
+
+/** Why a message has to stay in the box; null when it can go. `message` is null for the shell. */
+export function sendBlock(message: string | null, { busy, answers, commands }: Now): string | null {
+  // The window itself answers those.
+  if (message !== null && interceptedCommand(message)) return null
+  if (busy) return t.chat.sendWaits
+  const waits = answers && message !== null && commandOf(message, commands) !== null
+  return waits ? t.chat.commandWaits : null
 }
 
 export type Menu = { kind: 'slash'; rows: ComposerCommand[] } | { kind: 'arg'; rows: string[] }

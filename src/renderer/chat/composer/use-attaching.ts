@@ -9,15 +9,14 @@ import { type Draft, withFiles } from './draft'
 interface Box {
   draft: Draft
   attach?: AttachApi
-  busy: boolean
   shell: boolean
 }
 
 /** How files get into a draft: pasted, dropped on the box or the page, or chosen. */
-export function useAttaching({ draft, attach, busy, shell }: Box) {
+export function useAttaching({ draft, attach, shell }: Box) {
   const notify = useToast()
   const [dragging, setDragging] = useState(false)
-  const api = busy || shell ? undefined : attach
+  const api = shell ? undefined : attach
 
   /** Adds what `find` comes back with, unless the message it was meant for is gone by then. */
   const add = async <Found>(

@@ -4,17 +4,22 @@ import { handsFree, letGo } from '../../keys/hands-free'
 export interface BoxFocus {
   /** With the caret behind the last character. */
   focus(): void
-  /** Puts the hands into the box as soon as it is open, unless they have found something else. */
+  /** Puts the hands into the box as soon as nobody asks for them, unless they have found something else. */
   invite(): void
+  /**
+   * What is typed next goes into the box, but the arrows still walk from session to session, until
+   * the user does something in it.
+   */
+  lend(): void
 }
 
 /**
- * A box that closes lets go of the hands. They are back when it opens, unless they have found
- * something else to do.
+ * A question gets the hands from an empty box. They are back once it is answered, unless they have
+ * found something else to do.
  */
 export function useBoxFocus(
   field: RefObject<HTMLTextAreaElement | null>,
-  closed: boolean,
+  asked: boolean,
 ): BoxFocus {
   const awaitsHands = useRef(false)
 
@@ -23,14 +28,14 @@ export function useBoxFocus(
 
   useLayoutEffect(() => {
     const box = field.current
-    if (!closed) {
+    if (!asked) {
       if (awaitsHands.current && handsFree()) box?.focus()
     } else if (document.activeElement === box) {
       awaitsHands.current = true
-      // Only a question that comes in the middle of a sentence has to wait for them.
-      if (box?.disabled || box?.value === '') letGo()
+      // One that comes in the middle of a sentence has to wait for them.
+      if (box?.value === '') letGo()
     } else awaitsHands.current = false
-  }, [field, closed])
+  }, [field, asked])
 
   const focus = () => {
     field.current?.focus()
@@ -39,8 +44,20 @@ export function useBoxFocus(
   return {
     focus,
     invite() {
-      if (closed) awaitsHands.current = true
+      if (asked) awaitsHands.current = true
       else if (handsFree()) focus()
+    },
+    lend() {
+      const box = field.current
+      if (!box || asked) return
+      focus()
+      box.dataset.lent = ''
+      const take = () => {
+        delete box.dataset.lent
+      }
+      for (const deed of ['input', 'pointerdown', 'blur']) {
+        box.addEventListener(deed, take, { once: true })
+      }
     },
   }
 }

@@ -9,6 +9,7 @@ import { Inlines, MarkdownBlocks } from '../../markdown/Markdown'
 import { markdownText } from '../../markdown/markdown-text'
 import { toBlocks } from '../../markdown/to-blocks'
 import { toInlines } from '../../markdown/to-inlines'
+import { TextArea } from '../../text-area/TextArea'
 import { BriefButton } from './BriefButton'
 import { QuestionAnswer } from './QuestionAnswer'
 import { settledHead } from './question-answers'
@@ -128,7 +129,7 @@ function Options({ question, chosen, text, onPress, onWrite }: OptionsProps) {
       ))}
       <label className={isWritten ? 'option written' : 'option'}>
         {sign}
-        <textarea
+        <TextArea
           rows={1}
           aria-label={t.nextChat.question.free}
           placeholder={t.nextChat.question.free}

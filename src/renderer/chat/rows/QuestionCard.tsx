@@ -6,6 +6,7 @@ import { isSubmit } from '../../keys/is-submit'
 import { Inlines, MarkdownBlocks } from '../../markdown/Markdown'
 import { toBlocks } from '../../markdown/to-blocks'
 import { toInlines } from '../../markdown/to-inlines'
+import { TextArea } from '../../text-area/TextArea'
 import { RowServices } from '../row-services'
 import { BriefButton } from './BriefButton'
 import { NextQuestion } from './NextQuestion'
@@ -62,7 +63,7 @@ function PlainQuestion({ item }: { item: QuestionItem }) {
                 chosen={picked.get(question.question) ?? []}
                 onPress={label => press(question, label)}
               />
-              <textarea
+              <TextArea
                 className="field"
                 rows={3}
                 aria-label={texts.free}

@@ -7,8 +7,10 @@ const OPEN = '[data-chat="question"]:not(.settled)'
  * The next Tab is on the first choice. None has the focus at once: the Enter that opened the session
  * would be an answer.
  */
-export function focusQuestion(): void {
-  document.querySelector<HTMLElement>(OPEN)?.focus({ preventScroll: true })
+export function focusQuestion(): HTMLElement | null {
+  const question = document.querySelector<HTMLElement>(OPEN)
+  if (!question?.contains(document.activeElement)) question?.focus({ preventScroll: true })
+  return question
 }
 
 /** A question has the hands that nobody else needs, until it is settled. */

@@ -5,6 +5,7 @@ import { isStale, prBriefKey } from '../../../shared/github/pr-brief'
 import { t } from '../../../shared/i18n'
 import { isSubmit } from '../../keys/is-submit'
 import { useKept } from '../../row-memory/row-memory'
+import { TextArea } from '../../text-area/TextArea'
 import { Prose } from '../Prose'
 import { forgetStarts, useWritingTime } from './start-times'
 import { Flow, Ghost, Phases } from './writing'
@@ -55,7 +56,7 @@ export function PrAskPane({ pr, headOid }: PrAskPaneProps) {
           send()
         }}
       >
-        <textarea
+        <TextArea
           className="field"
           rows={2}
           data-ask="question"

@@ -1,14 +1,15 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { t } from '../../../shared/i18n'
 import { Modal } from '../../modal/Modal'
+import { TextArea } from '../../text-area/TextArea'
 
 interface HandoffModalProps {
   /** The worktree has uncommitted changes. */
   parentDirty: boolean
-  initialText: string
+  text: string
+  onWrite(text: string): void
   onStart(text: string): void
-  /** Gets the text that is left in the box. */
-  onClose(text: string): void
+  onClose(): void
 }
 
 /**
@@ -16,25 +17,23 @@ interface HandoffModalProps {
  * read when the handoff is written.
  */
 export function HandoffModal(props: HandoffModalProps) {
-  const { parentDirty, initialText, onStart, onClose } = props
+  const { parentDirty, text, onWrite, onStart, onClose } = props
   const texts = t.focus.handoffModal
-  const [text, setText] = useState(initialText)
   const field = useRef<HTMLTextAreaElement>(null)
   const trimmed = text.trim()
   const submit = () => {
     if (trimmed !== '') onStart(trimmed)
   }
-  const close = () => onClose(text)
   return (
     <Modal
       title={texts.title}
       name="handoff"
-      onClose={close}
+      onClose={onClose}
       onSubmit={submit}
       initialFocus={field}
     >
       <p>{texts.body}</p>
-      <textarea
+      <TextArea
         ref={field}
         className="field"
         data-handoff="text"
@@ -42,7 +41,7 @@ export function HandoffModal(props: HandoffModalProps) {
         aria-label={texts.title}
         placeholder={texts.placeholder}
         value={text}
-        onChange={event => setText(event.target.value)}
+        onChange={event => onWrite(event.target.value)}
       />
       {parentDirty && (
         <p className="tone-waiting" data-handoff="notice">
@@ -59,7 +58,7 @@ export function HandoffModal(props: HandoffModalProps) {
         >
           {texts.run}
         </button>
-        <button type="button" className="btn" onClick={close}>
+        <button type="button" className="btn" onClick={onClose}>
           {t.common.cancel}
         </button>
       </div>

@@ -14,11 +14,11 @@ import { useSessionView } from '../use-focused'
  */
 export function useHandoff(card: CardData, actions: SessionActions) {
   const id = card.sessionId
-  const { text: kept, dirty } = useSessionView(id, view => view.handoff)
+  const { text, dirty } = useSessionView(id, view => view.handoff)
   const dispatch = useDispatch()
   const getState = useGetState()
   const notify = useToast()
-  const keep = (text: string) => dispatch({ type: 'handoffText', id, text })
+  const write = (next: string) => dispatch({ type: 'handoffText', id, text: next })
 
   /** Says why, so that the button can always be pressed. */
   const isRefused = () => {
@@ -35,7 +35,9 @@ export function useHandoff(card: CardData, actions: SessionActions) {
   }
 
   return {
-    kept,
+    text,
+    /** What is written stays with the session until another one has it. */
+    write,
     dirty,
 
     open() {
@@ -48,20 +50,15 @@ export function useHandoff(card: CardData, actions: SessionActions) {
       )
     },
 
-    start(text: string) {
-      keep(text)
+    start(brief: string) {
       if (isRefused()) return
       dispatch({ type: 'dialog', dialog: null })
-      actions.startHandoff(text).then(
-        result => (result.ok ? keep('') : comeBack(result.reason)),
+      actions.startHandoff(brief).then(
+        result => (result.ok ? write('') : comeBack(result.reason)),
         (failure: unknown) => comeBack(messageOf(failure)),
       )
     },
 
-    /** `text`: what the user leaves in the dialog. Only what was refused once is worth keeping. */
-    close(text: string) {
-      if (kept !== '') keep(text)
-      dispatch({ type: 'dialog', dialog: null })
-    },
+    close: () => dispatch({ type: 'dialog', dialog: null }),
   }
 }

@@ -51,7 +51,9 @@ test('nothing is sent to a branch that is about to be replaced', async () => {
   await drawer().locator('[data-sub="stale"]').waitFor()
   await gallery.hold('openSub')
   await drawer().locator('[data-sub="rebranch"]').first().click()
-  expect(await box().isDisabled()).toBe(true)
+  await box().fill('And then?')
+  await press('Meta+Enter')
+  expect(await calls('sendSub')).toEqual([])
   expect(await calls('openSub')).toEqual([['shown'], ['shown', { force: true }]])
   const forked: SubSessionView = {
     events: [{ seq: 0, event: said('Branched off again') }],
@@ -62,7 +64,8 @@ test('nothing is sent to a branch that is about to be replaced', async () => {
   await gallery.settle(forked)
   await drawer().getByText('Branched off again').waitFor()
   expect(await drawer().locator('[data-sub="stale"]').count()).toBe(0)
-  expect(await box().isEnabled()).toBe(true)
+  await press('Meta+Enter')
+  expect(await calls('sendSub')).toEqual([['shown', 'And then?']])
 })
 
 test('a refused opening is told above a branch that can still be asked', async () => {

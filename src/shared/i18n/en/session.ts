@@ -31,6 +31,7 @@ export const session: Dictionary['session'] = {
   exited: 'Session ended',
   noResponse: ms => `No response (${ms}ms)`,
   saveFailed: reason => `Could not save the sessions (${reason})`,
+  unsentNotKept: reason => `What you are writing could not be saved (${reason})`,
   listIncomplete:
     'Could not read all sessions from the last run. What could not be read is kept in its file, and nothing is cleaned up automatically until the next start',
   startStepFailed: (what, reason) =>

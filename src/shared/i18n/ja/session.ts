@@ -30,6 +30,7 @@ export const session = {
   exited: 'セッションが終了しました',
   noResponse: (ms: number) => `応答がありません (${ms}ms)`,
   saveFailed: (reason: string) => `セッションを保存できませんでした（${reason}）`,
+  unsentNotKept: (reason: string) => `書きかけの文を保存できませんでした（${reason}）`,
   listIncomplete:
     '前回のセッション一覧を全部は読めませんでした。読めなかった分はファイルに残してあります。この起動では自動の片付けをしません',
   startStepFailed: (what: string, reason: string) =>

@@ -1,0 +1,45 @@
+import { foldAttachments } from '../attachments'
+import { asList, asName, asRecord, asText } from '../read'
+import { type ComposerCommand, composeMessage } from './slash-commands'
+
+/** What the user is writing to a session, as it is kept until it is sent. */
+export interface Unsent {
+  text: string
+  /** Commands that go first in the message. */
+  chips: ComposerCommand[]
+  /** The text is a command for the session's shell. */
+  shell: boolean
+  /** Of attached files. */
+  paths: string[]
+}
+
+/** The parts become one text only when they are sent. */
+export function messageOf({ text, chips, shell, paths }: Unsent): string {
+  return shell ? text.trim() : foldAttachments(composeMessage(chips, text), paths)
+}
+
+/** Null when there is nothing to keep. */
+export function readUnsent(value: unknown): Unsent | null {
+  const { text, chips, shell, paths } = asRecord(value)
+  const unsent = {
+    text: asText(text),
+    chips: asList(chips).flatMap(readCommand),
+    shell: shell === true,
+    paths: asList(paths).flatMap(path => asName(path) ?? []),
+  }
+  return unsent.text || unsent.chips.length > 0 || unsent.paths.length > 0 ? unsent : null
+}
+
+function readCommand(value: unknown): ComposerCommand[] {
+  const { name, description, argumentHint, stackable } = asRecord(value)
+  const known = asName(name)
+  if (known === null) return []
+  return [
+    {
+      name: known,
+      description: asText(description),
+      argumentHint: asText(argumentHint),
+      stackable: stackable === true,
+    },
+  ]
+}
