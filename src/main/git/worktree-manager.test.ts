@@ -180,7 +180,7 @@ describe('create', () => {
     expect(readdirSync(path)).toContain('a.txt')
   })
 
-  test('a branch that a broken-off start left alone is made anew, one with commits stays', async () => {
+  test('a branch that a broken-off start left alone is made anew, one with commits is taken', async () => {
     git(it.repo, 'branch', 'vantrel/one')
     const { path } = await manager.create(it.repo, 'one')
     expect(git(path, 'branch', '--show-current')).toBe('vantrel/one')
@@ -188,7 +188,10 @@ describe('create', () => {
     git(path, 'checkout', '--quiet', '--detach')
     const work = commit(path, { 'work.txt': 'work' })
     git(it.repo, 'branch', 'vantrel/two', work)
-    await expect(manager.create(it.repo, 'two')).rejects.toThrow('already exists')
+    const two = await manager.create(it.repo, 'two')
+    expect(git(two.path, 'rev-parse', 'HEAD', 'vantrel/two')).toBe(`${work}\n${work}`)
+    // The start comes to nothing again.
+    expect(await manager.remove(it.repo, 'two', two.path)).toEqual({ removed: true })
     expect(git(it.repo, 'rev-parse', 'vantrel/two')).toBe(work)
   })
 
@@ -198,7 +201,7 @@ describe('create', () => {
     git(path, 'checkout', '--quiet', 'vantrel/one')
     const work = commit(path, { 'work.txt': 'work' })
     rmSync(path, { recursive: true })
-    await expect(manager.create(it.repo, 'one')).rejects.toThrow('already exists')
+    await manager.create(it.repo, 'one')
     expect(git(it.repo, 'rev-parse', 'vantrel/one')).toBe(work)
   })
 
@@ -214,6 +217,46 @@ describe('create', () => {
         : defaultRunner(args, cwd, options)
     await expect(new WorktreeManager(it.root, blind).create(it.repo, 'one')).rejects.toThrow()
     expect(git(it.repo, 'rev-parse', 'vantrel/one')).toBe(work)
+  })
+
+  test('a failing checkout hook leaves a whole worktree, and its words', async () => {
+    const hook = join(it.repo, '.git/hooks/post-checkout')
+    write(it.repo, {
+      '.git/hooks/post-checkout': '#!/bin/sh\necho git-lfs: not found >&2\nexit 2\n',
+    })
+    chmodSync(hook, 0o755)
+    const told = [expect.stringContaining('hook failed: git-lfs: not found')]
+    const { path, ...made } = await manager.create(it.repo, 'one')
+    expect(made).toMatchObject({ made: true, notices: told })
+    await manager.discard(it.repo, 'one', path)
+    expect(await manager.restore(it.repo, 'one', path, 'vantrel/one')).toEqual({
+      ...{ ok: true, path, notices: told },
+    })
+    expect(git(path, 'status', '--porcelain')).toBe('')
+  })
+
+  test('a clone that cannot have sessions yet says what to do', async () => {
+    const cloneAt = (path: string) => manager.cloneAt(path)
+    write(it.repo, { 'web/app/index.js': '' })
+    expect(await cloneAt(join(it.repo, 'web/app'))).toEqual({ ok: true, repoPath: it.repo })
+    expect(await cloneAt(it.folder)).toMatchObject({
+      reason: `There is no repository at ${it.folder}`,
+    })
+    expect(await cloneAt('/nowhere')).toMatchObject({
+      reason: 'There is no repository at /nowhere',
+    })
+    git(it.repo, 'branch', 'vantrel')
+    const inTheWay = { reason: expect.stringContaining('git branch -m vantrel') }
+    expect(await cloneAt(it.repo)).toMatchObject(inTheWay)
+    await expect(manager.create(it.repo, 'one')).rejects.toThrow('git branch -m vantrel')
+
+    // Also the empty clone of an empty repository on the server.
+    git(it.folder, 'init', '--quiet', '--bare', 'empty.git')
+    git(it.folder, 'clone', '--quiet', 'empty.git', 'new')
+    const fresh = join(it.folder, 'new')
+    expect(await cloneAt(fresh)).toMatchObject({ reason: expect.stringContaining('no commit yet') })
+    commit(fresh, { 'a.txt': '' })
+    expect(await cloneAt(fresh)).toEqual({ ok: true, repoPath: fresh })
   })
 
   test('files that are no worktree are neither used nor deleted', async () => {
@@ -450,7 +493,7 @@ describe('restore', () => {
 
   test('brings the worktree back to its place with what was committed', async () => {
     const { path, branch } = await trashed()
-    expect(await manager.restore(it.repo, 'one', path, branch)).toEqual({ ok: true, path })
+    expect(await manager.restore(it.repo, 'one', path, branch)).toMatchObject({ ok: true, path })
     expect(readdirSync(path)).toContain('work.txt')
   })
 
@@ -464,7 +507,7 @@ describe('restore', () => {
     change(path)
     const gone = await manager.discard(it.repo, name, path)
     expect(gone).toMatchObject({ removed: true, branch: name, purgeBranch: name })
-    expect(await manager.restore(it.repo, name, path, name)).toEqual({ ok: true, path })
+    expect(await manager.restore(it.repo, name, path, name)).toMatchObject({ ok: true, path })
     expect(git(path, 'rev-parse', 'HEAD')).toBe(work)
   })
 
@@ -489,7 +532,7 @@ describe('restore', () => {
     rmSync(join(it.repo, '.git/vantrel-submodules'))
 
     await manager.discard(it.repo, 'one', path)
-    expect(await manager.restore(it.repo, 'one', path, branch)).toEqual({ ok: true, path })
+    expect(await manager.restore(it.repo, 'one', path, branch)).toMatchObject({ ok: true, path })
     git(path, 'submodule', '--quiet', 'update', '--init')
     expect(git(join(path, 'libs/inner'), 'rev-parse', 'HEAD')).toBe(work)
     await manager.remove(it.repo, 'one', path)
@@ -499,7 +542,7 @@ describe('restore', () => {
   test('a finished worktree of an interrupted restore is taken over', async () => {
     const { path, branch } = await trashed()
     git(it.repo, 'worktree', 'add', '--quiet', path, branch)
-    expect(await manager.restore(it.repo, 'one', path, branch)).toEqual({ ok: true, path })
+    expect(await manager.restore(it.repo, 'one', path, branch)).toMatchObject({ ok: true, path })
     git(path, 'checkout', '--quiet', '-b', 'elsewhere')
     expect(await manager.restore(it.repo, 'one', path, branch)).toMatchObject({ ok: false })
   })
@@ -507,7 +550,7 @@ describe('restore', () => {
   test('a half-filled one is made anew, its branch kept', async () => {
     const { path, branch } = await trashed()
     await breakOffCheckout(it.repo, path, [branch])
-    expect(await manager.restore(it.repo, 'one', path, branch)).toEqual({ ok: true, path })
+    expect(await manager.restore(it.repo, 'one', path, branch)).toMatchObject({ ok: true, path })
     expect(git(path, 'status', '--porcelain')).toBe('')
     expect(readdirSync(path)).toContain('work.txt')
   })
@@ -521,7 +564,7 @@ describe('restore', () => {
     while (!existsSync(join(path, '.git'))) await pause(5)
     await pause(100)
     undo()
-    expect(await manager.restore(it.repo, 'one', path, branch)).toEqual({ ok: true, path })
+    expect(await manager.restore(it.repo, 'one', path, branch)).toMatchObject({ ok: true, path })
     await ended
     expect(readdirSync(path)).toContain('work.txt')
     expect(git(path, 'status', '--porcelain')).toBe('')
@@ -556,7 +599,7 @@ describe('restore', () => {
     commit(path, { 'work.txt': 'work' })
     rmSync(path, { recursive: true })
     const branch = await manager.leftBranch(it.repo, 'one', path)
-    expect(await manager.restore(it.repo, 'one', path, branch)).toEqual({ ok: true, path })
+    expect(await manager.restore(it.repo, 'one', path, branch)).toMatchObject({ ok: true, path })
     expect(readdirSync(path)).toContain('work.txt')
     await manager.discard(it.repo, 'one', path)
     expect(await manager.leftBranch(it.repo, 'one', path)).toBe('vantrel/one')

@@ -2,14 +2,16 @@ import { readdir, realpath, rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { branchOf, sortBranches } from '../../shared/git/branches'
 import { t } from '../../shared/i18n'
+import { shorten } from '../../shared/long-text'
 import type { BranchList } from '../../shared/repos'
-import { type ActionResult, messageOf } from '../../shared/result'
+import { type ActionResult, messageOf, type Refusal, refuse } from '../../shared/result'
 import type { CutFrom } from '../../shared/session/record'
 import { defaultRunner, type GitRun, type GitRunner, quickRunner } from './git-runner'
 import { ignoredFiles } from './ignored-files'
 import { endCheckoutsOf } from './orphans'
 import { type BranchAtRemoval, SessionBranches } from './session-branches'
 import { dropSubmodules, keepSubmodules, returnSubmodules } from './submodules'
+import { cloneAt, obstacleIn } from './typed-clone'
 import { checkSha, tracking, WorkReader } from './work-reader'
 import { deleteAside, mainCloneOf, moveAside, stateOf } from './worktree-folder'
 import { placeWithin, sameWorktree } from './worktree-list'
@@ -17,6 +19,8 @@ import { IN_REPO_ROOTS, removalPathOf, worktreePathOf } from './worktree-places'
 
 /** A checkout writes every file of the repository. */
 const CHECKOUT_MS = 600_000
+/** Of what a hook says, in the conversation. */
+const WORDS_MAX = 1000
 
 export interface CreatedWorktree {
   path: string
@@ -70,12 +74,15 @@ export class WorktreeManager extends WorkReader {
     return done
   }
 
-  /** Why no worktree can be made of it, or null: for a path that somebody typed. */
-  async cloneFailure(repoPath: string): Promise<string | null> {
-    const run = await this.runQuick(['rev-parse', '--git-dir'], repoPath)
-    // A late git says nothing about the path.
-    if (run.code === 0 || run.cut) return null
-    return t.session.worktree.createFailed(run.stderr.trim() || (await this.whySilent(repoPath)))
+  /** The clone that a typed path leads to, or why no session can start there. */
+  async cloneAt(typed: string): Promise<{ ok: true; repoPath: string } | Refusal> {
+    const clone = await cloneAt(this.runQuick, typed)
+    const obstacle = clone.ok ? await this.obstacleIn(clone.repoPath) : null
+    return obstacle === null ? clone : refuse(obstacle)
+  }
+
+  private obstacleIn(repoPath: string): Promise<string | null> {
+    return obstacleIn(this.runQuick, repoPath, path => this.listBranches(path))
   }
 
   /** A new worktree on a new branch, or the one that is there already, with the work in it. */
@@ -93,20 +100,44 @@ export class WorktreeManager extends WorkReader {
       await this.clearDead(repoPath, path, branch)
       const found = await stateOf(path)
       if (found === 'worktree') return kept
-      // A start that was broken off may have left its branch, which git wouldn't make again.
+      // A start that was broken off may have left its branch. With somebody's commit on it, that is
+      // where the session's work is.
       const hadBranch =
         (await this.branches.exists(repoPath, branch)) &&
         !(await this.branches.dropUntouched(repoPath, branch))
       // Tracking its base, a plain `git push` of the session would aim at the shared branch.
-      const args = ['worktree', 'add', '--no-track', '--quiet', '-b', branch, path, start]
-      const run = await this.run(args, repoPath, { timeoutMs: CHECKOUT_MS })
-      if (run.code === 0) return { path, branch, made: true }
+      const anew = ['--no-track', '-b', branch, path, start]
+      const added = await this.addTree(repoPath, path, hadBranch ? [path, branch] : anew)
+      if (added.whole) return { path, branch, made: true, notices: added.notices }
       // Left behind, either would fail or fool the next attempt.
-      const cleared = found === 'other' || (await this.clearHalf(repoPath, path))
-      if (cleared && !hadBranch) await this.branches.dropUntouched(repoPath, branch)
-      const why = run.stderr.trim() || (await this.whySilent(repoPath))
+      if (found !== 'other') await this.clear(repoPath, path)
+      if (!hadBranch) await this.branches.dropUntouched(repoPath, branch)
+      const obstacle = await this.obstacleIn(repoPath)
+      if (obstacle !== null) throw new Error(obstacle)
+      const why = added.words || (await this.whySilent(repoPath))
       throw new Error(t.session.worktree.createFailed(why))
     })
+  }
+
+  /**
+   * A failing checkout hook, as without the program that it calls, fails the command although the
+   * worktree is whole. The person is told what it said.
+   */
+  private async addTree(
+    repoPath: string,
+    path: string,
+    args: string[],
+  ): Promise<{ whole: true; notices: string[] } | { whole: false; words: string }> {
+    const wasFree = (await stateOf(path)) !== 'worktree'
+    const add = ['worktree', 'add', '--quiet', ...args]
+    const run = await this.run(add, repoPath, { timeoutMs: CHECKOUT_MS })
+    if (run.code === 0) return { whole: true, notices: [] }
+    const words = run.stderr.trim()
+    const listed = wasFree && (await this.branches.registration(repoPath, path))
+    if (!listed || listed.unfinished || (await stateOf(path)) !== 'worktree') {
+      return { whole: false, words }
+    }
+    return { whole: true, notices: [t.session.worktree.hookFailed(shorten(words, WORDS_MAX))] }
   }
 
   /** Where a session's work begins, to be written down with the session. */
@@ -275,7 +306,7 @@ export class WorktreeManager extends WorkReader {
     name: string,
     recordedPath: string | null,
     keptBranch: string,
-  ): Promise<{ ok: true; path: string } | { ok: false; reason: string }> {
+  ): Promise<{ ok: true; path: string; notices: string[] } | Refusal> {
     return this.serial(repoPath, async () => {
       let path: string
       try {
@@ -290,18 +321,19 @@ export class WorktreeManager extends WorkReader {
       await this.clearDead(repoPath, path, branch)
       const found = await stateOf(path)
       const listed = found === 'worktree' ? await this.branches.registration(repoPath, path) : null
+      let notices: string[] = []
       if (listed?.branch !== branch) {
-        const args = ['worktree', 'add', '--quiet', '--', path, branch]
-        const run = await this.run(args, repoPath, { timeoutMs: CHECKOUT_MS })
-        if (run.code !== 0) {
-          if (found === 'none') await this.clearHalf(repoPath, path)
-          return { ok: false, reason: t.session.worktree.restoreFailed(run.stderr.trim()) }
+        const added = await this.addTree(repoPath, path, ['--', path, branch])
+        if (!added.whole) {
+          if (found === 'none') await this.clear(repoPath, path)
+          return refuse(t.session.worktree.restoreFailed(added.words))
         }
+        notices = added.notices
       }
       await returnSubmodules(repoPath, path).catch(error => {
         console.warn(`Could not bring the submodules of ${path} back`, error)
       })
-      return { ok: true, path }
+      return { ok: true, path, notices }
     })
   }
 
@@ -458,17 +490,6 @@ export class WorktreeManager extends WorkReader {
   private removeTree(repoPath: string, path: string, locked = false): Promise<GitRun> {
     const force = locked ? ['--force', '--force'] : ['--force']
     return this.run(['worktree', 'remove', ...force, path], repoPath)
-  }
-
-  /**
-   * After a failed `worktree add` that found its place free: clears what it left. False when the
-   * worktree is whole, as after a failing checkout hook; the next attempt then takes it.
-   */
-  private async clearHalf(repoPath: string, path: string): Promise<boolean> {
-    const listed = await this.branches.registration(repoPath, path)
-    if (listed && !listed.unfinished && (await stateOf(path)) === 'worktree') return false
-    await this.clear(repoPath, path)
-    return true
   }
 
   /**

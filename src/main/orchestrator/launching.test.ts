@@ -209,16 +209,18 @@ test('a path that is no clone is refused at once, a folder inside a clone is not
   const launchAt = (repoPath: string, pending = false) =>
     hub.launching.launchSession({ repoPath, pending, background: true })
   expect(await launchAt(`${world.repo}-typo`)).toMatchObject({
-    reason: expect.stringContaining('ENOENT'),
+    reason: expect.stringContaining('There is no repository at'),
   })
   expect(await launchAt(world.folder, true)).toMatchObject({
-    reason: expect.stringContaining('not a git repository'),
+    reason: expect.stringContaining('There is no repository at'),
   })
   expect(hub.registry.all()).toEqual([])
 
   mkdirSync(`${world.repo}/packages/site`, { recursive: true })
   const inside = await launch({ repoPath: `${world.repo}/packages/site` })
   expect(existsSync(`${inside.record.worktreePath}/a.txt`)).toBe(true)
+  // Everything that is set for the clone counts for it.
+  expect(inside.record.repoPath).toBe(world.repo)
 })
 
 test('sessions launched in one second have worktrees of their own', async () => {

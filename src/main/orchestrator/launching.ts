@@ -17,7 +17,11 @@ export class Launching {
   /** Never rejects. */
   async launchSession(input: LaunchInput): Promise<LaunchResult> {
     const { deps, processes, registry, groups } = this.hub
-    const { repoPath, groupId, asMember, background = false, pending = false } = input
+    const { groupId, asMember, background = false, pending = false } = input
+    // While the dialog is still open, with all that was written there.
+    const clone = await deps.worktrees.cloneAt(input.repoPath)
+    if (!clone.ok) return clone
+    const { repoPath } = clone
     const name = input.name?.trim() || nameNow(background)
     const refusal = () => {
       if (this.hasActiveSession(repoPath, name)) {
@@ -33,9 +37,6 @@ export class Launching {
     }
     const early = refusal()
     if (early !== null) return { ok: false, reason: early }
-    // While the dialog is still open, with all that was written there.
-    const noClone = await deps.worktrees.cloneFailure(repoPath)
-    if (noClone !== null) return { ok: false, reason: noClone }
     // A box runs later, and is asked then.
     if (!pending) {
       const start = await processes.accountFor({ repoPath, accountId: null })
@@ -43,7 +44,7 @@ export class Launching {
     }
     const late = refusal()
     if (late !== null) return { ok: false, reason: late }
-    const session = registry.register(newRecord(input, name))
+    const session = registry.register(newRecord({ ...input, repoPath }, name))
     const { id } = session.record
     if (pending) {
       await registry.save(session.record)
@@ -147,6 +148,7 @@ export class Launching {
       this.hub.rememberAccount(session, account)
       await registry.save(record)
       if (!processes.mayStart(session)) return await this.undo(session, tree)
+      for (const text of tree.notices ?? []) session.recordEvent({ kind: 'notice', text })
       processes.start(session, account, 'fresh', null)
     } catch (error) {
       const left = await this.undo(session, tree).then(() => null, messageOf)

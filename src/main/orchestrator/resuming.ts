@@ -141,7 +141,8 @@ export class Resuming {
    * A removal that was broken off, or somebody's cleaning, took the folder and left the branch with
    * the work.
    */
-  async bringBackTree({ record }: SessionRuntime): Promise<ActionResult> {
+  async bringBackTree(session: SessionRuntime): Promise<ActionResult> {
+    const { record } = session
     const { worktrees } = this.hub.deps
     const { repoPath, name, worktreePath, keptBranch, claudeSessionId } = record
     if (worktreePath === null) return { ok: true }
@@ -157,6 +158,7 @@ export class Resuming {
     if (!restored.ok) return restored
     record.worktreePath = restored.path
     delete record.keptBranch
+    for (const text of restored.notices) session.recordEvent({ kind: 'notice', text })
     return { ok: true }
   }
 

@@ -7,6 +7,8 @@ import { openTrash } from './test-trash'
 
 // More of them find what is rarer: `TRASHES=50 npx vitest …`.
 const TRASHES = Number(process.env.TRASHES ?? 1)
+/** On its road a deletion once took a person's commit along. */
+const FIRST = 5
 const STEPS = 30
 
 /**
@@ -138,7 +140,7 @@ test(
   async () => {
     vi.spyOn(console, 'log').mockImplementation(() => {})
     vi.spyOn(console, 'warn').mockImplementation(() => {})
-    for (let seed = 1; seed <= TRASHES; seed++) await travel(seed)
+    for (let road = 0; road < TRASHES; road++) await travel(FIRST + road)
   },
   600_000 * TRASHES,
 )

@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { SessionEvent } from '../../shared/session/events'
 import { normalizeRecord, type SessionRecord } from '../../shared/session/record'
 import type { TrashRetention } from '../../shared/trash'
 import type { GitRunner } from '../git/git-runner'
@@ -43,9 +44,15 @@ export async function openTrash(
   const sessionStore = announce(new SessionStore(join(folder, 'sessions.json')), 'upsert', 'remove')
   const store = announce(new TrashStore(join(folder, 'trash.json')), 'add', 'remove')
 
+  const events: SessionEvent[] = []
   const live = new Map<string, TrashRuntime>()
   const register = (record: SessionRecord) => {
-    const session = { record, restore: async () => {}, syncCard: () => {} }
+    const session = {
+      record,
+      recordEvent: (event: SessionEvent) => events.push(event),
+      restore: async () => {},
+      syncCard: () => {},
+    }
     live.set(record.id, session)
     return session
   }
@@ -80,6 +87,7 @@ export async function openTrash(
 
   return {
     book,
+    events,
     groups,
     live,
     managers,

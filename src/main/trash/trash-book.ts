@@ -33,6 +33,7 @@ const REFUSED: ActionResult = { ok: false, reason: '' }
 
 export interface TrashRuntime {
   record: SessionRecord
+  recordEvent(event: SessionEvent): unknown
   restore(): Promise<void>
   syncCard(): void
 }
@@ -222,8 +223,9 @@ export class TrashBook<Runtime extends TrashRuntime> {
 
   /** Null, or why the entry stays here. */
   private async restoreOne(entry: TrashEntry, groupId?: string): Promise<string | null> {
-    const rebuilt = await this.rebuild(entry)
-    if (typeof rebuilt === 'string') return rebuilt
+    const made = await this.rebuild(entry)
+    if (typeof made === 'string') return made
+    const { record: rebuilt, notices } = made
     if (groupId !== undefined) rebuilt.groupId = groupId
     // From here on its row in the session ledger is no leftover.
     const wasUnwritten = this.unwritten.delete(rebuilt.id)
@@ -244,6 +246,7 @@ export class TrashBook<Runtime extends TrashRuntime> {
     }
     // An unreadable conversation doesn't keep the session in two places.
     await session.restore().catch(error => console.warn(`No conversation of ${rebuilt.id}`, error))
+    for (const text of notices) session.recordEvent({ kind: 'notice', text })
     session.syncCard()
     if (entry.manager && rebuilt.groupId !== null) {
       await this.deps.restoreManager(rebuilt.groupId, rebuilt.id)
@@ -255,9 +258,14 @@ export class TrashBook<Runtime extends TrashRuntime> {
     return null
   }
 
-  private async rebuild({ record, branch }: TrashEntry): Promise<SessionRecord | string> {
+  /** The record with its worktree and what is to be said of that, or why there is none. */
+  private async rebuild({
+    record,
+    branch,
+  }: TrashEntry): Promise<{ record: SessionRecord; notices: string[] } | string> {
     const { repoPath, name, state, claudeSessionId } = record
     let { worktreePath } = record
+    let notices: string[] = []
     // One whose first start was cut off gets its worktree from the next.
     if (state !== 'pending' && (worktreePath || claudeSessionId)) {
       // A worktree cut from the base would silently disagree with the conversation.
@@ -268,9 +276,11 @@ export class TrashBook<Runtime extends TrashRuntime> {
       const made = await this.deps.worktrees.restore(repoPath, name, worktreePath, branch)
       if (!made.ok) return made.reason
       worktreePath = made.path
+      notices = made.notices
     }
     // Only now: the checkout took its time, and the last of the group may have left meanwhile.
-    return { ...restoredRecord(record, this.deps.groupExists, this.now()), worktreePath }
+    const restored = restoredRecord(record, this.deps.groupExists, this.now())
+    return { record: { ...restored, worktreePath }, notices }
   }
 
   /** Null, or why the entry stays here. */

@@ -165,6 +165,13 @@ export const session: Dictionary['session'] = {
     baseUnknown: 'Could not determine the branch point',
     countFailed: stderr => `Could not count commits: ${stderr}`,
     createFailed: stderr => `Failed to create the worktree: ${stderr}`,
+    noRepository: path => `There is no repository at ${path}`,
+    noCommit:
+      'This repository has no commit yet, and sessions begin on the newest one. Commit your files first, or run: git commit --allow-empty -m "First commit"',
+    branchInTheWay: branch =>
+      `The branches of sessions are called ${branch}/…, and git allows none beside a branch called ${branch}. Rename that one first: git branch -m ${branch} other-name`,
+    hookFailed: words =>
+      `The worktree is ready, but the repository's post-checkout hook failed: ${words}`,
     gitTimedOut: seconds => `git did not return within ${seconds} seconds and was stopped`,
     baseMissing: branch =>
       `Base branch ${branch} was not found on origin. It may have been deleted or renamed`,

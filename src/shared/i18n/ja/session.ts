@@ -162,6 +162,13 @@ export const session = {
     baseUnknown: '分岐元を特定できませんでした',
     countFailed: (stderr: string) => `コミットを数えられませんでした: ${stderr}`,
     createFailed: (stderr: string) => `worktree の作成に失敗しました: ${stderr}`,
+    noRepository: (path: string) => `${path} にリポジトリがありません`,
+    noCommit:
+      'このリポジトリにはまだコミットがありません。セッションは最新のコミットから始まります。先にファイルをコミットするか、次を実行してください: git commit --allow-empty -m "First commit"',
+    branchInTheWay: (branch: string) =>
+      `セッションのブランチ名は ${branch}/… ですが、${branch} という名前のブランチがあると git はそれを作れません。先に名前を変えてください: git branch -m ${branch} other-name`,
+    hookFailed: (words: string) =>
+      `worktree は用意できましたが、リポジトリの post-checkout フックが失敗しました: ${words}`,
     gitTimedOut: (seconds: number) => `git が ${seconds} 秒で返らなかったので打ち切りました`,
     baseMissing: (branch: string) =>
       `ベースブランチ ${branch} が origin に見つかりません。消されたか、名前が変わった可能性があります`,
