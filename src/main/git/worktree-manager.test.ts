@@ -78,7 +78,7 @@ describe('create', () => {
   test('cuts a new branch from the default branch as it is on the remote', async () => {
     const tip = advanceOrigin('main')
     const made = await manager.create(it.repo, 'one')
-    expect(made).toEqual({ path: placeOf('one'), branch: 'vantrel/one', made: true })
+    expect(made).toMatchObject({ path: placeOf('one'), branch: 'vantrel/one', made: true })
     expect(git(made.path, 'rev-parse', 'HEAD')).toBe(tip)
     expect(await manager.sessionBranch(made.path, 'one')).toBe('vantrel/one')
   })

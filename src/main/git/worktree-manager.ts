@@ -28,7 +28,7 @@ export interface CreatedWorktree {
   /** Only what this call made may be taken away when the start that asked for it comes to nothing. */
   made: boolean
   /** What the person should know of it: lines for the conversation. */
-  notices?: string[]
+  notices: string[]
 }
 
 export type DiscardResult =
@@ -94,7 +94,7 @@ export class WorktreeManager extends WorkReader {
     return this.serial(repoPath, async () => {
       const path = worktreePathOf(this.root, repoPath, name)
       const branch = branchOf(name)
-      const kept = { path, branch, made: false }
+      const kept = { path, branch, made: false, notices: [] }
       if ((await stateOf(path)) === 'worktree') return kept
       const start = await this.startPointOf(repoPath, baseBranch)
       await this.clearDead(repoPath, path, branch)
