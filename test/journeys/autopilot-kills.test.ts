@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect } from 'vitest'
+import { en as t } from '../../src/shared/i18n/en'
 import { journey } from './kit'
 import { onGithub } from './on-github'
 import { sessionsOn } from './sessions-on'
@@ -37,7 +38,8 @@ journey(
         await quorl.resume(id)
         await reaches(id, 'waiting_input')
       } else if (now.state === 'waiting_input') {
-        await quorl.sendConcierge(id, 'Go on')
+        // As the button that goes on does: after words of their own the person merges.
+        await quorl.sendConcierge(id, t.overview.stopped.defaultText)
         await pause(500)
       }
     }
@@ -68,7 +70,7 @@ journey(
       const notices = (await last.eventsOf(id)).flatMap(event =>
         event.kind === 'notice' ? event.text : [],
       )
-      if (notices.some(text => /Autopilot: (merged|stopped)/.test(text))) {
+      if (notices.some(text => /Autopilot: (merged|stopped|CI passed)/.test(text))) {
         console.log(notices)
         break
       }

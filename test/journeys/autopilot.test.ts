@@ -56,7 +56,7 @@ journey('a request is carried over an agreed spec to a merged pull request', asy
   const other = await begin('Translate the menu')
   await until(async () => (await card(other))?.doneNote?.includes('I read what there is'))
   await quorl.sendConcierge(other, 'Into French')
-  const handedOver = t.autopilot.notice.handedOver(54)
+  const handedOver = t.autopilot.notice.handedOver(54, t.autopilot.waits.yours)
   await said(handedOver)
   await page.keyboard.press('Escape')
   await kit.shot(page, 'handed over')

@@ -10,6 +10,7 @@ import type { SessionRecord } from '../../shared/session/record'
 import type { GhClient } from '../github/gh-client'
 import { isAtRest } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
+import type { Looks } from './pr-looks'
 
 /** What a book needs of the list of sessions. */
 export interface Sessions {
@@ -26,7 +27,7 @@ export interface ApprovalPorts extends Sessions {
   specTitle(sessionId: string, file: CatchupEntry['file']): Promise<string | null>
 }
 
-interface ApprovalDeps extends ApprovalPorts {
+interface ApprovalDeps extends ApprovalPorts, Pick<Looks, 'prsOf'> {
   /** The application ends: the next start goes on from the records. */
   isClosed(): boolean
   stop(session: SessionRuntime, run: ConciergeRun, detail: string): void
@@ -96,7 +97,7 @@ export class Approvals {
   }
 
   private async issueOf(session: SessionRuntime, specFile: string | null) {
-    const { gh, specTitle } = this.deps
+    const { gh, specTitle, prsOf } = this.deps
     const { record, card } = session
     const heading = sessionHeading(card.title, card.firstRequest)
     const ofPage = specFile && (await specTitle(record.id, specFile).catch(() => null))
@@ -104,7 +105,9 @@ export class Approvals {
     // An approval that had to wait after all has left one, and one that was cut off perhaps too.
     const mark = `<!-- vantrel:session ${record.id} -->`
     const earlier = await gh.openIssueWith(record.repoPath, mark)
-    if (earlier) {
+    // A pull request with a higher number than the run's issue would pass for the run's own.
+    const isNewest = earlier && (await prsOf(record)).every(pr => pr.number < earlier.number)
+    if (earlier && isNewest) {
       // What held the approval up may have changed the spec.
       if (earlier.title !== title) await gh.renameIssue(record.repoPath, earlier.number, title)
       return { parent: earlier.number, title }
@@ -132,6 +135,9 @@ function newRun(
     reviewFixes: 0,
     reviewWaitSince: null,
     conflictFixed: false,
+    behindFixes: 0,
+    spokenAt: null,
+    waitSince: null,
     startedAt: new Date().toISOString(),
     endedAt: null,
   }

@@ -1,9 +1,12 @@
+import { whyItWaits } from '../../shared/concierge/merge-rule'
 import type { ConciergeRun } from '../../shared/concierge/run'
 import type { RunResult } from '../../shared/concierge/workflow'
 import { branchOf } from '../../shared/git/branches'
 import {
   conflictInstruction,
+  MAX_BEHIND_FIXES,
   MAX_CI_FIXES,
+  mergeHow,
   reviewInstruction,
   reviewVerdict,
   runFixInstruction,
@@ -15,13 +18,14 @@ import { hasBackgroundAgent } from '../../shared/session/card-rules'
 import type { SessionRecord } from '../../shared/session/record'
 import { endOf, lookAtChecks, type SeenChecks } from '../github/check-look'
 import type { GhClient, OpenPrRow, PrOrigin, PrStatus } from '../github/gh-client'
+import type { PrReviews } from '../github/pr-readers'
 import type { SessionRuntime } from '../session/runtime'
 
 /** A bot that usually reviews may be slow, or gone. */
 const LONGEST_REVIEW_WAIT_MS = 10 * 60_000
 
 export interface Looks {
-  gh: Pick<GhClient, 'prStatus' | 'prReviews' | 'reviewBots' | 'prCommits'>
+  gh: Pick<GhClient, 'prStatus' | 'prReviews' | 'reviewBots' | 'prCommits' | 'behindBase'>
   /** The session's own open pull requests; rejects when nobody can tell. */
   prsOf(record: SessionRecord): Promise<OpenPrRow[]>
   /** Whether a pull request ends in the session's own work. */
@@ -37,14 +41,20 @@ export interface Watch {
   /** Until then work goes on that opens a turn when it reports (epoch ms). */
   awaitsTurnUntil: number
   last: SeenChecks | null
+  /** Why GitHub didn't merge it yet. */
+  notYet: string | null
 }
 
 /** What a look at a session's pull request leads to. */
 export type Next =
-  | { kind: 'again'; wait?: number; change?: Partial<ConciergeRun> }
-  | { kind: 'found'; pr: number }
+  /** `why`: what is missing, when that may take for ever. */
+  | { kind: 'again'; wait?: number; why?: string; change?: Partial<ConciergeRun> }
+  | { kind: 'found'; pr: number; change?: Partial<ConciergeRun> }
   | { kind: 'fix'; text: string; notSent: string; change: Partial<ConciergeRun> }
-  | { kind: 'merge'; pr: number; headOid: string }
+  /** `holds`: nothing has come in between that GitHub doesn't know of. */
+  | { kind: 'merge'; pr: number; headOid: string; holds(): boolean }
+  /** The turn left nothing to merge. Perhaps it ended with a question. */
+  | { kind: 'pause'; detail: string }
   | { kind: 'end'; result: RunResult; detail?: string }
 
 const AGAIN: Next = { kind: 'again' }
@@ -70,27 +80,31 @@ export class PullRequestLooks {
   private async find({ session, run, awaitsTurnUntil }: Watch): Promise<Next> {
     const { record } = session
     const open = await this.deps.prsOf(record)
-    const fitting = open.find(pr => !pr.isDraft && pr.baseRefName === run.base)
-    if (fitting) return { kind: 'found', pr: fitting.number }
-    // The one it had is open no more: what became of it is told, and not that there is none.
-    if (run.pr !== null && !open.some(({ number }) => number === run.pr)) {
-      return { kind: 'found', pr: run.pr }
+    const pr =
+      open.find(({ number }) => number === run.pr) ??
+      open.find(({ isDraft, baseRefName }) => !isDraft && baseRefName === run.base)
+    if (pr) {
+      // Until now nobody knew whether it was open yet when the user wrote.
+      const isOlder = run.pr === null && Date.parse(run.spokenAt ?? '') <= Date.parse(pr.createdAt)
+      return { kind: 'found', pr: pr.number, ...(isOlder && { change: { spokenAt: null } }) }
     }
+    // The one it had is open no more: what became of it is told, and not that there is none.
+    if (run.pr !== null) return { kind: 'found', pr: run.pr }
     const wait = awaitsTurnUntil - Date.now()
     if (wait > 0) return { kind: 'again', wait }
-    const { workCheckFailed, workWithoutPr, noWorktree } = t.autopilot
+    const { workCheckFailed, workWithoutPr, noWork, noWorktree } = t.autopilot
     if (record.worktreePath === null) return stopped(workCheckFailed(noWorktree))
     try {
       const hasWork = await this.deps.hasWork(record, record.worktreePath, run.base)
-      return hasWork ? stopped(workWithoutPr) : { kind: 'end', result: 'nothing' }
+      return { kind: 'pause', detail: hasWork ? workWithoutPr : noWork }
     } catch (error) {
-      return stopped(workCheckFailed(messageOf(error)))
+      return { kind: 'pause', detail: workCheckFailed(messageOf(error)) }
     }
   }
 
   private async check(watch: Watch): Promise<Next> {
     const { session, run } = watch
-    const { pr, base, skills } = run
+    const { pr, skills } = run
     const texts = t.autopilot
     if (pr === null) return stopped(texts.prCheckFailed('PR #?'))
     const status = await this.deps.gh.prStatus(session.record.repoPath, pr)
@@ -102,11 +116,15 @@ export class PullRequestLooks {
     if (look.conflict) {
       if (run.conflictFixed) return stopped(texts.stillConflicting(pr))
       this.faulty.set(run, status.headOid)
-      const text = conflictInstruction(pr, base, skills)
+      const text = conflictInstruction(pr, status.base, skills)
       const change = { conflictFixed: true }
       return { kind: 'fix', text, notSent: texts.conflictNotSent, change }
     }
-    if (look.checks === 'waiting') return AGAIN
+    if (look.checks === 'waiting') {
+      const names = status.checks.filter(({ state }) => state === 'pending').map(({ name }) => name)
+      const why = names.length > 0 ? texts.noResult(names.join(', ')) : texts.notCompared
+      return { kind: 'again', why }
+    }
     if (look.checks === 'red') {
       const { failed } = look
       if (run.ciFixes >= MAX_CI_FIXES) return stopped(texts.ciRed(failed.join(', ') || '?'))
@@ -120,11 +138,13 @@ export class PullRequestLooks {
     return isLast && (!look.sure || hasHelpers(watch)) ? AGAIN : next
   }
 
-  private async reviews({ session, run }: Watch, pr: number, { headOid }: PrStatus): Promise<Next> {
-    const { gh, mergeBy } = this.deps
+  private async reviews(watch: Watch, pr: number, status: PrStatus): Promise<Next> {
+    const { session, run } = watch
+    const { gh } = this.deps
     const { repoPath } = session.record
+    const { headOid } = status
     const [reviews, bots] = await Promise.all([gh.prReviews(repoPath, pr), gh.reviewBots(repoPath)])
-    const { openThreads, strangersThreads, changesRequested, botReviews } = reviews
+    const { openThreads, botReviews } = reviews
     // Somebody pushed in between.
     if (reviews.headOid !== headOid) return AGAIN
     const came = (bot: string) =>
@@ -147,15 +167,51 @@ export class PullRequestLooks {
       }
       case 'left':
         return stopped(t.autopilot.reviewLeft(openThreads.length))
-      case 'clean': {
-        const mayMerge = session.record.concierge && mergeBy(repoPath) === 'host'
-        // What strangers wrote, or who is against it, is for the person to see, whoever merges here.
-        const isClear = strangersThreads === 0 && !changesRequested
-        return mayMerge && isClear && (await this.isOwnWork(session, pr, headOid))
-          ? { kind: 'merge', pr, headOid }
-          : { kind: 'end', result: 'handed_over' }
-      }
+      case 'clean':
+        return this.decide(watch, pr, status, reviews)
     }
+  }
+
+  /** It is green. */
+  private async decide(
+    watch: Watch,
+    pr: number,
+    status: PrStatus,
+    { isMine, objectors }: PrReviews,
+  ): Promise<Next> {
+    const { session, run } = watch
+    const { repoPath } = session.record
+    const { base, isDraft, headOid } = status
+    const isOwnWork = await this.isOwnWork(session, pr, headOid)
+    const green = { number: pr, base, isDraft, isMine, isOwnWork, objectors }
+    const why = () => {
+      const { concierge: isOn } = session.record
+      return whyItWaits({ run, pr: green, mergeBy: this.deps.mergeBy(repoPath), isOn })
+    }
+    const handOver = (detail: string): Next => ({ kind: 'end', result: 'handed_over', detail })
+    const reason = why()
+    if (reason !== null) return handOver(reason)
+    if (!(await this.isBehind(watch, pr, status))) {
+      return { kind: 'merge', pr, headOid, holds: () => why() === null }
+    }
+    if (run.behindFixes >= MAX_BEHIND_FIXES) return handOver(t.autopilot.waits.behind(base))
+    this.faulty.set(run, headOid)
+    return {
+      kind: 'fix',
+      text: t.prompt.team.behind.fix(mergeHow(base, run.skills), pr, base),
+      notSent: t.autopilot.fixNotSent,
+      change: { behindFixes: run.behindFixes + 1 },
+    }
+  }
+
+  /** Of a branch that has to bring its base in first, GitHub may say only that a check is expected. */
+  private async isBehind(
+    { session, notYet }: Watch,
+    pr: number,
+    { behind, base }: PrStatus,
+  ): Promise<boolean> {
+    if (behind || !notYet?.includes('is expected')) return behind
+    return (await this.deps.gh.behindBase(session.record.repoPath, pr, base)) > 0
   }
 
   /**
@@ -169,10 +225,10 @@ export class PullRequestLooks {
     headOid: string,
   ): Promise<boolean> {
     const { gh, isFrom } = this.deps
-    const { headRefName, isCrossRepository, madeAt } = await gh.prCommits(record.repoPath, pr)
+    const { headRefName, isCrossRepository, writtenAt } = await gh.prCommits(record.repoPath, pr)
     if (!(await isFrom(record, { headOid, isCrossRepository }))) return false
     if (headRefName === branchOf(record.name)) return true
     const began = Date.parse(record.createdAt)
-    return madeAt.length > 0 && madeAt.every(time => Date.parse(time) >= began)
+    return writtenAt.length > 0 && writtenAt.every(time => Date.parse(time) >= began)
   }
 }

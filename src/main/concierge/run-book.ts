@@ -6,6 +6,7 @@ import { CI_INTERVAL_MS } from '../../shared/github/ci'
 import { t } from '../../shared/i18n'
 import { repoLabel } from '../../shared/repos'
 import { messageOf } from '../../shared/result'
+import { runsBuiltIn } from '../../shared/session/slash-commands'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { DesktopNotice, SoundRole } from '../../shared/shell/notification'
 import type { GhClient } from '../github/gh-client'
@@ -32,10 +33,15 @@ interface RunWatch extends Watch {
   failures: number
   /** What came in place of GitHub's answer to the merge; empty when that says nothing. */
   mergeFailure: string | null
+  /** How often GitHub said that it merges it later. */
+  refusals: number
   /** `claude` has answered nothing to what it was told last. */
   unanswered: boolean
   timer?: NodeJS.Timeout
 }
+
+/** As long as the user hears nothing of any other session whose checks don't end. */
+const LONGEST_SILENCE_MS = 60 * 60_000
 
 /** `claude` opens a turn by itself when background work reports, but such work may never end. */
 const LONGEST_BACKGROUND_MS = 30 * 60_000
@@ -87,10 +93,15 @@ export class ConciergeRunBook {
   }
 
   /** The end of the turn that begins now is looked at. */
-  noteHumanSend(sessionId: string): void {
+  noteHumanSend(sessionId: string, text: string): void {
     const session = this.deps.sessionOf(sessionId)
     const run = session?.record.conciergeRun
-    if (!session || !run?.phase || run.phase === 'merging') return
+    if (!session || !run?.phase) return
+    if (isTyped(session, text)) {
+      run.spokenAt = new Date().toISOString()
+      this.keep(session)
+    }
+    if (run.phase === 'merging') return
     const watch = this.watches.get(sessionId)
     if (run.phase === 'paused') this.before.set(sessionId, run.stopDetail ?? t.chat.turnAborted)
     else if (watch && !watch.unanswered) this.before.set(sessionId, null)
@@ -159,6 +170,8 @@ export class ConciergeRunBook {
       last: null,
       failures: 0,
       mergeFailure: null,
+      notYet: null,
+      refusals: 0,
     }
     this.watches.set(id, watch)
     if (unanswered) this.lookAgain(watch)
@@ -228,11 +241,19 @@ export class ConciergeRunBook {
           change(run, next.change)
           this.keep(session)
         }
+        if (next.why) this.noteWait(session, run, next.why)
         return this.lookAgain(watch, next.wait)
       case 'found':
-        change(run, { phase: 'ci', pr: next.pr })
+        change(run, {
+          phase: 'ci',
+          pr: next.pr,
+          waitSince: new Date().toISOString(),
+          ...next.change,
+        })
         this.keep(session)
         return this.look(watch)
+      case 'pause':
+        return this.pause(session, run, next.detail)
       case 'fix':
         return this.askForFix(watch, next)
       case 'merge':
@@ -240,6 +261,16 @@ export class ConciergeRunBook {
       case 'end':
         return this.end(session, run, next.result, next.detail)
     }
+  }
+
+  /** Such as for a check that somebody has to allow. */
+  private noteWait(session: SessionRuntime, run: ConciergeRun, why: string): void {
+    const { pr, waitSince } = run
+    if (pr === null || waitSince === null) return
+    if (Date.now() - Date.parse(waitSince) < LONGEST_SILENCE_MS) return
+    run.waitSince = null
+    this.tell(session, t.autopilot.notice.waiting(pr, why), { sound: 'attention' })
+    this.callBack(session)
   }
 
   private async askForFix(watch: RunWatch, fix: Next & { kind: 'fix' }): Promise<void> {
@@ -258,11 +289,15 @@ export class ConciergeRunBook {
 
   // The merge
 
-  private async merge(watch: RunWatch, { pr, headOid }: Next & { kind: 'merge' }): Promise<void> {
+  private async merge(
+    watch: RunWatch,
+    { pr, headOid, holds }: Next & { kind: 'merge' },
+  ): Promise<void> {
     const { session, run } = watch
     run.phase = 'merging'
     await this.keep(session)
     if (!this.isOn(watch) || session.disposed) return
+    if (!holds()) return this.goOnWaiting(watch)
     await this.settleMerge(
       watch,
       await mergeCommit(this.deps.gh, session.record.repoPath, pr, headOid),
@@ -293,12 +328,18 @@ export class ConciergeRunBook {
       return this.lookAgain(watch)
     }
     // Without a reason nobody refused it: perhaps it was never asked for.
-    if (outcome.kind === 'refused' && outcome.reason) {
+    const isFinal = outcome.kind === 'refused' || ++watch.refusals >= MOST_FAILURES
+    if (isFinal && outcome.reason) {
       return this.stop(session, run, t.autopilot.mergeFailed(outcome.reason))
     }
-    run.phase = 'ci'
-    this.keep(session)
-    return this.look(watch)
+    watch.notYet = outcome.reason
+    this.goOnWaiting(watch)
+  }
+
+  private goOnWaiting(watch: RunWatch): void {
+    watch.run.phase = 'ci'
+    this.keep(watch.session)
+    this.lookAgain(watch)
   }
 
   /**
@@ -354,7 +395,7 @@ export class ConciergeRunBook {
     const sound = result === 'stopped' ? 'attention' : null
     this.tell(session, runEndText(run), silent ? null : { sound })
     // Nothing is left to do there.
-    if (result === 'merged' || result === 'nothing') this.keep(session)
+    if (result === 'merged') this.keep(session)
     else this.callBack(session)
   }
 
@@ -388,4 +429,15 @@ export function autopilotNotice(
   return { sessionId: record.id, title, body, sound }
 }
 
-const BACK_TO_WORK = { phase: 'working', stopDetail: null, reviewWaitSince: null } as const
+const BACK_TO_WORK = {
+  phase: 'working',
+  stopDetail: null,
+  reviewWaitSince: null,
+  waitSince: null,
+} as const
+
+/** A command such as "/cost" says nothing about the work, nor does the button that goes on. */
+function isTyped({ slashCommands, skillNames }: SessionRuntime, text: string): boolean {
+  if (text === t.overview.stopped.defaultText) return false
+  return !runsBuiltIn(text, slashCommands, skillNames)
+}

@@ -43,11 +43,17 @@ export interface OpenPrRow extends PrOrigin {
   baseRefName: string
   state: string
   url: string
+  createdAt: string
 }
 
 export interface PrStatus {
   state: string
+  /** The branch that it goes into. */
+  base: string
+  isDraft: boolean
   mergeable: string
+  /** GitHub merges it only once it has the newest of its base. */
+  behind: boolean
   /** The commit that the checks are of. */
   headOid: string
   checks: CiCheck[]
@@ -65,7 +71,7 @@ export interface PrRef {
 
 interface PrCommits extends Pick<PrOrigin, 'isCrossRepository'> {
   headRefName: string
-  madeAt: string[]
+  writtenAt: string[]
 }
 
 export interface GhClient {
@@ -88,7 +94,7 @@ export interface GhClient {
   prStatus(repoPath: string, pr: number): Promise<PrStatus>
   /** Null for a pull request that doesn't exist. */
   prRef(repoPath: string, pr: number): Promise<PrRef | null>
-  /** The branch that it comes from, and when its commits were made. */
+  /** The branch that it comes from, and when its commits were written. */
   prCommits(repoPath: string, pr: number): Promise<PrCommits>
   prReviews(repoPath: string, pr: number): Promise<PrReviews>
   prWatch(repoPath: string, pr: number): Promise<PrWatchRead>
@@ -245,7 +251,10 @@ export function createGhClient(
     async listPrs(repoPath, headBranch) {
       const rows = await json(repoPath, [
         ...['pr', 'list', '--head', headBranch, '--limit', `${PR_LIMIT}`],
-        ...['--json', 'number,isDraft,baseRefName,state,url,headRefOid,isCrossRepository'],
+        ...[
+          '--json',
+          'number,isDraft,baseRefName,state,url,createdAt,headRefOid,isCrossRepository',
+        ],
       ])
       return asList(rows)
         .map(asRecord)
@@ -255,6 +264,7 @@ export function createGhClient(
           baseRefName: asText(row.baseRefName),
           state: asText(row.state),
           url: asText(row.url),
+          createdAt: asText(row.createdAt),
           ...originOf(row),
         }))
     },
@@ -290,11 +300,15 @@ export function createGhClient(
     },
 
     async prStatus(repoPath, pr) {
-      const fields = 'statusCheckRollup,mergeable,state,headRefOid'
+      const fields =
+        'statusCheckRollup,mergeable,mergeStateStatus,state,isDraft,baseRefName,headRefOid'
       const view = asRecord(await json(repoPath, ['pr', 'view', `${pr}`, '--json', fields]))
       return {
         state: asText(view.state),
+        base: asText(view.baseRefName),
+        isDraft: view.isDraft === true,
         mergeable: asText(view.mergeable) || 'UNKNOWN',
+        behind: view.mergeStateStatus === 'BEHIND',
         headOid: asText(view.headRefOid),
         checks: newestRuns(view.statusCheckRollup).map(toCheck),
       }
@@ -328,7 +342,8 @@ export function createGhClient(
       return {
         headRefName: asText(view.headRefName),
         isCrossRepository: view.isCrossRepository === true,
-        madeAt: asList(view.commits).map(commit => asText(asRecord(commit).committedDate)),
+        // A rebase gives old work a new date of commit.
+        writtenAt: asList(view.commits).map(commit => asText(asRecord(commit).authoredDate)),
       }
     },
 

@@ -9,7 +9,10 @@ const merge = async (failure: string | null, state: string | Error) => {
       },
       prStatus: async () => {
         if (state instanceof Error) throw state
-        return { state, mergeable: 'MERGEABLE', headOid: 'c1', checks: [] }
+        return {
+          ...{ state, base: 'main', isDraft: false, mergeable: 'MERGEABLE', behind: false },
+          ...{ headOid: 'c1', checks: [] },
+        }
       },
     },
     '/repo',
@@ -21,9 +24,11 @@ const merge = async (failure: string | null, state: string | Error) => {
 
 test.each([
   [null, 'OPEN', 'merged'],
-  ['gh: Head branch was modified. (HTTP 409)', 'OPEN', 'moved'],
+  ['gh: Head branch was modified. (HTTP 409)', 'OPEN', 'notYet'],
+  ['gh: Base branch was modified. Review and try the merge again. (HTTP 405)', 'OPEN', 'notYet'],
+  ['gh: Required status check "test" is expected. (HTTP 405)', 'OPEN', 'notYet'],
   ['gh: no answer within 60 seconds', 'MERGED', 'merged'],
-  ['gh: Pull Request is not mergeable (HTTP 405)', 'OPEN', 'refused'],
+  ['gh: At least 1 approving review is required. (HTTP 405)', 'OPEN', 'refused'],
   ['gh: no answer within 60 seconds', new Error('no network'), 'unknown'],
 ])('a merge that ends with %j, the pull request being %s, is %s', async (failure, state, kind) => {
   expect(await merge(failure, state)).toBe(kind)

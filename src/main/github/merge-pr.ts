@@ -5,11 +5,17 @@ type Gh = Pick<GhClient, 'mergePr' | 'prStatus'>
 
 export type MergeOutcome =
   | { kind: 'merged' }
-  /** Somebody pushed meanwhile: nothing is merged, and the new commit has to be looked at first. */
-  | { kind: 'moved' }
+  /**
+   * Nothing is merged, and all has to be looked at anew: somebody pushed, the base has just moved, or
+   * a check is still expected.
+   */
+  | { kind: 'notYet'; reason: string }
   | { kind: 'refused'; reason: string }
   /** GitHub doesn't tell now. Ask `lookUpMerge` until it does. */
   | { kind: 'unknown'; reason: string }
+
+const NOT_YET =
+  /\bHTTP 409\b|base branch was modified|is expected|out.of.date|pull request is not mergeable/i
 
 /** Merges the commit whose checks and reviews were read, and no other. Never rejects. */
 export async function mergeCommit(
@@ -23,7 +29,8 @@ export async function mergeCommit(
     return { kind: 'merged' }
   } catch (error) {
     const reason = messageOf(error)
-    return /\bHTTP 409\b/.test(reason) ? { kind: 'moved' } : lookUpMerge(gh, repoPath, pr, reason)
+    const outcome = await lookUpMerge(gh, repoPath, pr, reason)
+    return outcome.kind === 'refused' && NOT_YET.test(reason) ? { kind: 'notYet', reason } : outcome
   }
 }
 

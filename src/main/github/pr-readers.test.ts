@@ -49,15 +49,6 @@ test('only threads that still ask for something are open', () => {
   expect(readPrWatch(out).threads.map(({ id }) => id)).toEqual(['a', 'ours'])
 })
 
-test.each([
-  [{ login: 'ann' }, true],
-  [bot('lint'), false],
-])('of those who ask for changes, %j objects: %s', (author, changesRequested) => {
-  const nodes = [{ state: 'CHANGES_REQUESTED', author }]
-  const out = pullRequest({ latestOpinionatedReviews: { nodes } })
-  expect(readPrReviews(out)).toMatchObject({ changesRequested })
-})
-
 test('what strangers wrote is counted, and shown to no session', () => {
   const thread = (id: string, comment: object) => ({ id, isResolved: false, ...by(comment) })
   const out = pullRequest({

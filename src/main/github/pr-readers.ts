@@ -11,8 +11,10 @@ export interface PrReviews {
   openThreads: ReviewThread[]
   /** How many more are open. Anybody may have written them: only people should read those. */
   strangersThreads: number
-  /** Somebody is against it as it is, which needs no thread. What bots want is in theirs. */
-  changesRequested: boolean
+  /** Opened by the account that reads it. */
+  isMine: boolean
+  /** Other people who have said something that is still open. What bots want is in their threads. */
+  objectors: string[]
   /** Logins whose latest opinion approves; absent when the answer didn't tell. */
   approvals?: { humans: string[]; bots: string[] }
 }
@@ -68,10 +70,11 @@ const ofPullRequest = (...selection: string[]) =>
   ].join('\n')
 
 export const PR_REVIEWS_QUERY = ofPullRequest(
-  'headRefOid',
-  'reviews(last:50){nodes{author{login __typename} commit{oid}}}',
+  'headRefOid viewerDidAuthor',
+  `reviews(last:100){nodes{${WRITER} state body commit{oid}}}`,
+  `comments(last:100){nodes{${WRITER} isMinimized}}`,
   threads(
-    `isResolved isOutdated path line comments(first:1){nodes{${WRITER} body pullRequestReview{body}}}`,
+    `isResolved isOutdated path line comments(first:50){nodes{${WRITER} body pullRequestReview{body}}}`,
   ),
   'latestOpinionatedReviews(first:50){nodes{state author{login __typename}}}',
 )
@@ -171,6 +174,30 @@ function openThreads(pr: Fields) {
     })
 }
 
+/**
+ * A thread is open until somebody resolves it, also when its line has changed, and a comment until
+ * somebody hides it. An approval takes back what its author wrote in earlier reviews.
+ */
+function objectorsOf(pr: Fields): string[] {
+  const nameOf = (item: Fields) => authorOf(item).login || 'ghost'
+  const isOther = (item: Fields) => item.viewerDidAuthor !== true && !authorOf(item).bot
+  const reviewers = new Set<string>()
+  for (const review of nodesOf(pr.reviews).filter(isOther)) {
+    const { state } = review
+    const speaks = state === 'COMMENTED' && asText(review.body).trim() !== ''
+    if (state === 'APPROVED') reviewers.delete(nameOf(review))
+    else if (speaks || state === 'CHANGES_REQUESTED') reviewers.add(nameOf(review))
+  }
+  const words = [
+    ...nodesOf(pr.latestOpinionatedReviews).filter(({ state }) => state === 'CHANGES_REQUESTED'),
+    ...nodesOf(pr.comments).filter(({ isMinimized }) => isMinimized !== true),
+    ...nodesOf(pr.reviewThreads)
+      .filter(({ isResolved }) => isResolved === false)
+      .flatMap(({ comments }) => nodesOf(comments)),
+  ]
+  return [...new Set([...reviewers, ...words.filter(isOther).map(nameOf)])]
+}
+
 export function readPrReviews(out: string): PrReviews {
   const pr = pullRequestOf(out)
   const latest = asRecord(pr.latestOpinionatedReviews)
@@ -189,9 +216,8 @@ export function readPrReviews(out: string): PrReviews {
       ai,
     })),
     strangersThreads: unresolved(pr).filter(thread => !isTrusted(firstComment(thread))).length,
-    changesRequested: nodesOf(latest).some(
-      review => review.state === 'CHANGES_REQUESTED' && !authorOf(review).bot,
-    ),
+    isMine: pr.viewerDidAuthor === true,
+    objectors: objectorsOf(pr),
   }
   if (Array.isArray(latest.nodes)) {
     const approving = nodesOf(latest)

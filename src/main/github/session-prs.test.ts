@@ -16,7 +16,7 @@ async function ownOf(
   commit(path, { 'a.txt': 'three\n' })
   const rows = prs(pushed).map(([number, headOid, isCrossRepository]) => ({
     ...{ number, headOid, isCrossRepository },
-    ...{ isDraft: false, baseRefName: 'main', state: 'OPEN', url: '' },
+    ...{ isDraft: false, baseRefName: 'main', state: 'OPEN', url: '', createdAt: '' },
   }))
   const gh = {
     listPrs: async () => rows,

@@ -14,7 +14,9 @@ import type { Orchestrator } from './orchestrator'
 export function eventListeners({ features }: Orchestrator): EventListener[] {
   return [
     { onRecorded: (session, event) => features.concierge.noteEvent(session, event) },
-    { onRemoteInstruction: ({ record }) => features.runs.noteHumanSend(record.id) },
+    {
+      onRemoteInstruction: ({ record }, text) => features.runs.noteHumanSend(record.id, text),
+    },
     {
       onRemoteInstruction: (session, text) => {
         const { lastReplyToHuman } = session.snapshot

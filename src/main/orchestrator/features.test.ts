@@ -204,6 +204,7 @@ test('who approved is asked of the branch’s newest open pull request', async (
     isDraft: false,
     baseRefName: 'main',
     url: '',
+    createdAt: '',
     headOid: '',
     isCrossRepository: false,
   }
@@ -214,7 +215,8 @@ test('who approved is asked of the branch’s newest open pull request', async (
       botReviews: [],
       openThreads: [],
       strangersThreads: 0,
-      changesRequested: false,
+      isMine: true,
+      objectors: [],
     },
     approvals: { humans: ['ann'], bots: [] },
   })

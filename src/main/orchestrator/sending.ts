@@ -66,7 +66,7 @@ export class Sending {
     teams.afterSend(session, words, teamSend)
     if (human) {
       rebuild.noteWords(session)
-      runs.noteHumanSend(sessionId)
+      runs.noteHumanSend(sessionId, words)
       teams.noteHumanSend(session, words)
     }
     return true

@@ -14,8 +14,8 @@ export function stopDetail(reason: StopReason, now: number): string {
 
 /** How a run ended, for the person who waits for it. */
 export function runEndText({ result, pr, stopDetail }: ConciergeRun): string {
-  const { merged, handedOver, nothing, stopped } = t.autopilot.notice
+  const { merged, handedOver, stopped } = t.autopilot.notice
   if (result === 'merged') return merged(pr ?? 0)
-  if (result === 'handed_over') return handedOver(pr ?? 0)
-  return result === 'nothing' ? nothing : stopped(stopDetail ?? '')
+  const detail = stopDetail ?? ''
+  return result === 'handed_over' ? handedOver(pr ?? 0, detail) : stopped(detail)
 }

@@ -26,6 +26,12 @@ export interface ConciergeRun {
   reviewFixes: number
   reviewWaitSince: string | null
   conflictFixed: boolean
+  /** How often its branch was told to bring in a base that GitHub wants up to date. */
+  behindFixes: number
+  /** When the user last wrote while its pull request was open, or perhaps open. */
+  spokenAt: string | null
+  /** Since when it waits for its pull request; null once the user was told that it takes long. */
+  waitSince: string | null
   startedAt: string
   endedAt: string | null
 }
@@ -51,6 +57,9 @@ export function readConciergeRun(value: unknown): ConciergeRun | null {
     reviewFixes: asWhole(stored.reviewFixes, 0) ?? 0,
     reviewWaitSince: asName(stored.reviewWaitSince),
     conflictFixed: stored.conflictFixed === true,
+    behindFixes: asWhole(stored.behindFixes, 0) ?? 0,
+    spokenAt: asName(stored.spokenAt),
+    waitSince: asName(stored.waitSince),
     startedAt: asName(stored.startedAt) ?? new Date(0).toISOString(),
     endedAt: asName(stored.endedAt),
   }

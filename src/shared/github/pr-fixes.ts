@@ -10,6 +10,8 @@ import type { ReviewThread } from './pull-requests'
 /** How often one run asks for the same kind of fix. A conflict is fixed once. */
 export const MAX_CI_FIXES = 3
 export const MAX_REVIEW_FIXES = 3
+/** Where many sessions share a base, each merge leaves the others behind. */
+export const MAX_BEHIND_FIXES = 3
 
 const LONGEST_BODY = 300
 

@@ -1,5 +1,5 @@
 import { runQuery } from './graphql.mjs'
-import { currentRepo, hub, refuse, viewer } from './hub.mjs'
+import { currentRepo, hub, refuse, takeHub, viewer } from './hub.mjs'
 import { COMMANDS } from './items.mjs'
 import { mutationRoot, queryRoot } from './nodes.mjs'
 import { rest as call } from './rest.mjs'
@@ -98,4 +98,10 @@ function pick(value, filter) {
     if (list) found = found.flatMap(one => one ?? [])
   }
   return found.map(one => (typeof one === 'string' ? one : JSON.stringify(one))).join('\n')
+}
+
+/** The same over a GitHub of one's own, without a process. It is changed as `gh` would change it. */
+export function answerOver(state, args) {
+  takeHub(state)
+  return answer(args)
 }

@@ -26,7 +26,7 @@ const complete = hub => {
 let own = null
 
 /** Takes this for GitHub from now on, in place of the file. @param {any} state */
-export function useHub(state) {
+export function takeHub(state) {
   own = complete(state)
 }
 

@@ -144,7 +144,7 @@ test('a session’s last pictures are kept when it goes, if they show what was p
   writeFileSync(join(shotDirOf(worktree), 'after-cart.png'), after)
   const pushed = commit(worktree, { 'done.txt': 'work' })
   const url = 'https://github.com/Upstream/app/pull/7'
-  const row = { number: 7, isDraft: true, baseRefName: 'main', state: 'OPEN', url }
+  const row = { number: 7, isDraft: true, baseRefName: 'main', state: 'OPEN', url, createdAt: '' }
   const list = vi.spyOn(hub.deps.gh, 'listPrs')
   const kept = async (headOid: string, isCrossRepository = false) => {
     list.mockResolvedValue([{ ...row, headOid, isCrossRepository }])

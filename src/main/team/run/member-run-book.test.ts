@@ -4,7 +4,7 @@ import { CONCIERGE_AGREED } from '../../../shared/concierge/agreement'
 import { setLocale, t } from '../../../shared/i18n'
 import { said } from '../../../shared/session/samples'
 import type { AiResult } from '../../../shared/team/member-run'
-import { thread } from '../../concierge/test-road'
+import { thread } from '../../concierge/test-github'
 import { ledgersWritten } from '../../stores/json-file'
 import { testRun } from './test-run'
 
@@ -54,6 +54,7 @@ test('an assignment is carried to one report', async () => {
       'All **done**',
       '',
       t.prompt.team.run.report.end({ kind: 'green', pr: 7 }),
+      t.prompt.team.approvals([], []),
       t.aiReview.report.cycle(1, 0, 0),
       t.aiReview.report.cycle(2, 0, 0),
       t.aiReview.report.cycle(3, 0, 0),

@@ -3,7 +3,7 @@ import type { Dictionary } from '../ja'
 export const autopilot: Dictionary['autopilot'] = {
   phase: {
     working: 'Implementing',
-    paused: 'Cut off',
+    paused: 'Paused',
     ci: 'Waiting for CI',
     merging: 'Merging',
   },
@@ -23,20 +23,36 @@ export const autopilot: Dictionary['autopilot'] = {
   approveNotSent: 'Could not send the approval instruction',
   notice: {
     merged: pr => `Autopilot: merged PR #${pr}`,
-    handedOver: pr => `Autopilot: CI passed on PR #${pr}. Review and merge it`,
-    nothing: 'Autopilot: there were no changes to make a PR from',
+    handedOver: (pr, why) => `Autopilot: CI passed on PR #${pr}. Review and merge it (${why})`,
+    waiting: (pr, why) =>
+      `Autopilot: PR #${pr} has been waiting for an hour (${why}). It may need you; Autopilot goes on waiting`,
     stopped: detail =>
       `Autopilot: stopped (${detail}). To continue, give this session an instruction`,
     paused: detail =>
-      `Autopilot: the turn was cut off (${detail}). Tell it to continue and the PR is rechecked when that turn ends`,
+      `Autopilot: paused (${detail}). Answer, or tell it to go on, and the PR is rechecked when that turn ends`,
     resumed: 'Autopilot: carrying on (the PR is rechecked when the turn ends)',
   },
+  waits: {
+    older: 'it was open before Autopilot began',
+    opened: 'somebody else opened it',
+    mixed: 'not all of its commits are from this session',
+    retargeted: base => `it now goes into ${base}`,
+    draft: 'it is a draft now',
+    objected: names => `${names} wrote something that is not resolved`,
+    spoken: 'you wrote here while it was open',
+    off: 'Autopilot is off for this session',
+    yours: 'in this repository you merge',
+    behind: base => `${base} moves on faster than it is brought in`,
+  },
+  noResult: names => `no result from ${names}`,
+  notCompared: 'GitHub does not say whether it can merge',
   apiError: 'Network error',
   rateLimit: 'Usage limit',
   rateLimitUntil: clock => `Usage limit (resets at ${clock})`,
   restarted: 'the app restarted',
   prCheckFailed: reason => `Could not check the PR: ${reason}`,
   workWithoutPr: 'There are changes but no PR',
+  noWork: 'There are no changes to make a PR from',
   workCheckFailed: reason => `Could not check whether there are changes for a PR: ${reason}`,
   prBecame: (pr, state) => `PR #${pr} had become ${state}`,
   ciRed: names => `CI is still red after the fixes (failed: ${names})`,

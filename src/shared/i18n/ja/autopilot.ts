@@ -1,7 +1,7 @@
 export const autopilot = {
   phase: {
     working: '実装中',
-    paused: '途切れて止まっています',
+    paused: '止まっています',
     ci: 'CI 待ち',
     merging: 'マージ中',
   },
@@ -20,21 +20,38 @@ export const autopilot = {
   approveNotSent: '承認の指示を送れませんでした',
   notice: {
     merged: (pr: number) => `おまかせ: PR #${pr} をマージしました`,
-    handedOver: (pr: number) =>
-      `おまかせ: PR #${pr} の CI が通りました。レビューしてマージしてください`,
-    nothing: 'おまかせ: PR にする変更はありませんでした',
+    handedOver: (pr: number, why: string) =>
+      `おまかせ: PR #${pr} の CI が通りました。レビューしてマージしてください（${why}）`,
+    waiting: (pr: number, why: string) =>
+      `おまかせ: PR #${pr} を 1 時間待っています（${why}）。あなたの手が要るのかもしれません。このまま待ち続けます`,
     stopped: (detail: string) =>
       `おまかせ: 止まりました（${detail}）。続けるならこのセッションに指示してください`,
     paused: (detail: string) =>
-      `おまかせ: ターンが途切れました（${detail}）。続きを指示すると、終わったところで PR を見直します`,
+      `おまかせ: 止まっています（${detail}）。返事か続きの指示を送ると、そのターンの終わりに PR を見直します`,
     resumed: 'おまかせ: 続きを運びます（ターンの終わりに PR を見直します）',
   },
+  /** Why a green pull request is left to the person. */
+  waits: {
+    older: 'おまかせの前から開いていた PR です',
+    opened: 'ほかの人が開いた PR です',
+    mixed: 'このセッションのものでないコミットが入っています',
+    retargeted: (base: string) => `マージ先が ${base} に変わっています`,
+    draft: 'ドラフトになっています',
+    objected: (names: string) => `${names} さんの発言が解決されていません`,
+    spoken: 'PR が開いている間に、あなたが書き込みました',
+    off: 'このセッションのおまかせはオフです',
+    yours: 'このリポジトリのマージはあなたがします',
+    behind: (base: string) => `取り込んでも ${base} が先に進みます`,
+  },
+  noResult: (names: string) => `${names} の結果が出ません`,
+  notCompared: 'マージできるかを GitHub が答えません',
   apiError: '通信エラー',
   rateLimit: '利用上限',
   rateLimitUntil: (clock: string) => `利用上限（${clock} に明けます）`,
   restarted: 'アプリの再起動',
   prCheckFailed: (reason: string) => `PR を確かめられませんでした: ${reason}`,
   workWithoutPr: '変更が在るのに PR がありません',
+  noWork: 'PR にする変更がありません',
   workCheckFailed: (reason: string) => `PR にする変更があるかを確かめられませんでした: ${reason}`,
   prBecame: (pr: number, state: string) => `PR #${pr} は ${state} になっていました`,
   ciRed: (names: string) => `直しても CI が赤のままです（失敗: ${names}）`,
