@@ -1,8 +1,22 @@
 import { defaultRunner, type GitRunner } from './git-runner'
 
+/** Told in full: "origin/main" may also be a local branch or a tag, which git would prefer. */
+export function tracking(ref: string): string {
+  return `refs/remotes/${ref}`
+}
+
 /** How a class puts small questions to git. */
 export class GitReader {
   constructor(protected readonly run: GitRunner = defaultRunner) {}
+
+  /**
+   * The default branch as it was noted when the remote was last asked, with "origin/"; null without
+   * such a note, or when its branch is gone.
+   */
+  async defaultBranchRef(repoPath: string): Promise<string | null> {
+    const args = ['for-each-ref', '--format=%(symref)', 'refs/remotes/origin/HEAD']
+    return (await this.ask(args, repoPath))?.replace(/^refs\/remotes\//, '') ?? null
+  }
 
   protected headBranch(worktreePath: string): Promise<string | null> {
     return this.target('HEAD', 'refs/heads/', worktreePath)

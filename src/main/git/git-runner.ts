@@ -11,12 +11,14 @@ export interface GitRun {
   cut?: boolean
 }
 
-interface GitOptions {
+export interface GitOptions {
   timeoutMs?: number
   /** Laid over the application's environment; undefined takes a variable away. */
   env?: Record<string, string | undefined>
   /** Goes to standard input, for lists that no command line can hold. */
   input?: string
+  /** Ends the run early. */
+  signal?: AbortSignal
 }
 
 /** Runs one git command and never rejects: a hung or missing git is a run with a code. */
@@ -78,6 +80,9 @@ function runGit(
     const timer = setTimeout(() => {
       stop(t.session.worktree.gitTimedOut(Math.round(options.timeoutMs / 1000)))
     }, options.timeoutMs)
+
+    if (options.signal?.aborted) stop('stopped')
+    options.signal?.addEventListener('abort', () => stop('stopped'), { once: true })
 
     const tooMuch = () => stop(`> ${maxBuffer / MIB} MiB`)
     const stdout = collect(child.stdout, maxBuffer, tooMuch)

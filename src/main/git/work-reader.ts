@@ -5,7 +5,7 @@ import type { Carryout, CommitList, DiffText } from '../../shared/changes'
 import { branchOf } from '../../shared/git/branches'
 import { t } from '../../shared/i18n'
 import type { SessionRecord } from '../../shared/session/record'
-import { GitReader } from './git-reader'
+import { GitReader, tracking } from './git-reader'
 import type { GitRun } from './git-runner'
 
 /** File names as they are, not as escaped bytes. */
@@ -39,11 +39,6 @@ export type WorkBase = Pick<SessionRecord, 'baseBranch' | 'cutFrom'>
  * (`hasWork`, `carryout`, the diffs) rejects with the sentence for the user.
  */
 export class WorkReader extends GitReader {
-  /** The default branch as `git clone` noted it, with "origin/"; null without such a note. */
-  defaultBranchRef(repoPath: string): Promise<string | null> {
-    return this.target('refs/remotes/origin/HEAD', 'refs/remotes/', repoPath)
-  }
-
   async defaultBranch(repoPath: string): Promise<string | null> {
     const ref = await this.defaultBranchRef(repoPath)
     return ref?.replace(/^origin\//, '') ?? null
@@ -422,11 +417,6 @@ export class WorkReader extends GitReader {
       ...(await this.announcedDiff(cwd, files.slice(half), folder)),
     ]
   }
-}
-
-/** Told in full: "origin/main" may also be a local branch or a tag, which git would prefer. */
-export function tracking(ref: string): string {
-  return `refs/remotes/${ref}`
 }
 
 function diffFailed(run: GitRun): Error {

@@ -38,7 +38,7 @@ afterEach(() => it.dispose())
 describe('places', () => {
   test('a name that leads out of its folder is refused before any git', async () => {
     const run = vi.fn<GitRunner>()
-    const strict = new WorktreeManager(it.root, run, run)
+    const strict = new WorktreeManager(it.root, run)
     for (const name of ['', '.', '..', '../x', 'a/b', '/tmp/x']) {
       const reason = `Invalid worktree name: ${name}`
       await expect(strict.create(it.repo, name)).rejects.toThrow(reason)
@@ -127,7 +127,7 @@ describe('create', () => {
   test('says why when git could not even start', async () => {
     await expect(manager.create('/nowhere', 'one')).rejects.toThrow(/worktree: ENOENT.*\/nowhere/)
     const noGit: GitRunner = (args, cwd) => defaultRunner(args, cwd, { env: { PATH: '/nowhere' } })
-    const without = new WorktreeManager(it.root, noGit, noGit)
+    const without = new WorktreeManager(it.root, noGit)
     await expect(without.create(it.repo, 'one')).rejects.toThrow('worktree: git is not installed')
   })
 
@@ -269,6 +269,7 @@ describe('create', () => {
   test('writes to one clone wait for each other, also behind a failed one', async () => {
     let running = 0
     const alone: GitRunner = async (args, cwd, options) => {
+      if (args[0] !== 'worktree') return defaultRunner(args, cwd, options)
       running += 1
       expect(running).toBe(1)
       const run = await defaultRunner(args, cwd, options)

@@ -6,13 +6,16 @@ import { shorten } from '../../shared/long-text'
 import type { BranchList } from '../../shared/repos'
 import { type ActionResult, messageOf, type Refusal, refuse } from '../../shared/result'
 import type { CutFrom } from '../../shared/session/record'
-import { defaultRunner, type GitRun, type GitRunner, quickRunner } from './git-runner'
+import { defaultRunner, type GitRun, type GitRunner } from './git-runner'
 import { ignoredFiles } from './ignored-files'
+import { Lanes } from './lanes'
 import { endCheckoutsOf } from './orphans'
+import { Remote } from './remote'
 import { type BranchAtRemoval, SessionBranches } from './session-branches'
+import { StartPoints } from './start-points'
 import { dropSubmodules, keepSubmodules, returnSubmodules } from './submodules'
 import { cloneAt, obstacleIn } from './typed-clone'
-import { checkSha, tracking, WorkReader } from './work-reader'
+import { checkSha, WorkReader } from './work-reader'
 import { deleteAside, mainCloneOf, moveAside, stateOf } from './worktree-folder'
 import { placeWithin, sameWorktree } from './worktree-list'
 import { IN_REPO_ROOTS, removalPathOf, worktreePathOf } from './worktree-places'
@@ -50,53 +53,50 @@ export type DiscardResult =
  * one after another: git fails at once when another git holds a lock.
  */
 export class WorktreeManager extends WorkReader {
-  private readonly writes = new Map<string, Promise<unknown>>()
+  private readonly writes = new Lanes()
   private readonly branches: SessionBranches
+  private readonly startPoints: StartPoints
+  /** For answers that a person waits for. */
+  private readonly quick: GitRunner = (args, cwd) => this.run(args, cwd, { timeoutMs: 3000 })
 
   constructor(
     private readonly root: string,
     run: GitRunner = defaultRunner,
-    private readonly runQuick: GitRunner = quickRunner,
+    private readonly remote = new Remote(run),
   ) {
     super(run)
     this.branches = new SessionBranches(run)
+    this.startPoints = new StartPoints(run, remote)
   }
 
   serial<T>(repoPath: string, op: () => Promise<T>): Promise<T> {
-    const key = resolve(repoPath)
-    const done = (this.writes.get(key) ?? Promise.resolve()).then(op)
-    const tail = done
-      .catch(() => {})
-      .then(() => {
-        if (this.writes.get(key) === tail) this.writes.delete(key)
-      })
-    this.writes.set(key, tail)
-    return done
+    return this.writes.run(repoPath, op)
   }
 
   /** The clone that a typed path leads to, or why no session can start there. */
   async cloneAt(typed: string): Promise<{ ok: true; repoPath: string } | Refusal> {
-    const clone = await cloneAt(this.runQuick, typed)
+    const clone = await cloneAt(this.quick, typed)
     const obstacle = clone.ok ? await this.obstacleIn(clone.repoPath) : null
     return obstacle === null ? clone : refuse(obstacle)
   }
 
   private obstacleIn(repoPath: string): Promise<string | null> {
-    return obstacleIn(this.runQuick, repoPath, path => this.listBranches(path))
+    return obstacleIn(this.quick, repoPath, path => this.listBranches(path))
   }
 
   /** A new worktree on a new branch, or the one that is there already, with the work in it. */
-  create(
+  async create(
     repoPath: string,
     name: string,
     baseBranch: string | null = null,
   ): Promise<CreatedWorktree> {
+    const path = worktreePathOf(this.root, repoPath, name)
+    const branch = branchOf(name)
+    const kept = { path, branch, made: false, notices: [] }
+    if ((await this.serial(repoPath, () => stateOf(path))) === 'worktree') return kept
+    // Others make and remove their worktrees while the remote is asked.
+    const { start, notices } = await this.startPoints.of(repoPath, baseBranch)
     return this.serial(repoPath, async () => {
-      const path = worktreePathOf(this.root, repoPath, name)
-      const branch = branchOf(name)
-      const kept = { path, branch, made: false, notices: [] }
-      if ((await stateOf(path)) === 'worktree') return kept
-      const start = await this.startPointOf(repoPath, baseBranch)
       await this.clearDead(repoPath, path, branch)
       const found = await stateOf(path)
       if (found === 'worktree') return kept
@@ -108,7 +108,7 @@ export class WorktreeManager extends WorkReader {
       // Tracking its base, a plain `git push` of the session would aim at the shared branch.
       const anew = ['--no-track', '-b', branch, path, start]
       const added = await this.addTree(repoPath, path, hadBranch ? [path, branch] : anew)
-      if (added.whole) return { path, branch, made: true, notices: added.notices }
+      if (added.whole) return { path, branch, made: true, notices: [...notices, ...added.notices] }
       // Left behind, either would fail or fool the next attempt.
       if (found !== 'other') await this.clear(repoPath, path)
       if (!hadBranch) await this.branches.dropUntouched(repoPath, branch)
@@ -130,7 +130,8 @@ export class WorktreeManager extends WorkReader {
   ): Promise<{ whole: true; notices: string[] } | { whole: false; words: string }> {
     const wasFree = (await stateOf(path)) !== 'worktree'
     const add = ['worktree', 'add', '--quiet', ...args]
-    const run = await this.run(add, repoPath, { timeoutMs: CHECKOUT_MS })
+    const env = await this.remote.env(repoPath)
+    const run = await this.run(add, repoPath, { timeoutMs: CHECKOUT_MS, env })
     if (run.code === 0) return { whole: true, notices: [] }
     const words = run.stderr.trim()
     const listed = wasFree && (await this.branches.registration(repoPath, path))
@@ -153,11 +154,8 @@ export class WorktreeManager extends WorkReader {
 
   /** The remote first: a branch pushed a moment ago is the one that people look for. */
   async listBranches(repoPath: string): Promise<BranchList> {
-    const remote = await this.runQuick(['ls-remote', '--heads', 'origin'], repoPath)
-    if (remote.code === 0) {
-      const heads = [...remote.stdout.matchAll(/refs\/heads\/(.+)/g)].map(match => match[1]!.trim())
-      return { branches: sortBranches(heads), stale: false }
-    }
+    const there = await this.remote.branches(repoPath)
+    if (there !== null) return { branches: sortBranches(there), stale: false }
     const format = '--format=%(refname:strip=3)'
     const known = await this.run(['for-each-ref', format, 'refs/remotes/origin'], repoPath)
     const heads = known.code === 0 ? known.stdout.split('\n').map(line => line.trim()) : []
@@ -393,7 +391,7 @@ export class WorktreeManager extends WorkReader {
   async fetchMissing(repoPath: string, sha: string): Promise<void> {
     checkSha(sha)
     if (await this.resolves(`${sha}^{commit}`, repoPath)) return
-    await this.serial(repoPath, () => this.run(['fetch', 'origin', '--quiet'], repoPath))
+    await this.remote.bringCommit(repoPath, sha)
   }
 
   private async isUntouched(path: string, name: string): Promise<boolean> {
@@ -405,22 +403,6 @@ export class WorktreeManager extends WorkReader {
     if (status.code !== 0 || status.stdout !== '') return false
     const branch = branchOf(name)
     return (await this.headBranch(path)) === branch && (await this.branches.isNew(path, branch))
-  }
-
-  private async startPointOf(repoPath: string, baseBranch: string | null): Promise<string> {
-    // A failed fetch doesn't stop a start: what was fetched last still serves.
-    const fetch = () => this.run(['fetch', 'origin', '--quiet'], repoPath)
-    if (baseBranch) {
-      await fetch()
-      const start = tracking(`origin/${baseBranch}`)
-      // The default branch never stands in: the session would start where nobody chose to.
-      if (await this.resolves(`${start}^{commit}`, repoPath)) return start
-      throw new Error(t.session.worktree.baseMissing(baseBranch))
-    }
-    const start = await this.defaultBranchRef(repoPath)
-    if (start === null) return (await this.ask(['symbolic-ref', 'HEAD'], repoPath)) ?? 'HEAD'
-    await fetch()
-    return tracking(start)
   }
 
   /**

@@ -12,13 +12,6 @@ export function elapsedText(sec: number): string {
   return t.time.hourMin(Math.floor(min / 60), twoDigits(min % 60))
 }
 
-/** For ages counted in minutes, which may reach days. */
-export function elapsedSince(min: number): string {
-  if (min < 60) return t.time.minutes(min)
-  if (min < 24 * 60) return t.time.hours(Math.floor(min / 60))
-  return t.time.days(Math.floor(min / (24 * 60)))
-}
-
 /** When a usage limit lifts. */
 export function resetTimeText(resetsAt: number): string {
   if (resetsAt <= 0) return ''

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { openGallery } from '../../../test/window/run/for-tests'
+import { elapsedSince } from '../../shared/elapsed-since'
 import { setLocale } from '../../shared/i18n'
-import { elapsedSince, elapsedText, resetTimeText } from './elapsed-text'
+import { elapsedText, resetTimeText } from './elapsed-text'
 
 const gallery = openGallery()
 

@@ -15,6 +15,7 @@ export async function auth(verb, flags) {
     process.stdout.write(`${found.token ?? `${found.user}-token`}\n`)
     return
   }
+  if (verb === 'git-credential') return credential()
   if (verb === 'switch') {
     changeHub(state => activate(state, host, flags.user))
     process.stderr.write(`✓ Switched active account for ${host} to ${flags.user}\n`)
@@ -22,6 +23,15 @@ export async function auth(verb, flags) {
   }
   if (verb === 'login') return login(host)
   refuse(`unknown command "${verb}" for "gh auth"`)
+}
+
+/** Git asks for a password. The token of the environment goes before the active account. */
+function credential() {
+  if (process.argv.at(-1) !== 'get') return
+  const active = hub().accounts.find(one => one.active && one.ok !== false)
+  const token = process.env.GH_TOKEN ?? active?.token ?? `${active?.user}-token`
+  const user = process.env.GH_TOKEN ? 'x-access-token' : active?.user
+  process.stdout.write(`username=${user}\npassword=${token}\n`)
 }
 
 function activate(state, host, user) {

@@ -175,6 +175,9 @@ export const session: Dictionary['session'] = {
     gitTimedOut: seconds => `git did not return within ${seconds} seconds and was stopped`,
     baseMissing: branch =>
       `Base branch ${branch} was not found on origin. It may have been deleted or renamed`,
+    fetchFailed: (reason, commit, age) =>
+      `Could not fetch from origin (${reason}). The session begins on commit ${commit}, made ${age} ago`,
+    remoteSilent: seconds => `no answer within ${seconds} seconds`,
     removeFailed: 'Failed to remove the worktree',
     diffFailed: stderr => `git diff failed: ${stderr}`,
     logFailed: stderr => `Could not read commits: ${stderr}`,

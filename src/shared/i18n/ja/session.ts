@@ -172,6 +172,9 @@ export const session = {
     gitTimedOut: (seconds: number) => `git が ${seconds} 秒で返らなかったので打ち切りました`,
     baseMissing: (branch: string) =>
       `ベースブランチ ${branch} が origin に見つかりません。消されたか、名前が変わった可能性があります`,
+    fetchFailed: (reason: string, commit: string, age: string) =>
+      `origin から取得できませんでした（${reason}）。${age}前のコミット ${commit} から始めます`,
+    remoteSilent: (seconds: number) => `${seconds} 秒以内に応答がありませんでした`,
     removeFailed: 'worktree の削除に失敗しました',
     diffFailed: (stderr: string) => `git diff に失敗しました: ${stderr}`,
     logFailed: (stderr: string) => `コミットを読めませんでした: ${stderr}`,
