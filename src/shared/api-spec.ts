@@ -98,7 +98,8 @@ export const API_SPEC = {
   resume: invoke<(id: string) => void>(),
   resumeStopped: invoke<(text: string, ids: string[]) => ResumeStoppedResult>(),
   restartWithAccount: invoke<(id: string) => ActionResult>(),
-  send: send<(id: string, text: string) => void>(),
+  /** `own`: words of the application, which answer no question. */
+  send: send<(id: string, text: string, options?: { own: true }) => void>(),
   interrupt: send<(id: string) => void>(),
   runShell: send<(id: string, command: string) => void>(),
   respondPermission: send<(id: string, requestId: string, decision: PermissionDecision) => void>(),

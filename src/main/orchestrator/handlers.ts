@@ -26,7 +26,7 @@ export function sessionHandlers(hub: Orchestrator) {
     resume: id => resuming.resumeSession(id, { tell: true }),
     resumeStopped: (text, ids) => sending.resumeStopped(text, ids),
     restartWithAccount: id => resuming.restartWithAccount(id),
-    send: (id, text) => sending.sendOnceAwake(id, text),
+    send: (id, text, options?) => sending.sendOnceAwake(id, text, options),
     sendConcierge: (id, text) => sending.sendOnceAwake(id, text, { carry: true }),
     setConcierge: (id, on) => features.concierge.set(id, on),
     interrupt: id => sending.interrupt(id),

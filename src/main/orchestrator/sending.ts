@@ -75,8 +75,9 @@ export class Sending {
   /**
    * What the user writes in the window. Opening a session wakes it up, and its box is open meanwhile:
    * such words wait for the process instead of being refused. `carry`: the Autopilot takes them.
+   * `own`: the application put them into the user's mouth, and they answer nothing.
    */
-  sendOnceAwake(sessionId: string, text: string, { carry = false } = {}): void {
+  sendOnceAwake(sessionId: string, text: string, { carry = false, own = false } = {}): void {
     const { registry, processes, pending, permissions, unsent, features } = this.hub
     const session = registry.get(sessionId)
     const id = unsent.idOf(sessionId, text)
@@ -84,7 +85,7 @@ export class Sending {
     if (session?.starting) {
       const start = processes.startSettled(session)
       void pending.sendAfter(start, session, { id, text, forAutopilot: carry })
-    } else if (session && permissions.answerInWords(session, text, notes)) return
+    } else if (session && !own && permissions.answerInWords(session, text, notes)) return
     else if (carry) void features.concierge.send(sessionId, text, notes)
     else this.send(sessionId, text, { notes })
   }

@@ -133,6 +133,18 @@ test('a digit sends nothing where a click on the same option would', async () =>
   expect(await calls('answerQuestions')).toHaveLength(2)
 })
 
+test('pressed in the list of sessions, a digit chooses as well; letters go into the box', async () => {
+  page = await gallery.show('session/question', { theme: 'paper' })
+  await page.locator('[data-question-option]').first().waitFor()
+  await page.locator('.side [data-session-id="shown"]').click()
+  await press('1')
+  expect(await page.locator('[data-question-option][aria-pressed="true"]').count()).toBe(1)
+  await page.locator('.side [data-session-id="shown"]').click()
+  await page.keyboard.type('or 2')
+  expect(await page.locator('[data-composer] textarea').inputValue()).toBe('or 2')
+  expect(await calls('answerQuestions')).toEqual([])
+})
+
 test('a digit chooses nothing that is out of sight', async () => {
   await show('chat/long')
   const questions = ['Tea', 'Cup'].map(name => ({

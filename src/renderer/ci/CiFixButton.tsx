@@ -18,7 +18,7 @@ export function CiFixButton({ card }: { card: CardData }) {
       disabled={asked === card}
       onClick={() => {
         setAsked(card)
-        window.quorl.send(sessionId, ciFixInstruction(ci))
+        window.quorl.send(sessionId, ciFixInstruction(ci), { own: true })
       }}
     >
       {t.overview.ciFix}

@@ -67,6 +67,10 @@ test('only a session at rest hands over; a text that met a turn is there after i
   page = await gallery.show('session/idle')
   await open()
   await text().fill('The tax rates')
+  // Whoever looks something up first finds the text again.
+  await page.keyboard.press('Escape')
+  await open()
+  expect(await text().inputValue()).toBe('The tax rates')
   await change({ state: 'running' })
   await page.keyboard.press('Meta+Enter')
   const only = 'You can hand over only while it is waiting for input'
