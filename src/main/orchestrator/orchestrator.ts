@@ -138,6 +138,7 @@ export class Orchestrator {
       push,
       initial: deps.slashCommands,
       persist: deps.persistSlashCommands,
+      introduced: answer => this.models.noteIntroduction(answer),
     })
     this.permissions = new PermissionBook(registry, this.transitions)
     this.context = new ContextBook(registry)

@@ -21,12 +21,20 @@ interface ModelDeps {
 export class ModelBook {
   /** One for all sessions: it depends on the account, not on the folder. */
   private models: ModelChoice[]
+  /** For versions of `claude` that have no request for the list. It says less of each model. */
+  private introduced: ModelChoice[] = []
 
   constructor(
     private readonly registry: SessionRegistry,
     private readonly deps: ModelDeps,
   ) {
     this.models = deps.initial
+  }
+
+  /** `answer`: what a process told when it was first spoken to. */
+  noteIntroduction(answer: unknown): void {
+    const models = parseModels(answer)
+    if (models.length > 0) this.introduced = models
   }
 
   cached(): ModelChoice[] {
@@ -53,9 +61,12 @@ export class ModelBook {
 
   async list(sessionId: string): Promise<ModelList> {
     const outcome = await this.registry.control(sessionId, { subtype: 'list_models' })
-    if (!outcome.ok) return { models: [], error: outcome.error }
-    const models = parseModels(outcome.result)
-    if (models.length === 0) return { models, error: t.session.model.listFailed }
+    const listed = outcome.ok ? parseModels(outcome.result) : []
+    const runs = this.registry.get(sessionId)?.driver?.running
+    const models = listed.length === 0 && runs ? this.introduced : listed
+    if (models.length === 0) {
+      return { models, error: outcome.ok ? t.session.model.listFailed : outcome.error }
+    }
     this.models = models
     this.deps.persistModels(models)
     return { models, error: null }

@@ -40,6 +40,16 @@ test('a card names the full model from the start, and then the one that runs', a
   expect(models.cached()).toHaveLength(1)
 })
 
+test('without a request for them, the models are those that a process introduced itself with', async () => {
+  const { driver } = world.start()
+  driver.answers = { initialize: { commands: [], ...LIST } }
+  expect(await models.list('s1')).toMatchObject({ models: [], error: expect.any(String) })
+  models.noteIntroduction(driver.answers.initialize)
+  models.noteIntroduction({ commands: [] })
+  expect(await models.list('s1')).toMatchObject({ error: null, models: [{ value: 'opus' }] })
+  expect(models.cached()).toHaveLength(1)
+})
+
 test.each([
   ['a process that takes the request', true, { set_model: {} }, 'changedNextTurn', []],
   ['a process that refuses it', true, {}, 'sentAsText', ['/model sonnet']],

@@ -11,6 +11,8 @@ interface SlashCommandDeps {
   /** The last list seen in each repository, by its path. */
   initial: Record<string, SlashCommand[]>
   persist(repoPath: string, commands: SlashCommand[]): unknown
+  /** All that a process told when it was first spoken to, which it may do only once. */
+  introduced?(answer: Record<string, unknown>): void
 }
 
 /**
@@ -91,7 +93,9 @@ export class SlashCommandBook {
   /** After the skill names: this answer doesn't tell a skill from a built-in command. */
   private async loadDescribed(session: SessionRuntime): Promise<void> {
     const answer = await this.ask(session, 'initialize')
-    if (answer) this.remember(session, parseSlashCommands(answer.commands))
+    if (!answer) return
+    this.remember(session, parseSlashCommands(answer.commands))
+    this.deps.introduced?.(answer)
   }
 
   private async ask(

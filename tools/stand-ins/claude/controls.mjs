@@ -21,7 +21,18 @@ export async function answerControl(conversation, request) {
 
   switch (request.subtype) {
     case 'initialize':
-      return { answer: { commands: commands(conversation.flags) } }
+      if (conversation.introduced) return { error: 'Already initialized' }
+      conversation.introduced = true
+      return {
+        answer: {
+          commands: commands(conversation.flags),
+          models: models().map(({ value, displayName, description }) => ({
+            value,
+            displayName,
+            description,
+          })),
+        },
+      }
     case 'reload_skills':
       return { answer: { skills: skills(conversation.flags).map(({ name }) => ({ name })) } }
     case 'list_models':

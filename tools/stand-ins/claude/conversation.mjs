@@ -43,6 +43,7 @@ export class Conversation {
     this.asked = new Map()
     this.controls = Promise.resolve()
     this.closed = false
+    this.introduced = false
     /** @type {number | null} */
     this.fill = null
   }
