@@ -17,7 +17,7 @@ import { type ActionResult, messageOf, refuse } from '../../shared/result'
 import type { LegacyBedrock } from '../../shared/shell/config'
 import type { OriginReader } from '../git/origin-reader'
 import type { RepoKeyStore } from '../stores/repo-key-store'
-import { accountEnv } from './account-env'
+import { accountEnv, type Payer } from './account-env'
 import { AccountManager, type AccountManagerDeps } from './account-manager'
 import { type AccountStore, newId } from './account-store'
 import { accountDirOf, defaultConfigDir, ensureAccountDir } from './config-dir'
@@ -156,6 +156,19 @@ export class AccountBook {
     const { accounts } = this.deps
     if (id === null || accounts.loadedWhole || accounts.get(id)) return null
     return t.accounts.ai.lost(accounts.name)
+  }
+
+  /**
+   * Work on the side for a repository, of which no session says who pays. It can wait: while rows are
+   * missing, only a link that is there decides.
+   */
+  payerOf(key: string): Payer {
+    const { accounts, repos } = this.deps
+    const linked = this.linkedTo(key)
+    if (linked) return { ok: true, env: accountEnv(linked) }
+    const lost = repos.mayLack(key.toLowerCase()) ? repos : accounts
+    if (!lost.loadedWhole) return refuse(t.accounts.ai.lost(lost.name))
+    return { ok: true, env: accountEnv(accounts.fallback()) }
   }
 
   gate(account: Account): AccountGate {

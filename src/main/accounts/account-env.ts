@@ -1,5 +1,9 @@
 import type { Account } from '../../shared/accounts/accounts'
+import type { Refusal } from '../../shared/result'
 import type { Variables } from '../driver/types'
+
+/** The environment that bills a process to whom it is to be billed, or why nobody knows who that is. */
+export type Payer = { ok: true; env: Variables | undefined } | Refusal
 
 /** The variables that bill a `claude` process to the account; none for the user's own login. */
 export function accountEnv(account: Account): Variables | undefined {

@@ -60,8 +60,8 @@ const steps = (...labels: string[]) =>
 
 test('a summary shows its progress and its steps, and only the newest one counts', async () => {
   const { digest, runs, told, next, said } = pipeline()
-  digest.runCardSummary('a', MATERIAL, { env: { NAME: 'x' } })
-  digest.runCardSummary('a', MATERIAL, { env: undefined })
+  digest.runCardSummary('a', MATERIAL, () => ({ NAME: 'x' }))
+  digest.runCardSummary('a', MATERIAL, () => undefined)
   ;(await next(0)).answer(steps('Old'))
   ;(await next(1)).answer(`Here: ${steps('Read', 'Write')}`)
   const making = ['a', { statusLine: t.digest.formatting, summarizing: true, formatting: false }]
@@ -87,7 +87,7 @@ test('an answer that can’t be read is tried again, then told with its reason',
   ]
   for (const [answer, reason] of answers) {
     const { digest, told, next, said } = pipeline()
-    digest.runCardSummary('a', MATERIAL, { env: undefined })
+    digest.runCardSummary('a', MATERIAL, () => undefined)
     ;(await next(0)).answer(answer)
     ;(await next(1)).answer(answer)
     await eventually(() => expect(said()).toEqual([t.digest.summaryFailed(reason)]))
@@ -100,7 +100,7 @@ test('an answer that can’t be read is tried again, then told with its reason',
 test('a spent limit is told once, until a summary succeeds again', async () => {
   const { digest, runs, told, next, said } = pipeline()
   const limit = runFailure(`claude -p failed (1): ${LIMIT}`)
-  for (const id of ['a', 'b', 'c', 'd', 'e']) digest.runCardSummary(id, MATERIAL, { env: {} })
+  for (const id of ['a', 'b', 'c', 'd', 'e']) digest.runCardSummary(id, MATERIAL, () => ({}))
   for (let at = 0; at < 5; at++) (await next(at)).fail(limit)
   const text = t.digest.summaryFailed(limit.message)
   await eventually(() => expect(told).toHaveLength(10))
@@ -109,10 +109,10 @@ test('a spent limit is told once, until a summary succeeds again', async () => {
   expect(runs).toHaveLength(5)
   // One under another account says nothing about this one.
   for (const [at, account] of ['second', undefined].entries()) {
-    digest.runCardSummary('a', MATERIAL, { env: { CLAUDE_CONFIG_DIR: account } })
+    digest.runCardSummary('a', MATERIAL, () => ({ CLAUDE_CONFIG_DIR: account }))
     ;(await next(5 + 2 * at)).answer(steps())
     await eventually(() => expect(told).toHaveLength(12 + 4 * at))
-    digest.runCardSummary('b', MATERIAL, { env: {} })
+    digest.runCardSummary('b', MATERIAL, () => ({}))
     ;(await next(6 + 2 * at)).fail(limit)
     await eventually(() => expect(told).toHaveLength(14 + 4 * at))
     expect(said()).toHaveLength(1 + at)
@@ -122,7 +122,7 @@ test('a spent limit is told once, until a summary succeeds again', async () => {
 test('a page is saved and told, and its mark outlasts a summary that ends meanwhile', async () => {
   const { digest, runs, told, next, order, worktreePath } = pipeline()
   const made = digest.makePage('a', order)
-  digest.runCardSummary('a', MATERIAL, { env: {} })
+  digest.runCardSummary('a', MATERIAL, () => ({}))
   await next(1)
   const [summary, page] = runs[0]!.stdin.includes('**spec**') ? [runs[1]!, runs[0]!] : runs
   summary!.answer(steps())
@@ -232,7 +232,7 @@ test('a page that isn’t made says why, and takes its mark away', async () => {
     expect(its.said()).toEqual(toast === null ? [] : [expect.stringContaining(toast)])
   }
   const { digest, told, order } = pipeline({ aiDigest: false })
-  digest.runCardSummary('a', MATERIAL, { env: {} })
+  digest.runCardSummary('a', MATERIAL, () => ({}))
   expect(await digest.makePage('a', order)).toBe('aiDisabled')
   expect(told).toEqual([['a', { statusLine: '', formatting: false }]])
 })
@@ -251,14 +251,14 @@ test('what is called off ends, saves nothing and says nothing', async () => {
     ['b', { formatting: false }],
     ['a', { formatting: false }],
   ])
-  digest.runCardSummary('a', MATERIAL, { env: {} })
+  digest.runCardSummary('a', MATERIAL, () => ({}))
   await next(1)
   digest.discard('a')
-  digest.runCardSummary('b', MATERIAL, { env: {} })
+  digest.runCardSummary('b', MATERIAL, () => ({}))
   await next(2)
   const before = told.length
   await digest.close()
-  digest.runCardSummary('b', MATERIAL, { env: {} })
+  digest.runCardSummary('b', MATERIAL, () => ({}))
   await digest.makePage('b', order)
   expect(runs.map(({ signal }) => signal?.aborted)).toEqual([true, true, true])
   expect(told).toHaveLength(before)

@@ -58,11 +58,11 @@ export class DigestPipeline {
 
   constructor(private readonly deps: PipelineDeps) {}
 
-  /** Nobody waits for it, and it tells its own failures. */
+  /** Nobody waits for it, and it tells its own failures, also of `envOf`, which says who pays. */
   runCardSummary(
     sessionId: string,
     material: SessionMaterial,
-    { env }: { env: Variables | undefined },
+    envOf: () => Variables | undefined,
   ): void {
     if (this.closed) return
     if (!this.deps.aiDigest) {
@@ -73,20 +73,22 @@ export class DigestPipeline {
     const run = new AbortController()
     this.summaries.set(sessionId, run)
     this.tell(sessionId, { statusLine: t.digest.formatting, summarizing: true })
-    void this.track(this.summary(sessionId, material, env, run))
+    void this.track(this.summary(sessionId, material, envOf, run))
   }
 
   private async summary(
     sessionId: string,
     material: SessionMaterial,
-    env: Variables | undefined,
+    envOf: () => Variables | undefined,
     run: AbortController,
   ): Promise<void> {
     const { engine, queue } = this.deps
     const { signal } = run
-    const account = JSON.stringify(env ?? {})
+    let account = ''
     let update: Partial<DigestUpdate>
     try {
+      const env = envOf()
+      account = JSON.stringify(env ?? {})
       const checklist = await queue.run(() => summarize(engine, material, { env, signal }), signal)
       this.told.delete(account)
       update = { statusLine: '', checklist }

@@ -24,7 +24,7 @@ const TIMEOUT_MS = 5000
 type AccountList = { ok: true; accounts: GhAccount[]; active: string | null } | Refusal
 
 export interface GithubBookDeps {
-  repos: Pick<RepoKeyStore, 'load' | 'isEmpty' | 'get' | 'set'>
+  repos: Pick<RepoKeyStore, 'name' | 'load' | 'isEmpty' | 'get' | 'mayLack' | 'set'>
   originKeyOf: OriginReader
   openUrl(url: string, repoPath: string): unknown
   run?: (args: string[], lenient?: boolean) => Promise<string>
@@ -70,6 +70,7 @@ export class GithubBook {
       key,
       user: key === null ? null : this.deps.repos.get(key),
       reason: key === null ? t.accounts.github.noOrigin : null,
+      lost: key === null ? null : this.lostReason(key),
       accounts: list.ok ? list.accounts : [],
       listError: list.ok ? null : list.reason,
     }
@@ -108,6 +109,8 @@ export class GithubBook {
 
   /** The token is fetched for each use and kept nowhere. */
   async envForKey(key: string): Promise<GithubEnvResult> {
+    const lost = this.lostReason(key.toLowerCase())
+    if (lost !== null) return { ok: false, reason: lost }
     const user = this.deps.repos.get(key.toLowerCase())
     if (user === null) return { ok: true }
     try {
@@ -117,6 +120,12 @@ export class GithubBook {
     } catch (error) {
       return { ok: false, reason: t.accounts.github.tokenFailed(user, messageOf(error)) }
     }
+  }
+
+  /** A link that can't be read any more must not hand the work to the active account. */
+  private lostReason(key: string): string | null {
+    const { repos } = this.deps
+    return repos.mayLack(key) ? t.accounts.github.lost(repos.name) : null
   }
 
   async beginLogin(repoPath: string): Promise<DeviceCodeResult> {

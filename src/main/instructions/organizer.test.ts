@@ -87,6 +87,18 @@ test.each([
   expect(states()).toEqual({ 'acme/api': 'failed' })
 })
 
+test('one that nobody pays for yet is left to another start', async () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  write(its.source, FORMER)
+  const book = its.open()
+  await book.upgrade()
+  await book.organizeAll(async () => null)
+  expect(files(its.source)).toEqual(FORMER)
+  await book.organizeAll(async () => JSON.stringify(TIDY))
+  expect(states()).toEqual({ 'acme/api': 'done' })
+  expect(its.warnings).toEqual([])
+})
+
 test('no text is missing at any moment at which it could be cut off', async () => {
   vi.spyOn(console, 'log').mockReturnValue()
   write(its.source, {

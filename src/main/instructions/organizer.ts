@@ -18,8 +18,11 @@ import {
   writeRule,
 } from './source'
 
-/** Lets `claude` answer the prompt, paid by whoever pays for that repository's sessions. */
-export type Organize = (key: string, prompt: string) => Promise<string>
+/**
+ * Lets `claude` answer the prompt, paid by whoever pays for that repository's sessions. Null while
+ * nobody knows who that is.
+ */
+export type Organize = (key: string, prompt: string) => Promise<string | null>
 
 interface OrganizerDeps {
   /** Every origin that has a folder. */
@@ -75,8 +78,12 @@ export class Organizer {
     const prompt = t.prompt.organizeInstructions({ premise, claudeMd, rules })
     // Sessions start and write while it works: only its own writing waits for its turn.
     const result = await organize(key, prompt)
-      .then(output => serial(() => this.applyOrganized(key, folder, before, output)))
+      .then(async output =>
+        output === null ? null : serial(() => this.applyOrganized(key, folder, before, output)),
+      )
       .catch(error => refuse(messageOf(error)))
+    // It stays due.
+    if (result === null) return true
     if (!result.ok && ending?.aborted) return false
     if (result.ok) console.log(`Tidied the rules of ${key} (${result.from} → ${result.to} chars)`)
     else warn(t.instructions.organizeFailed(key, result.reason))

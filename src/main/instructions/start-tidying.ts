@@ -1,12 +1,11 @@
 import type { AccountBook } from '../accounts/account-book'
-import { accountEnv } from '../accounts/account-env'
 import type { Frame } from '../frame/port'
 import type { DigestEngine } from '../side-runs/digest-engine'
 import type { RepoInstructionsBook } from './repo-instructions-book'
 
 interface Helpers {
   frame: Pick<Frame, 'onQuit' | 'holdEnd'>
-  accounts: Pick<AccountBook, 'forKey'>
+  accounts: Pick<AccountBook, 'payerOf'>
   engine: Pick<DigestEngine, 'organizeInstructions'>
   defaultModel(): string | null
 }
@@ -18,14 +17,14 @@ export function startTidying(
 ): void {
   const ending = new AbortController()
   frame.onQuit(() => ending.abort())
-  const tidied = instructions.organizeAll(
-    (key, prompt) =>
-      engine.organizeInstructions(prompt, {
-        env: accountEnv(accounts.forKey(key)),
-        defaultModel: defaultModel(),
-        signal: ending.signal,
-      }),
-    ending.signal,
-  )
+  const tidied = instructions.organizeAll(async (key, prompt) => {
+    const payer = accounts.payerOf(key)
+    if (payer.ok) {
+      const terms = { env: payer.env, defaultModel: defaultModel(), signal: ending.signal }
+      return engine.organizeInstructions(prompt, terms)
+    }
+    console.warn(`The instructions of ${key} are tidied at another start: ${payer.reason}`)
+    return null
+  }, ending.signal)
   frame.holdEnd(() => Promise.all([tidied, instructions.settled()]))
 }

@@ -117,9 +117,7 @@ function afterTurn(hub: Orchestrator): TurnListener {
       void deps.keepShots(record)
       context.learn(session)
       if (driver) deps.accounts.refreshUsage(record.accountId ?? DEFAULT_ACCOUNT_ID, driver)
-      features.digest.runCardSummary(record.id, session.snapshot, {
-        env: hub.accountEnvOf(session),
-      })
+      features.digest.runCardSummary(record.id, session.snapshot, () => hub.accountEnvOf(session))
     },
   }
 }

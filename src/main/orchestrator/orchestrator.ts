@@ -370,7 +370,7 @@ export class Orchestrator {
   }
 
   /** Work on the side is billed to the session's own account. */
-  accountEnvOf({ record }: SessionRuntime): Variables | undefined {
+  accountEnvOf({ record }: Pick<SessionRuntime, 'record'>): Variables | undefined {
     return accountEnv(this.payerOf(record))
   }
 

@@ -6,7 +6,6 @@ import { pickPrSession } from '../../shared/github/pr-session'
 import type { PrHead } from '../../shared/github/pr-shots'
 import { t } from '../../shared/i18n'
 import type { SessionRecord } from '../../shared/session/record'
-import { accountEnv } from '../accounts/account-env'
 import { projectFolders } from '../accounts/transcript-path'
 import { specText } from '../digest/page-html'
 import { SUB_TOOLS, transcriptFor, withoutFoundTools } from '../driver/fork-source'
@@ -44,7 +43,7 @@ export class PrLookups implements PrSessions {
       const page = session && latestSpec(await features.catchups.list(record.id))
       const html = page && (await features.catchups.get(record.id, page.file))
       const spec = html && specText(html)
-      return { session: { events, spec }, env: accountEnv(deps.accounts.byId(record.accountId)) }
+      return { session: { events, spec }, env: this.hub.accountEnvOf({ record }) }
     })
   }
 

@@ -96,12 +96,41 @@ test.each([
   if (file === 'accounts.json') await expect(branch).rejects.toThrow(refused.reason)
   else expect(await branch).toMatchObject({ error: null })
   expect(sessionStarts(world.its)).toHaveLength(2)
+  // Work on the side is billed like the session, or not done.
+  const draft = await next.hub.setupDrafter.draft(id, {})
+  const drafts = world.its
+    .recorded('claude')
+    .filter(({ args }) => args.includes('-p') && !args.includes('--input-format'))
+  const isLost = file === 'accounts.json'
+  if (isLost) expect(draft).toMatchObject({ reason: expect.stringContaining(refused.reason) })
+  expect(drafts.map(({ env }) => env.AWS_PROFILE)).toEqual(isLost ? [] : ['work'])
+  const payer = next.hub.deps.accounts.payerOf('acme/app')
+  expect(payer).toEqual({ ok: false, reason: refused.reason })
 
   await next.hub.deps.accounts.setForRepo(world.repo, DEFAULT_ACCOUNT_ID)
   await next.hub.resuming.resumeSession(id)
   await next.hub.resuming.resumeSession(other)
   await until(() => sessionStarts(world.its).length === 4)
   expect([line(id), line(other)]).toEqual(['', ''])
+})
+
+test('with a slip in repo-github.json no session works as the active account of gh', async () => {
+  const world = worldWith({})
+  writeFileSync(world.at('repo-github.json'), '{ "repos": { "acme/app": "worker", } }')
+  const { hub, close } = await world.open()
+  const { github } = hub.deps
+  const reason = t.accounts.github.lost('repo-github.json')
+  expect(await hub.launching.launchSession({ repoPath: world.repo })).toMatchObject({ reason })
+  expect(await github.status(world.repo)).toMatchObject({ user: null, lost: reason })
+
+  // It was never linked: to say so is enough, also after a restart.
+  expect(await github.setForRepo(world.repo, '')).toEqual({ ok: true })
+  await close()
+  const next = await world.open()
+  const { github: later } = next.hub.deps
+  expect(await later.status(world.repo)).toMatchObject({ user: null, lost: null })
+  expect(await later.envForKey('acme/other')).toEqual({ ok: false, reason })
+  await next.launch()
 })
 
 test('a slip in accounts.json changes nothing for a repository without an origin', async () => {

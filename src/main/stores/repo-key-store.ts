@@ -1,5 +1,5 @@
 import { basename } from 'node:path'
-import { asName, asRecord } from '../../shared/read'
+import { asRecord, textOrNull } from '../../shared/read'
 import { type ActionResult, messageOf } from '../../shared/result'
 import { Held } from './held'
 import { JsonFile } from './json-file'
@@ -10,6 +10,7 @@ import { JsonFile } from './json-file'
  */
 export class RepoKeyStore {
   private readonly file: JsonFile
+  /** An empty text: no value was chosen, while nobody could tell whether there had been one. */
   private readonly values = new Held<ReadonlyMap<string, string>>(new Map())
   private whole = true
 
@@ -26,8 +27,9 @@ export class RepoKeyStore {
     const { value } = await this.file.load()
     this.whole = !(await this.file.hasCopy())
     const rows = Object.entries(asRecord(asRecord(value).repos)).flatMap(([key, stored]) => {
-      const text = asName(stored)
-      return key !== '' && text !== null ? [[key, text] as const] : []
+      const text = textOrNull(stored)
+      const counts = this.whole ? text : text !== null
+      return key !== '' && counts ? [[key, text ?? ''] as const] : []
     })
     this.values.set(new Map(rows))
   }
@@ -39,25 +41,30 @@ export class RepoKeyStore {
 
   /** True only when there surely is no row. */
   get isEmpty(): boolean {
-    return this.whole && this.values.value.size === 0
+    return this.whole && Object.keys(this.entries()).length === 0
   }
 
   get(key: string): string | null {
-    return this.values.value.get(key) ?? null
+    return this.values.value.get(key) || null
+  }
+
+  /** Whether the damaged file may hold a value for this key that nobody has chosen anew. */
+  mayLack(key: string): boolean {
+    return !this.whole && !this.values.value.has(key)
   }
 
   entries(): Record<string, string> {
-    return Object.fromEntries(this.values.value)
+    return Object.fromEntries([...this.values.value].filter(([, held]) => held !== ''))
   }
 
   keysFor(value: string): string[] {
     return [...this.values.value].filter(([, held]) => held === value).map(([key]) => key)
   }
 
-  /** The empty text removes the row. */
+  /** The empty text removes the value. */
   async set(key: string, value: string): Promise<void> {
     const next = new Map(this.values.value)
-    if (value === '') next.delete(key)
+    if (value === '' && this.whole) next.delete(key)
     else next.set(key, value)
     await this.values.change(next, () => this.write())
   }
@@ -70,7 +77,7 @@ export class RepoKeyStore {
   }
 
   private write(): Promise<void> {
-    return this.file.write({ repos: this.entries() })
+    return this.file.write({ repos: Object.fromEntries(this.values.value) })
   }
 }
 

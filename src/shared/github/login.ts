@@ -7,6 +7,8 @@ export interface RepoGithubStatus {
   user: string | null
   /** Says why there is no key. */
   reason: string | null
+  /** Says why nobody knows whom it was linked to. */
+  lost: string | null
   accounts: GhAccount[]
   listError: string | null
 }

@@ -49,7 +49,7 @@ const answers: Answers = {
   repoAccount: { key: 'acme/shop', accountId: null, reason: null },
   setRepoAccount: saved,
   repoGithub: {
-    ...{ key: 'acme/shop', user: 'taro-old', reason: null, listError: null },
+    ...{ key: 'acme/shop', user: 'taro-old', reason: null, lost: null, listError: null },
     accounts: [
       { user: 'taro', host: 'github.com', active: true },
       { user: 'taro-acme', host: 'github.com', active: false },

@@ -3,7 +3,6 @@ import type { IpcHandlers, Push } from '../../../shared/api-spec'
 import type { GithubRef } from '../../../shared/github/github-view'
 import type { PrHead, PrShotsView } from '../../../shared/github/pr-shots'
 import type { AccountBook } from '../../accounts/account-book'
-import { accountEnv } from '../../accounts/account-env'
 import { spawnEnv } from '../../driver/spawn-env'
 import type { OriginReader } from '../../git/origin-reader'
 import type { WorktreeManager } from '../../git/worktree-manager'
@@ -18,7 +17,7 @@ import { originKeyOfRef, type PrSources } from './pr-sources'
 interface PrPagesDeps extends Pick<PrSources, 'readPr'> {
   stateDir: string
   originKeyOf: OriginReader
-  accounts: Pick<AccountBook, 'forKey'>
+  accounts: Pick<AccountBook, 'payerOf'>
   sessions: PrSessions
   worktrees: Pick<WorktreeManager, 'standsAt'>
   shots: PrShotStore
@@ -34,7 +33,7 @@ export function openPrPages(deps: PrPagesDeps) {
   const sources: PrSources = {
     readPr: deps.readPr,
     sessionOf: (key, head) => sessions.prSession(isOf(key), head),
-    envForRepo: key => accountEnv(accounts.forKey(key)),
+    payerOf: key => accounts.payerOf(key),
   }
   const briefs = new PrBriefBook({
     ...sources,

@@ -39,7 +39,7 @@ async function asking({
     readPr: async () => READ,
     sessionOf: (_, head) => hub.prLookups.prSession(async () => true, head),
     forkSource: (_, head, scratch) => hub.prLookups.prForkSource(async () => true, head, scratch),
-    envForRepo: key => ({ PAYS: key }),
+    payerOf: key => ({ ok: true, env: { PAYS: key } }),
     briefOf: () => BRIEF,
     spawn: createBriefSpawner(),
     scratchDir: world.at('pr-ask'),

@@ -112,7 +112,7 @@ export class PrAskBook {
   private async pick(
     ref: GithubRef,
   ): Promise<{ answerer: Answerer; headOid: string } | { reason: string }> {
-    const { readPr, forkSource, sessionOf, envForRepo, spawn } = this.deps
+    const { readPr, forkSource, sessionOf, payerOf, spawn } = this.deps
     const reading = await readPr(ref)
     if (!reading.ok) return reading
     const { headOid, pr } = reading
@@ -120,9 +120,11 @@ export class PrAskBook {
     const head = headOf(reading)
     const source = await forkSource(repoKey, head, this.scratchOf(ref))
     if (source) return { answerer: new ForkAnswerer(source), headOid }
+    const payer = payerOf(repoKey)
+    if (!payer.ok) return payer
     const made = await sessionOf(repoKey, head)
     const materials = prBriefMaterials({ pr, session: made?.session ?? null })
-    return { answerer: new FreshAnswerer({ spawn, env: envForRepo(repoKey), materials }), headOid }
+    return { answerer: new FreshAnswerer({ spawn, env: payer.env, materials }), headOid }
   }
 
   /**

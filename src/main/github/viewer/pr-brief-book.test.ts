@@ -30,7 +30,7 @@ function opened(sideRuns: object[] = [], sources: Partial<PrSources> = {}) {
     new PrBriefBook({
       readPr: async () => READ,
       sessionOf: async () => null,
-      envForRepo: key => ({ PAYS: key }),
+      payerOf: key => ({ ok: true, env: { PAYS: key } }),
       ...sources,
       spawn: createBriefSpawner(),
       store: new PrBriefStore(world.at('')),

@@ -118,7 +118,7 @@ export class PrBriefBook {
     this.keepLast(page)
     this.change(page, {})
 
-    const { readPr, sessionOf, envForRepo } = this.deps
+    const { readPr, sessionOf, payerOf } = this.deps
     const reading = await readPr(ref)
     if (!this.isCurrent(page)) return this.pages.get(key)?.view ?? page.view
     if (!reading.ok) {
@@ -128,12 +128,17 @@ export class PrBriefBook {
     const repoKey = originKeyOfRef(ref)
     const made = await sessionOf(repoKey, headOf(reading))
     if (!this.isCurrent(page)) return this.pages.get(key)?.view ?? page.view
+    const payer = made ? { ok: true as const, env: made.env } : payerOf(repoKey)
+    if (!payer.ok) {
+      this.fail(page, payer.reason)
+      return page.view
+    }
     const materials = prBriefMaterials({ pr: reading.pr, session: made?.session ?? null })
     const { system, write } = t.prompt.prBrief
     const run = {
       args: structuredArgs(MODEL, system, SCHEMA),
       stdin: `${materials}\n\n${write}`,
-      env: made ? made.env : envForRepo(repoKey),
+      env: payer.env,
     }
     page.run = this.start(ref, page, run)
     const phases = advancePhases(page.view.phases, 'starting')

@@ -1,6 +1,6 @@
 import type { GithubRef, PrMaterialResult } from '../../../shared/github/github-view'
 import type { PrHead } from '../../../shared/github/pr-shots'
-import type { Variables } from '../../driver/types'
+import type { Payer } from '../../accounts/account-env'
 import type { PrSessionMaterial } from './pr-sessions'
 
 /** Where those who write about a pull request have their knowledge from. None of it rejects. */
@@ -8,8 +8,8 @@ export interface PrSources {
   readPr(ref: GithubRef): Promise<PrMaterialResult>
   /** The session that made it, among those of the repository. */
   sessionOf(repoKey: string, head: PrHead): Promise<PrSessionMaterial | null>
-  /** Of the account that the repository is linked to. */
-  envForRepo(repoKey: string): Variables | undefined
+  /** The account that the repository is linked to. */
+  payerOf(repoKey: string): Payer
 }
 
 export function headOf({ headRef, headOid, isCrossRepository }: PrMaterialRead): PrHead {

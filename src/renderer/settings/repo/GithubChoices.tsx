@@ -4,8 +4,8 @@ import { ChoiceList, ChoiceRow } from './ChoiceRow'
 
 interface GithubChoicesProps {
   accounts: GhAccount[]
-  /** A user's name; empty for no link. */
-  selected: string
+  /** A user's name; empty for no link, null while nobody knows. */
+  selected: string | null
   onPick(user: string): void
   /** The linked user, when `gh` no longer lists it. */
   missing?: string | null
