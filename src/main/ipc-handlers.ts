@@ -1,4 +1,3 @@
-import { homedir } from 'node:os'
 import type { IpcHandlers } from '../shared/api-spec'
 import { currentLocale } from '../shared/i18n'
 import { isTrashRetention } from '../shared/trash'
@@ -7,7 +6,6 @@ import { accountHandlers } from './accounts/handlers'
 import { type AttachmentStore, readImageDataUrl } from './attachments/attachment-store'
 import type { BrowserBook } from './browser/browser-book'
 import { browserHandlers } from './browser/handlers'
-import { listRepos } from './git/repos'
 import type { WorktreeManager } from './git/worktree-manager'
 import type { GithubBook } from './github/github-book'
 import { githubHandlers } from './github/handlers'
@@ -75,7 +73,7 @@ export function buildHandlers(deps: HandlerDeps): IpcHandlers {
     ...updateHandlers(deps.updates),
     ...readerHandlers(deps.reader, deps.readerHost),
 
-    listRepos: () => listRepos(homedir()),
+    listRepos: () => hub.movedClones.list(),
     listBranches: repoPath => worktrees.listBranches(repoPath),
     defaultBranch: repoPath => worktrees.defaultBranch(repoPath),
     listWorktime: () => deps.worktime.spans(),

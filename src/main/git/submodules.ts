@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs'
-import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
+import { mkdir, readdir, rename, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import type { GitRunner } from './git-runner'
-import { sameWorktree } from './worktree-list'
+import { commonDirOf, recordOf } from './worktree-folder'
 
 // Git keeps the submodules of a worktree in its own record of that worktree and deletes them with
 // it. Commits that were made there and never pushed exist nowhere else, so they wait beside the
@@ -40,21 +40,8 @@ async function keptPlace(repoPath: string, worktreePath: string): Promise<string
 
 /** Where git has the worktree's submodules, if any; null when it doesn't know the worktree. */
 async function modulesOf(repoPath: string, worktreePath: string): Promise<string | null> {
-  const records = join(await commonDirOf(repoPath), 'worktrees')
-  for (const id of await readdir(records).catch(() => [])) {
-    const pointer = await readFile(join(records, id, 'gitdir'), 'utf8').catch(() => '')
-    if (sameWorktree(dirname(pointer.trim()), worktreePath)) return join(records, id, 'modules')
-  }
-  return null
-}
-
-/** The clone may itself be a submodule or a worktree, with its `.git` elsewhere. */
-async function commonDirOf(repoPath: string): Promise<string> {
-  const place = join(repoPath, '.git')
-  const pointer = await readFile(place, 'utf8').catch(() => '')
-  const gitDir = resolve(repoPath, /^gitdir: (.+)$/m.exec(pointer)?.[1] ?? place)
-  const common = await readFile(join(gitDir, 'commondir'), 'utf8').catch(() => '.')
-  return resolve(gitDir, common.trim())
+  const record = await recordOf(repoPath, worktreePath)
+  return record && join(record, 'modules')
 }
 
 /** Whether any of them has commits or a stash that no remote has, as far as is known. */

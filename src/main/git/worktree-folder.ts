@@ -4,6 +4,7 @@ import { readdir, readFile, rename, stat } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import { isMissing } from '../stores/json-file'
+import { sameWorktree } from './worktree-list'
 
 /**
  * What lies at a worktree's place, told without git. An empty folder counts as none: git makes one
@@ -26,6 +27,25 @@ export async function stateOf(path: string): Promise<'none' | 'worktree' | 'unfi
 export async function mainCloneOf(path: string): Promise<string | null> {
   const pointer = await readFile(join(path, '.git'), 'utf8').catch(() => '')
   return /^gitdir: (.+)\/\.git\/worktrees\/[^/]+$/m.exec(pointer)?.[1] ?? null
+}
+
+/** What the clone has written down of the worktree; null when it doesn't know it. */
+export async function recordOf(repoPath: string, worktreePath: string): Promise<string | null> {
+  const records = join(await commonDirOf(repoPath), 'worktrees')
+  for (const id of await readdir(records).catch(() => [])) {
+    const pointer = await readFile(join(records, id, 'gitdir'), 'utf8').catch(() => '')
+    if (sameWorktree(dirname(pointer.trim()), worktreePath)) return join(records, id)
+  }
+  return null
+}
+
+/** The clone may itself be a submodule or a worktree, with its `.git` elsewhere. */
+export async function commonDirOf(repoPath: string): Promise<string> {
+  const place = join(repoPath, '.git')
+  const pointer = await readFile(place, 'utf8').catch(() => '')
+  const gitDir = resolve(repoPath, /^gitdir: (.+)$/m.exec(pointer)?.[1] ?? place)
+  const common = await readFile(join(gitDir, 'commondir'), 'utf8').catch(() => '.')
+  return resolve(gitDir, common.trim())
 }
 
 const run = promisify(execFile)

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { readdir, realpath, rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { branchOf, sortBranches } from '../../shared/git/branches'
@@ -178,6 +179,13 @@ export class WorktreeManager extends WorkReader {
     return sum
   }
 
+  /** Gives a worktree its git again whose clone was moved to `repoPath`. */
+  async reconnect(repoPath: string, worktreePath: string): Promise<void> {
+    const repair = ['worktree', 'repair', worktreePath]
+    const run = await this.serial(repoPath, () => this.run(repair, repoPath))
+    if (run.code !== 0) throw new Error(run.stderr.trim())
+  }
+
   /** As `ignored-files.ts` tells. */
   ignoredFiles(repoPath: string, worktreePath: string, copied: string[]): Promise<string[] | null> {
     return ignoredFiles(this.run, repoPath, worktreePath, copied)
@@ -314,7 +322,8 @@ export class WorktreeManager extends WorkReader {
       }
       const branch = await this.branches.now(repoPath, name, path, keptBranch)
       if (branch === null) {
-        return { ok: false, reason: t.session.worktree.branchMissing(keptBranch) }
+        const { branchMissing, noRepository } = t.session.worktree
+        return refuse(existsSync(repoPath) ? branchMissing(keptBranch) : noRepository(repoPath))
       }
       await this.clearDead(repoPath, path, branch)
       const found = await stateOf(path)

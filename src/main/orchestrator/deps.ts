@@ -1,4 +1,5 @@
 import type { Push } from '../../shared/api-spec'
+import type { RepoList } from '../../shared/repos'
 import type { CardData } from '../../shared/session/card'
 import type { SlashCommand } from '../../shared/session/events'
 import type { ModelChoice } from '../../shared/session/models'
@@ -58,6 +59,8 @@ export interface OrchestratorDeps {
   logFor(sessionId: string): EventLog
 
   worktrees: WorktreeManager
+  /** The clones in the user's home folder. */
+  listRepos(): Promise<RepoList>
   originKeyOf: OriginReader
   gh: GhClient
   /** These come ready: their `init` has run. */

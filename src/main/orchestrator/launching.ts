@@ -22,6 +22,7 @@ export class Launching {
     const clone = await deps.worktrees.cloneAt(input.repoPath)
     if (!clone.ok) return clone
     const { repoPath } = clone
+    void this.hub.movedClones.found([repoPath])
     const name = input.name?.trim() || nameNow(background)
     const refusal = () => {
       if (this.hasActiveSession(repoPath, name)) {
@@ -122,6 +123,8 @@ export class Launching {
   private async makeAndStart(session: SessionRuntime): Promise<void> {
     const { deps, processes, registry, resuming, spawnPorts } = this.hub
     const { record } = session
+    const clone = await this.hub.movedClones.reach(session)
+    if (!clone.ok) throw new Error(clone.reason)
     const { repoPath, name, baseBranch } = record
     // Refused before anything is made.
     const early = await processes.accountFor(record)

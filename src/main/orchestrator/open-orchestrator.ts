@@ -1,3 +1,4 @@
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { paintedTheme } from '../../shared/shell/theme'
 import { createDirenv } from '../driver/direnv'
@@ -5,6 +6,7 @@ import { createProcessSpawner } from '../driver/process-spawner'
 import { SessionDriver } from '../driver/session-driver'
 import { spawnEnv } from '../driver/spawn-env'
 import type { OriginReader } from '../git/origin-reader'
+import { listRepos } from '../git/repos'
 import { createGhClient } from '../github/gh-client'
 import { runGh } from '../github/gh-runner'
 import { SessionPrs } from '../github/session-prs'
@@ -70,6 +72,7 @@ export function openOrchestrator({
   return new Orchestrator({
     ...deps,
     originKeyOf,
+    listRepos: () => listRepos(homedir()),
     store: new SessionStore(at('sessions.json')),
     trash: new TrashStore(at('trash.json')),
     groups: new GroupStore(at('groups.json')),

@@ -38,6 +38,7 @@ import { eventListeners, lifecycleSteps, turnSteps } from './events'
 import type { FeatureBooks } from './feature-books'
 import { buildFeatures } from './features'
 import { Launching } from './launching'
+import { MovedClones } from './moved-clones'
 import { PrLookups } from './pr-lookups'
 import { ensureSpawnEnv, type SpawnPorts } from './prepare-env'
 import { Processes } from './processes'
@@ -83,6 +84,7 @@ export class Orchestrator {
   readonly resuming: Resuming
   readonly sending: Sending
   readonly removal: Removal
+  readonly movedClones: MovedClones
   readonly sessionPrs: SessionPrs
   readonly views: SessionViews
   readonly prLookups: PrLookups
@@ -118,6 +120,7 @@ export class Orchestrator {
     this.resuming = new Resuming(this)
     this.sending = new Sending(this)
     this.removal = new Removal(this)
+    this.movedClones = new MovedClones(this)
     this.sessionPrs = new SessionPrs({ gh, worktrees })
     this.views = new SessionViews({
       registry,
@@ -299,6 +302,7 @@ export class Orchestrator {
     )
     registry.publish()
     void this.keepHistories()
+    void this.movedClones.look()
   }
 
   /**

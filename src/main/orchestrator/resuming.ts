@@ -50,8 +50,10 @@ export class Resuming {
   }
 
   private async goOn(session: SessionRuntime): Promise<ActionResult> {
-    const { processes, registry, spawnPorts, subs } = this.hub
+    const { processes, registry, spawnPorts, subs, movedClones } = this.hub
     const { record } = session
+    const clone = await movedClones.reach(session)
+    if (!clone.ok) return clone
     const start = await processes.accountFor(record)
     if (!start.ok) return start
     const { account } = start

@@ -47,6 +47,12 @@ export class TrashStore {
     await this.write()
   }
 
+  async moveRepo(from: string, to: string): Promise<void> {
+    const moved = this.entries.filter(({ record }) => record.repoPath === from)
+    for (const { record } of moved) record.repoPath = to
+    if (moved.length > 0) await this.write()
+  }
+
   private without(sessionId: string): TrashEntry[] {
     return this.entries.filter(({ record }) => record.id !== sessionId)
   }

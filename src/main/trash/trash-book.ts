@@ -113,6 +113,12 @@ export class TrashBook<Runtime extends TrashRuntime> {
     this.timer = null
   }
 
+  /** The clone lies elsewhere now. */
+  async moveRepo(from: string, to: string): Promise<void> {
+    await this.written(this.deps.store.moveRepo(from, to))
+    this.publish()
+  }
+
   sessionIds(): string[] {
     return this.deps.store.all().map(({ record }) => record.id)
   }

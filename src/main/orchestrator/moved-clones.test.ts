@@ -1,0 +1,46 @@
+import { cpSync, renameSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { commit, git } from '../git/test-repo'
+import { testWorld, until } from './test-world'
+
+const HI = { steps: [{ say: 'Hi' }] }
+
+test('sessions follow a clone that was moved, but no copy, and say so until it is found', async () => {
+  const world = testWorld({ turns: [HI] })
+  const first = await world.open()
+  const thrown = await first.launch()
+  const session = await first.launchAsleep()
+  const { id, worktreePath } = session.record
+  const work = commit(worktreePath!, { 'work.txt': 'work' })
+  commit(thrown.record.worktreePath!, { 'old.txt': '' })
+  await first.hub.removal.trashSession(thrown.record.id)
+  const [copy, moved] = [`${world.repo}-copy`, `${world.repo}-renamed`]
+  cpSync(world.repo, copy, { recursive: true })
+  await first.hub.movedClones.found([copy])
+  expect(session.record.repoPath).toBe(world.repo)
+  await first.close()
+
+  renameSync(world.repo, moved)
+  const { hub } = await world.open()
+  const clones = (...paths: string[]) => {
+    const entries = paths.map(path => ({ label: path, path }))
+    hub.deps.listRepos = async () => ({ entries, notice: null })
+  }
+  const { card, record } = hub.registry.get(id)!
+  await until(() => card.statusLine !== '')
+  expect(card.statusLine).toContain(`no longer at ${world.repo}`)
+  // Nobody can tell which of the two it was.
+  clones(copy, moved)
+  await hub.resuming.resumeSession(id)
+  expect(hub.registry.get(id)!.driver).toBeNull()
+  expect(card.statusLine).toContain(`no longer at ${world.repo}`)
+
+  clones(moved)
+  await hub.resuming.resumeSession(id)
+  expect(hub.registry.get(id)!.driver?.running).toBe(true)
+  expect([card.statusLine, card.repoPath, record.repoPath]).toEqual(['', moved, moved])
+  expect(git(worktreePath!, 'rev-parse', 'HEAD')).toBe(work)
+  expect(await world.rows()).toMatchObject([{ id, repoPath: moved }])
+  expect(await hub.removal.restoreTrash(thrown.record.id)).toEqual({ ok: true })
+  expect(git(thrown.record.worktreePath!, 'rev-parse', '--git-common-dir')).toBe(`${moved}/.git`)
+})

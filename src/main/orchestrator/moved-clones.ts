@@ -1,0 +1,110 @@
+import { existsSync } from 'node:fs'
+import { join, relative } from 'node:path'
+import { t } from '../../shared/i18n'
+import { type RepoList, repoLabel } from '../../shared/repos'
+import { type ActionResult, refuse } from '../../shared/result'
+import type { SessionRecord } from '../../shared/session/record'
+import { isCutOff, isUnmounted } from '../git/moved-clone'
+import { recordOf } from '../git/worktree-folder'
+import type { SessionRuntime } from '../session/runtime'
+import type { Orchestrator } from './orchestrator'
+
+/**
+ * A clone whose folder was renamed or moved leaves its sessions without git, and they would start all
+ * the same. They follow it once it is found. A copy never takes a session away from a clone that is
+ * still there.
+ */
+export class MovedClones {
+  constructor(private readonly hub: Orchestrator) {}
+
+  /** The clones of the home folder, for whoever chooses one. */
+  async list(): Promise<RepoList> {
+    const list = await this.hub.deps.listRepos()
+    void this.found(list.entries.map(({ path }) => path))
+    return list
+  }
+
+  /** At the start of the application. Never rejects. */
+  async look(): Promise<void> {
+    if ((await this.lost()).length === 0) return
+    await this.search()
+    for (const { card, record } of await this.lost()) {
+      card.statusLine = t.session.worktree.cloneGone(record.repoPath)
+    }
+    this.hub.registry.publish()
+  }
+
+  /** Before a start: without git, `claude` would work on in a folder that no branch keeps. */
+  async reach({ record }: SessionRuntime): Promise<ActionResult> {
+    if (!(await this.isLost(record))) return { ok: true }
+    await this.search()
+    if (!(await this.isLost(record))) return { ok: true }
+    return refuse(t.session.worktree.cloneGone(record.repoPath))
+  }
+
+  /** Takes the sessions along whose worktree exactly one of these clones has made. Never rejects. */
+  async found(clones: string[]): Promise<void> {
+    for (const session of await this.lost()) {
+      const { repoPath, worktreePath } = session.record
+      if (worktreePath === null || isUnmounted(repoPath)) continue
+      const knows = await Promise.all(clones.map(clone => recordOf(clone, worktreePath)))
+      const [maker, ...copies] = clones.filter((_, at) => knows[at] !== null)
+      if (!maker || copies.length > 0) continue
+      await this.follow(session, worktreePath, maker).catch(error => {
+        console.warn(`Session ${session.record.id} could not follow its clone to ${maker}`, error)
+      })
+    }
+  }
+
+  private async search(): Promise<void> {
+    const { entries } = await this.hub.deps.listRepos()
+    await this.found(entries.map(({ path }) => path))
+  }
+
+  private async follow(session: SessionRuntime, worktree: string, clone: string): Promise<void> {
+    const { deps, registry, trash } = this.hub
+    const { record, card } = session
+    const { repoPath } = record
+    // Old worktrees lie inside their clone.
+    const inside = relative(repoPath, worktree)
+    const place = inside.startsWith('..') ? worktree : join(clone, inside)
+    if (existsSync(place)) await deps.worktrees.reconnect(clone, place)
+    record.worktreePath = place
+    if (card.statusLine === t.session.worktree.cloneGone(repoPath)) card.statusLine = ''
+    // Another clone may lie there by now, with sessions of its own.
+    const isGone = !existsSync(repoPath)
+    for (const other of isGone ? [session, ...this.withoutWorktree(repoPath)] : [session]) {
+      other.record.repoPath = clone
+      other.card.repoPath = clone
+      other.card.repo = repoLabel(clone)
+      await registry.save(other.record)
+    }
+    if (isGone) await trash.moveRepo(repoPath, clone)
+    console.log(`Session ${record.id} followed its clone from ${repoPath} to ${clone}`)
+    registry.publish()
+  }
+
+  /** They can't tell by themselves where their clone is. */
+  private withoutWorktree(repoPath: string): SessionRuntime[] {
+    const { registry } = this.hub
+    return registry
+      .all()
+      .filter(({ record }) => record.repoPath === repoPath && record.worktreePath === null)
+  }
+
+  private async lost(): Promise<SessionRuntime[]> {
+    const sessions = this.hub.registry.all().filter(({ disposed }) => !disposed)
+    const lost = await Promise.all(sessions.map(({ record }) => this.isLost(record)))
+    return sessions.filter((_, at) => lost[at])
+  }
+
+  private async isLost(record: SessionRecord): Promise<boolean> {
+    const { repoPath, name, worktreePath, keptBranch } = record
+    if (!existsSync(repoPath)) return true
+    if (worktreePath === null || !(await isCutOff(worktreePath))) return false
+    // Its own clone may have forgotten the worktree, but not the branch.
+    const { worktrees } = this.hub.deps
+    const branch = await worktrees.leftBranch(repoPath, name, worktreePath, keptBranch)
+    return !(await worktrees.branchExists(repoPath, branch))
+  }
+}
