@@ -22,7 +22,7 @@ test('a summary is written from the end of the conversation, with long tool call
 
 test('a diff lists every file, and shows what people write as far as there is room', () => {
   const file = (path: string, length: number): DiffFile => ({
-    ...{ path, oldPath: null, status: 'modified', added: 1, removed: 0, binary: false },
+    ...{ path, oldPath: null, status: 'modified', added: 1, removed: 0, binary: false, size: null },
     hunks: [
       {
         header: '@@ -1 +1 @@',

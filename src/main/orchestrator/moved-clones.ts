@@ -24,14 +24,9 @@ export class MovedClones {
     return list
   }
 
-  /** At the start of the application. Never rejects. */
+  /** At the start of the application. */
   async look(): Promise<void> {
-    if ((await this.lost()).length === 0) return
-    await this.search()
-    for (const { card, record } of await this.lost()) {
-      card.statusLine = t.session.worktree.cloneGone(record.repoPath)
-    }
-    this.hub.registry.publish()
+    if ((await this.lost()).length > 0) await this.search()
   }
 
   /** Before a start: without git, `claude` would work on in a folder that no branch keeps. */
@@ -42,9 +37,14 @@ export class MovedClones {
     return refuse(t.session.worktree.cloneGone(record.repoPath))
   }
 
-  /** Takes the sessions along whose worktree exactly one of these clones has made. Never rejects. */
+  /**
+   * Takes the sessions along whose worktree exactly one of these clones has made. The cards of the
+   * others say what is wrong. Never rejects.
+   */
   async found(clones: string[]): Promise<void> {
-    for (const session of await this.lost()) {
+    const lost = await this.lost()
+    if (lost.length === 0) return
+    for (const session of lost) {
       const { repoPath, worktreePath } = session.record
       if (worktreePath === null || isUnmounted(repoPath)) continue
       const knows = await Promise.all(clones.map(clone => recordOf(clone, worktreePath)))
@@ -54,6 +54,10 @@ export class MovedClones {
         console.warn(`Session ${session.record.id} could not follow its clone to ${maker}`, error)
       })
     }
+    for (const { card, record } of await this.lost()) {
+      card.statusLine = t.session.worktree.cloneGone(record.repoPath)
+    }
+    this.hub.registry.publish()
   }
 
   private async search(): Promise<void> {
@@ -81,7 +85,6 @@ export class MovedClones {
     }
     if (isGone) await trash.moveRepo(repoPath, clone)
     console.log(`Session ${record.id} followed its clone from ${repoPath} to ${clone}`)
-    registry.publish()
   }
 
   /** They can't tell by themselves where their clone is. */

@@ -35,6 +35,11 @@ test('a read error that passes does not cost the file', async () => {
   expect(readdirSync(folder)).toEqual(['ledger.json'])
 })
 
+test('a file saved by an editor that marks the encoding is whole', async () => {
+  writeFileSync(path, '\uFEFF{"rows": [1]}')
+  expect(await new JsonFile(path).load()).toEqual({ value: { rows: [1] }, intact: true })
+})
+
 test.each(['{"rows": [1', 'null', ''])('%j is set aside, and missed until replaced', async text => {
   writeFileSync(path, text)
   const file = new JsonFile(path)

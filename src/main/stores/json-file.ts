@@ -62,7 +62,8 @@ export class JsonFile {
   async read(): Promise<JsonRead> {
     let text: string
     try {
-      text = await readFile(this.path, 'utf8')
+      // Some editors begin a file with a mark of its encoding.
+      text = (await readFile(this.path, 'utf8')).replace(/^\uFEFF/, '')
     } catch (error) {
       return isMissing(error) ? { kind: 'missing' } : { kind: 'failed', error }
     }

@@ -16,6 +16,8 @@ export type DiffFile = {
   added: number
   removed: number
   binary: boolean
+  /** In bytes, of a new file whose content is left out for it. */
+  size: number | null
   hunks: DiffHunk[]
 }
 
@@ -25,6 +27,16 @@ const MERGED_FILE = 'diff --cc '
 /** A merge has one more @, and one more mark before each line, for every further parent. */
 const HUNK = /^@(@+) -(\d+)(?:,\d+)?(?: -\d+(?:,\d+)?)* \+(\d+)(?:,\d+)? @@/
 const BINARY = /^Binary files (.+) and (.+) differ$/
+
+/** Ours, not git's. */
+const SIZE = 'file size '
+
+/** What stands in a diff for a new file that is too large to be shown. */
+export function largeFileDiff(path: string, size: number): string {
+  const quoted = (name: string) => (/["\\\n\t]/.test(name) ? JSON.stringify(name) : name)
+  const names = `${quoted(`a/${path}`)} ${quoted(`b/${path}`)}`
+  return `diff --git ${names}\nnew file mode 100644\n${SIZE}${size}\n`
+}
 
 /** Reads what git writes with the prefixes a/ and b/. Whatever stands before the first file is left out. */
 export function parseDiff(text: string): DiffFile[] {
@@ -46,6 +58,7 @@ export function parseDiff(text: string): DiffFile[] {
         added: 0,
         removed: 0,
         binary: false,
+        size: null,
         hunks: [],
       }
       files.push(file)
@@ -103,6 +116,8 @@ function readHeader(file: DiffFile, line: string): void {
     file.status = 'added'
   } else if (line.startsWith('deleted file mode')) {
     file.status = 'deleted'
+  } else if (line.startsWith(SIZE)) {
+    file.size = Number(line.slice(SIZE.length))
   } else if (line.startsWith('Binary files ')) {
     file.binary = true
     const [, before = '', now = ''] = BINARY.exec(line) ?? []

@@ -61,7 +61,7 @@ export const FileBlock = memo(function FileBlock({ file, index }: FileBlockProps
 })
 
 function FileName({ file, open }: { file: DiffFile; open: boolean }) {
-  const { path, oldPath, status, binary, added, removed } = file
+  const { path, oldPath, status, binary, size, added, removed } = file
   const name = path.lastIndexOf('/') + 1
   return (
     <>
@@ -75,7 +75,9 @@ function FileName({ file, open }: { file: DiffFile; open: boolean }) {
         {oldPath !== null && <span>（← {oldPath}）</span>}
       </span>
       <span className="file-stat figures" data-diff="stat">
-        {binary ? (
+        {size !== null ? (
+          t.changes.large(Math.max(1, Math.round(size / 1e6)))
+        ) : binary ? (
           t.changes.binary
         ) : (
           <>

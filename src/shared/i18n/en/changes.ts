@@ -9,6 +9,7 @@ export const changes: Dictionary['changes'] = {
   },
   gap: 'Unchanged lines are not part of the diff, so they are omitted',
   binary: 'Binary file',
+  large: megabytes => `Too large to show (${megabytes} MB)`,
   asText: 'Read as text',
   asDiff: 'View as diff',
   track: 'Carry-out',

@@ -7,6 +7,7 @@ export const changes = {
   },
   gap: '変更のない部分は差分に含まれないため省かれています',
   binary: 'バイナリファイル',
+  large: (megabytes: number) => `大きすぎるため表示しません（${megabytes} MB）`,
   asText: '本文で読む',
   asDiff: '差分で見る',
   track: '持ち出し',

@@ -164,6 +164,7 @@ export const session = {
     createFailed: (stderr: string) => `worktree の作成に失敗しました: ${stderr}`,
     cloneGone: (path: string) =>
       `リポジトリが ${path} に見つからないため、このセッションでは git を使えません。移動した場合は、移動先で新しいセッションを始めると、このセッションも移ります`,
+    folderGone: (path: string) => `${path} というフォルダがもうありません`,
     noRepository: (path: string) => `${path} にリポジトリがありません`,
     noCommit:
       'このリポジトリにはまだコミットがありません。セッションは最新のコミットから始まります。先にファイルをコミットするか、次を実行してください: git commit --allow-empty -m "First commit"',
