@@ -223,6 +223,7 @@ export class Orchestrator {
         this.features.rebuild.applies(session) ? this.features.memos.open(session.record.id) : null,
       modelLabel: session => this.models.labelFor(session),
       briefOf: session => this.features.briefs.cardOf(session),
+      teamWaitsOf: session => this.features.teams.books.holds.waitsForPerson(session),
       limitResumeOf: ({ record }) => this.features.teams.books.resumes.of(record.id),
       overlapOf: ({ record }) => this.features.overlap.of(record.id, id => this.nameOf(id)),
       // The user's own account needs no name on every card.
@@ -296,7 +297,6 @@ export class Orchestrator {
     await startStep('autopilot', async () => features.concierge.restore())
     await startStep('autopilot', () => features.runs.restore())
     await startStep('teams', () => features.teams.restore())
-    features.teams.books.resumes.rearm(registry.all())
     void deps.aiReviewLog.settleLeftovers((repoPath, pr) =>
       features.teams.books.runs.carriesPr(repoPath, pr),
     )

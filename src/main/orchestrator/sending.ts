@@ -135,11 +135,14 @@ export class Sending {
     return sent
   }
 
-  /** What sessions write to each other. Nothing is recorded of letters that can't be written now. */
+  /**
+   * What sessions write to each other. Nothing is recorded of letters that can't be written now.
+   * `left`: they come from the inbox, and these stay there.
+   */
   sendLetters(
     sessionId: string,
     letters: TeamLetter[],
-    { preface, fromInbox }: { preface?: string; fromInbox?: boolean } = {},
+    { preface, left }: { preface?: string; left?: TeamLetter[] } = {},
   ): boolean {
     const session = this.hub.registry.get(sessionId)
     if (!session || session.disposed || session.card.handingOff) return false
@@ -149,7 +152,9 @@ export class Sending {
     )
     const body = [preface, ...texts].filter(Boolean).join('\n\n')
     this.hub.turns.write(session, body, { kind: 'team_message', letters })
-    if (fromInbox) session.recordEvent({ kind: 'team_delivered' })
+    if (left) {
+      session.recordEvent({ kind: 'team_delivered', ...(left.length > 0 && { left }) })
+    }
     return true
   }
 

@@ -9,8 +9,11 @@ import { forwardedVerbs } from './forwarded-verbs'
 import type { Orchestrator } from './orchestrator'
 import { ensureSpawnEnv } from './prepare-env'
 
-type Neighbours = Omit<TeamVerbsDeps, 'memberLimit' | 'interrupt' | 'remove'> & {
-  ledger: Pick<TeamLedgerBook, 'rows' | 'current'>
+type Neighbours = Omit<
+  TeamVerbsDeps,
+  'memberLimit' | 'interrupt' | 'remove' | 'uncommittedFiles'
+> & {
+  ledger: Pick<TeamLedgerBook, 'current' | 'rows' | 'saved'>
 }
 
 /** The `vantrel` command over the hub's sessions. */
@@ -40,6 +43,7 @@ export function buildTeamCommands(hub: Orchestrator, neighbours: Neighbours): Te
       ...neighbours,
       memberLimit: repoPath => hub.settings.teamMaxMembers(repoPath),
       interrupt: ({ record }) => hub.sending.interrupt(record.id),
+      uncommittedFiles: ({ record }) => hub.removal.uncommittedFiles(record.id),
       remove: ({ record }) => hub.removal.trashSession(record.id),
     }),
   })

@@ -1,4 +1,5 @@
 import { shortId } from '../../shared/session/heading'
+import type { DesktopNotice } from '../../shared/shell/notification'
 import { headingOf } from '../session/runtime'
 import { ledgerMember, TeamLedgerBook } from '../team/ledger-book'
 import { LetterBook } from '../team/letters'
@@ -36,7 +37,11 @@ export function buildTeams(hub: Orchestrator): Teams {
     memberOf: id => ledgerMember(hub.registry.get(id), running.get(id)?.record.phase ?? null),
   })
   const prefaces = new TeamPrefaces({ mates, ledger, memberLimitOf })
+  const notify = (notice: DesktopNotice) => hub.deps.notifier?.notify(notice)
   const talk = new PersonTalk({
+    mates,
+    ledger,
+    notify,
     tellReply: ({ record }) => hub.features.ciWatch.tellReply(record.id),
   })
   const letters = new LetterBook({
@@ -61,7 +66,7 @@ export function buildTeams(hub: Orchestrator): Teams {
     letters,
     resumes,
     publish,
-    notify: notice => hub.deps.notifier?.notify(notice),
+    notify,
   })
   const prWatches = new PrWatchBook({
     mates,
@@ -96,7 +101,8 @@ export function buildTeams(hub: Orchestrator): Teams {
   })
   const starts = new TeamStarts({
     runs,
-    sessionOf: id => hub.registry.get(id),
+    sessions: () => hub.registry,
+    remove: id => hub.removal.dispose(id, 'remove'),
     groups: () => hub.groups,
     launch: input => hub.launching.launchSession(input),
   })
@@ -104,6 +110,7 @@ export function buildTeams(hub: Orchestrator): Teams {
     ledger,
     mates,
     letters,
+    talk,
     prWatches,
     gh,
     spawn: starts.spawnMember,
@@ -126,6 +133,7 @@ export function buildTeams(hub: Orchestrator): Teams {
   // What a book tells those that were built after it.
   ledger.onChange = () => {
     waiting.lookAgain()
+    letters.lookAgain()
     publish()
   }
   prWatches.onEnd = (...ended) => waiting.settle(...ended)
@@ -139,6 +147,7 @@ export function buildTeams(hub: Orchestrator): Teams {
       sessions: () => hub.registry,
       groups: () => hub.groups,
       remove: id => hub.removal.trashSession(id),
+      uncommittedFiles: id => hub.removal.uncommittedFiles(id),
     },
   )
 }

@@ -32,6 +32,7 @@ export interface RegistryDeps {
   briefOf?(session: SessionRuntime): BriefMark | null
   /** When a session held by a usage limit goes on (epoch ms). */
   limitResumeOf?(session: SessionRuntime): number | null
+  teamWaitsOf?(session: SessionRuntime): boolean
   overlapOf?(session: SessionRuntime): Overlap | null
   setBadge?(count: number): void
   setAwake?(awake: boolean): void
@@ -164,6 +165,7 @@ export class SessionRegistry {
     card.overlap = deps.overlapOf?.(session) ?? null
     card.brief = deps.briefOf?.(session) ?? null
     card.limitResumeAt = deps.limitResumeOf?.(session) ?? null
+    card.teamWaits = deps.teamWaitsOf?.(session) ?? false
     card.mailSend = openMailSends(snapshot)
     card.autopilot = runMarkOf(record.conciergeRun)
 

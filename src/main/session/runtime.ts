@@ -12,6 +12,7 @@ import {
 } from '../../shared/session/events'
 import { sessionHeading, shortId, toDoneNote } from '../../shared/session/heading'
 import { History } from '../../shared/session/history'
+import type { OpenTurn } from '../../shared/session/open-turn'
 import { runningParallel, type TaskOutput } from '../../shared/session/parallel-tasks'
 import { pendingPreview } from '../../shared/session/pending-notes'
 import type { Question } from '../../shared/session/questions'
@@ -280,6 +281,10 @@ export class SessionRuntime {
   /** A branch compares it with the value at its start, to see whether the session moved on. */
   get completedTurns(): number {
     return this.history.turns
+  }
+
+  get openTurn(): OpenTurn {
+    return this.history.openTurn
   }
 
   /** The first assignment that a team's manager gave it. */

@@ -52,6 +52,7 @@ export class TeamLedgerBook {
   /** Called at once, in the middle of the change: whoever acts on it does so later. */
   onChange: () => void = () => {}
   private readonly teams = new Map<string, Team>()
+  private writing: Promise<void> = Promise.resolve()
 
   constructor(private readonly deps: LedgerDeps) {}
 
@@ -130,20 +131,22 @@ export class TeamLedgerBook {
   addWaiting(
     waiting: Pick<TeamLedgerEntry, 'groupId' | 'repoPath' | 'after'> & {
       pending: NonNullable<TeamLedgerEntry['pending']>
+      wait: 'deps' | 'starting'
     },
-  ): void {
+  ): TeamLedgerEntry {
     const { title, text, grill } = waiting.pending
-    this.put({
+    const entry = {
       ...NOTHING_YET,
       id: randomUUID(),
       startedAt: Date.now(),
-      wait: 'deps' as const,
       memberId: '',
       memberTitle: title,
       assignment: text,
       grill,
       ...waiting,
-    })
+    }
+    this.put(entry)
+    return entry
   }
 
   /** What became of a pull request, for all who made it or wait for it. */
@@ -180,6 +183,11 @@ export class TeamLedgerBook {
     void this.deps.store.remove(ids).catch(warn)
   }
 
+  /** Settles when the disk holds all that was changed so far, or has failed to take it. */
+  saved(): Promise<void> {
+    return this.writing
+  }
+
   memberOf(memberId: string): LedgerMember | null {
     return this.deps.memberOf(memberId)
   }
@@ -201,7 +209,7 @@ export class TeamLedgerBook {
     const team = this.teamOf(entry.groupId)
     team.entries.set(entry.id, entry)
     team.shown = null
-    void this.deps.store.put(entry).catch(warn)
+    this.writing = this.deps.store.put(entry).catch(warn)
   }
 }
 

@@ -31,13 +31,13 @@ interface LettersDeps {
   sendLetters(
     sessionId: string,
     letters: TeamLetter[],
-    options: { preface?: string; fromInbox: boolean },
+    options: { preface?: string; left?: TeamLetter[] },
   ): boolean
   resume(sessionId: string): Promise<unknown>
   /** Calls back when the setup of the session's worktree is over; at once when none runs. */
   afterSetup(sessionId: string, then: () => void): void
   prefaces: Pick<TeamPrefaces, 'contractFor'>
-  talk: Pick<PersonTalk, 'noteLetters'>
+  talk: Pick<PersonTalk, 'holds' | 'isStopped' | 'noteHeld' | 'noteLetters'>
 }
 
 /**
@@ -47,6 +47,9 @@ interface LettersDeps {
 export class LetterBook {
   /** Sessions that are being woken for a letter. */
   private readonly waking = new Set<SessionRuntime>()
+  /** Sessions with letters that wait for the person. */
+  private readonly heldBack = new Set<SessionRuntime>()
+  private looking = false
   /** Start-up starts no process, whatever arrives meanwhile. */
   private mayWake = false
 
@@ -65,7 +68,9 @@ export class LetterBook {
   ): Delivery {
     const refusal = refusalOf(target)
     if (refusal !== null && (refusal === 'gone' || !lasting)) return { ok: false, reason: refusal }
-    const free = !hold && target.snapshot.teamInbox.length === 0 && this.canTake(target)
+    const { talk } = this.deps
+    const waits = hold || letters.some(letter => talk.holds(target, letter))
+    const free = !waits && this.dueFor(target).length === 0 && this.canTake(target)
     if (free && this.write(target, letters)) return { ok: true, held: false }
     this.hold(target, letters)
     return { ok: true, held: true }
@@ -79,8 +84,25 @@ export class LetterBook {
 
   /** Hands over what is held for the session, if it can take letters now. */
   release(target: SessionRuntime): void {
-    const { teamInbox } = target.snapshot
-    if (teamInbox.length > 0 && this.canTake(target)) this.write(target, teamInbox, true)
+    const due = this.dueFor(target)
+    if (due.length === 0 || !this.canTake(target)) return
+    const left = target.snapshot.teamInbox.filter(letter => !due.includes(letter))
+    this.write(target, due, left)
+  }
+
+  /** What waited for the person may have become free without a word from them. */
+  lookAgain(): void {
+    if (this.looking) return
+    this.looking = true
+    queueMicrotask(() => {
+      this.looking = false
+      for (const target of [...this.heldBack]) {
+        if (this.dueFor(target).length === 0) continue
+        this.heldBack.delete(target)
+        this.release(target)
+        void this.wake(target)
+      }
+    })
   }
 
   /** After a handover, which may have changed who leads the team, or after it came to nothing. */
@@ -107,6 +129,11 @@ export class LetterBook {
     return this.waking.has(session)
   }
 
+  /** What the inbox holds, without the letters that wait for the person. */
+  private dueFor(target: SessionRuntime): TeamLetter[] {
+    return target.snapshot.teamInbox.filter(letter => !this.deps.talk.holds(target, letter))
+  }
+
   private canTake(target: SessionRuntime): boolean {
     const { card, snapshot } = target
     const rests = card.state === 'waiting_input' || card.state === 'background'
@@ -116,14 +143,14 @@ export class LetterBook {
     return this.deps.isRunning(target)
   }
 
-  private write(target: SessionRuntime, letters: TeamLetter[], fromInbox = false): boolean {
+  private write(target: SessionRuntime, letters: TeamLetter[], left?: TeamLetter[]): boolean {
     const { prefaces, sendLetters, talk } = this.deps
     // A first assignment that no process read comes once more, and the contract went with it.
     const isFirst = letters.some(
       ({ role, text }) => role === 'assignment' && text === (target.assignment ?? text),
     )
     const preface = (isFirst && prefaces.contractFor(target)) || undefined
-    if (!sendLetters(target.record.id, letters, { preface, fromInbox })) return false
+    if (!sendLetters(target.record.id, letters, { preface, left })) return false
     talk.noteLetters(target, letters)
     // Its process may have been replaced before they were on the disk, and they lie in the inbox again.
     void target.said().then(() => this.release(target))
@@ -131,8 +158,10 @@ export class LetterBook {
   }
 
   private hold(target: SessionRuntime, letters: TeamLetter[]): void {
-    const { refresh, afterSetup } = this.deps
+    const { refresh, afterSetup, talk } = this.deps
     target.keepLetters(letters)
+    talk.noteHeld(target, letters)
+    if (letters.some(letter => talk.holds(target, letter))) this.heldBack.add(target)
     refresh(target)
     // No turn ends there that would hand them over.
     if (target.card.settingUp) afterSetup(target.record.id, () => this.release(target))
@@ -141,6 +170,7 @@ export class LetterBook {
 
   private async wake(target: SessionRuntime): Promise<void> {
     const { mates, resume } = this.deps
+    if (this.dueFor(target).length === 0) return
     const { card, record } = target
     const inTeam = mates.isManager(target) || mates.managerOf(target) !== null
     if (!this.mayWake || !inTeam || card.state !== 'dormant' || this.waking.has(target)) return

@@ -1,5 +1,11 @@
 import type { TeamLetter } from '../../shared/session/events'
+import { type DesktopNotice, toTeamNotice } from '../../shared/shell/notification'
 import type { SessionRuntime } from '../session/runtime'
+import type { TeamLedgerBook } from './ledger-book'
+import type { TeamMates } from './mates'
+
+/** Turns in a row that a manager and one member may open for each other without the person. */
+const MOST_TURNS = 30
 
 /** What a manager owes the person. */
 interface Talk {
@@ -12,12 +18,30 @@ interface Talk {
   policy: boolean
 }
 
-/** What goes on between the person and the managers of teams. */
+/** What a manager and one member have written to each other. */
+interface Exchange {
+  turns: number
+  /** How far the team's pull requests were then. */
+  progress: number
+  /** The person knows that it waits for them. */
+  told: boolean
+}
+
+interface TalkDeps {
+  mates: TeamMates
+  ledger: Pick<TeamLedgerBook, 'entries'>
+  notify(notice: DesktopNotice): void
+  /** The notice of its last reply may still wait for something else than the team. */
+  tellReply(manager: SessionRuntime): void
+}
+
+/** What goes on between the person and a team, and which letters wait for the person's word. */
 export class PersonTalk {
   private readonly talks = new Map<string, Talk>()
+  /** By the member's id. */
+  private readonly exchanges = new Map<string, Exchange>()
 
-  /** `tellReply`: the notice of its last reply may still wait for something else than the team. */
-  constructor(private readonly deps: { tellReply(manager: SessionRuntime): void }) {}
+  constructor(private readonly deps: TalkDeps) {}
 
   /** Before the person's words are written: afterwards every session runs. */
   beforeWords(manager: SessionRuntime): void {
@@ -25,16 +49,26 @@ export class PersonTalk {
     this.talks.set(manager.record.id, { answers, policy: false })
   }
 
-  /** Also when they wrote on another device. */
-  noteWords({ record }: SessionRuntime): void {
-    const answers = Math.max(1, this.talks.get(record.id)?.answers ?? 0)
-    this.talks.set(record.id, { answers, policy: false })
+  /** Also when they wrote on another device, or to a member. */
+  noteWords(session: SessionRuntime): void {
+    const { id, groupId } = session.record
+    const { mates } = this.deps
+    for (const { record } of mates.membersOf(groupId ?? '')) this.exchanges.delete(record.id)
+    if (!mates.isManager(session)) return
+    const answers = Math.max(1, this.talks.get(id)?.answers ?? 0)
+    this.talks.set(id, { answers, policy: false })
   }
 
   /** They opened the session's next turn. */
-  noteLetters(manager: SessionRuntime, letters: TeamLetter[]): void {
-    const { id } = manager.record
-    if (this.talks.has(id)) this.deps.tellReply(manager)
+  noteLetters(target: SessionRuntime, letters: TeamLetter[]): void {
+    const { id } = target.record
+    for (const member of new Set(letters.map(letter => this.memberIn(target, letter)))) {
+      if (member === null) continue
+      const { turns } = this.exchangeOf(target, member)
+      const progress = this.progressOf(target)
+      this.exchanges.set(member, { turns: turns + 1, progress, told: false })
+    }
+    if (this.talks.has(id)) this.deps.tellReply(target)
     const policy = letters.some(({ role }) => role === 'policy')
     const asks = policy || (this.talks.get(id)?.policy ?? false)
     if (asks) this.talks.set(id, { answers: 0, policy: true })
@@ -48,6 +82,41 @@ export class PersonTalk {
     return { answered: (talk?.answers ?? 0) > 0, policy: talk?.policy ?? false }
   }
 
+  // What waits for the person
+
+  /** They ended the manager's last turn: whoever opens the next one is they, also after a restart. */
+  isStopped(session: SessionRuntime): boolean {
+    return session.openTurn.stopped && this.deps.mates.isManager(session)
+  }
+
+  /** Two who only answer each other cost money, and nobody would notice. */
+  holds(target: SessionRuntime, letter: TeamLetter): boolean {
+    if (this.isStopped(target)) return true
+    const member = this.memberIn(target, letter)
+    return member !== null && this.exchangeOf(target, member).turns >= MOST_TURNS
+  }
+
+  noteHeld(target: SessionRuntime, letters: TeamLetter[]): void {
+    const { mates, notify } = this.deps
+    const manager = mates.managerOf(target) ?? target
+    for (const letter of letters) {
+      const member = this.memberIn(target, letter)
+      const exchange = member === null ? undefined : this.exchanges.get(member)
+      if (!exchange || exchange.told || this.isStopped(target)) continue
+      if (!this.holds(target, letter)) continue
+      exchange.told = true
+      notify(toTeamNotice(manager.card, MOST_TURNS))
+    }
+  }
+
+  /** Letters between the manager and a member wait for the person. */
+  circles(manager: SessionRuntime): boolean {
+    const members = this.deps.mates.membersOf(manager.record.groupId ?? '')
+    return members.some(
+      ({ record: { id } }) => this.exchanges.get(id)?.told && this.exchangeOf(manager, id).told,
+    )
+  }
+
   /** The team has another manager, who still owes the person what this one did. */
   move(from: SessionRuntime, to: SessionRuntime): void {
     const talk = this.talks.get(from.record.id)
@@ -57,5 +126,25 @@ export class PersonTalk {
 
   forget(sessionId: string): void {
     this.talks.delete(sessionId)
+    this.exchanges.delete(sessionId)
+  }
+
+  /** The member that the letter comes from, or goes to; null for what no member has to do with. */
+  private memberIn(target: SessionRuntime, { from }: TeamLetter): string | null {
+    if (from === target.record.id) return null
+    return this.deps.mates.isManager(target) ? from : target.record.id
+  }
+
+  /** Begun anew whenever a pull request of the team was opened or merged: work goes forward. */
+  private exchangeOf(session: SessionRuntime, member: string): Exchange {
+    const exchange = this.exchanges.get(member)
+    const progress = this.progressOf(session)
+    return exchange?.progress === progress ? exchange : { turns: 0, progress, told: false }
+  }
+
+  private progressOf({ record }: SessionRuntime): number {
+    const entries = this.deps.ledger.entries(record.groupId ?? '').filter(({ pr }) => pr !== null)
+    const merged = entries.filter(({ prState }) => prState === 'merged')
+    return new Set(entries.map(({ pr }) => pr)).size + new Set(merged.map(({ pr }) => pr)).size
   }
 }

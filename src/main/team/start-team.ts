@@ -3,19 +3,26 @@ import { t } from '../../shared/i18n'
 import { defaultSessionName } from '../../shared/repos'
 import type { LaunchInput, LaunchResult, TeamLaunchOptions } from '../../shared/session/launch'
 import type { GroupBook } from '../groups/group-book'
+import type { SessionRegistry } from '../session/registry'
 import type { SessionRuntime } from '../session/runtime'
 import type { Assignment } from './run/member-run'
 import type { MemberRunBook } from './run/member-run-book'
 
-/** Brings a new member up. A start that fails is a refusal, and leaves no session behind. */
+/**
+ * Brings a new member up. A start that fails is a refusal, and leaves no session behind; so does one
+ * that nobody wants any more once `givenUp` aborts.
+ */
 export type SpawnMember = (
   manager: SessionRuntime,
   title: string,
   assignment: Assignment,
+  givenUp?: AbortSignal,
 ) => Promise<{ ok: true; member: SessionRuntime } | { ok: false; reason: string }>
 
 interface StartDeps {
-  sessionOf(id: string): SessionRuntime | undefined
+  sessions(): Pick<SessionRegistry, 'all' | 'get'>
+  /** Takes the session away with all that it made. */
+  remove(sessionId: string): unknown
   groups(): Pick<GroupBook<SessionRuntime>, 'createTeam' | 'dropIfEmpty'>
   launch(input: LaunchInput): Promise<LaunchResult>
   runs: Pick<MemberRunBook, 'start'>
@@ -41,21 +48,29 @@ export class TeamStarts {
     return launched
   }
 
-  spawnMember: SpawnMember = async (manager, title, assignment) => {
+  spawnMember: SpawnMember = async (manager, title, assignment, givenUp) => {
     const { repoPath, groupId, baseBranch, model } = manager.record
     if (groupId === null) return { ok: false, reason: t.session.team.closedToHumans }
+    // Several may start within one second.
+    const name = `${defaultSessionName(new Date())}-${randomUUID().slice(0, 4)}`
+    const undo = () => {
+      const begun = this.deps
+        .sessions()
+        .all()
+        .find(({ record }) => record.name === name)
+      if (begun) this.deps.remove(begun.record.id)
+    }
+    givenUp?.addEventListener('abort', undo)
     const launched = await this.deps.launch({
-      repoPath,
-      groupId,
-      title,
+      ...{ repoPath, groupId, title, name },
       asMember: true,
-      // Several may start within one second.
-      name: `${defaultSessionName(new Date())}-${randomUUID().slice(0, 4)}`,
       ...(baseBranch && { baseBranch }),
       ...(model && { model }),
     })
+    givenUp?.removeEventListener('abort', undo)
+    if (givenUp?.aborted) undo()
     if (!launched.ok) return launched
-    const member = this.deps.sessionOf(launched.sessionId)
+    const member = this.deps.sessions().get(launched.sessionId)
     // A start that a removal overtook ends without a word.
     if (!member || member.disposed) return { ok: false, reason: t.session.removing }
     this.deps.runs.start(manager, member, assignment)

@@ -1,6 +1,8 @@
 import { onTestFinished, vi } from 'vitest'
 import type { TeamLetter } from '../../shared/session/events'
 import { result, said } from '../../shared/session/samples'
+import type { DesktopNotice } from '../../shared/shell/notification'
+import type { TeamLedgerEntry } from '../../shared/team/ledger-entry'
 import type { Orchestrator } from '../orchestrator/orchestrator'
 import { Sending } from '../orchestrator/sending'
 import type { SessionRuntime } from '../session/runtime'
@@ -42,9 +44,16 @@ export function testTeam() {
   const setups: (() => void)[] = []
   const resume = vi.fn(async (_: string) => {})
   const removed: string[] = []
+  const uncommitted = { files: 0 as number | null }
   const toldReplies: string[] = []
   const resumes = new Map<string, number>()
-  const talk = new PersonTalk({ tellReply: ({ record }) => void toldReplies.push(record.id) })
+  const prs: Partial<TeamLedgerEntry>[] = []
+  const notify = (notice: DesktopNotice) => void world.notices.push(notice)
+  const talk = new PersonTalk({
+    ...{ mates, notify },
+    ledger: { entries: () => prs as TeamLedgerEntry[] },
+    tellReply: ({ record }) => void toldReplies.push(record.id),
+  })
   const letters = new LetterBook({
     ...{ mates, talk, isRunning, resume },
     refresh: session => registry.refresh(session),
@@ -59,14 +68,16 @@ export function testTeam() {
   const holds = new TurnHolds({
     ...{ mates, talk, letters, resumes: limits },
     publish: () => registry.publish(),
-    notify: notice => world.notices.push(notice),
+    notify,
   })
   const news = { turnStarted() {}, turnEnded() {} }
-  const books = { mates, marks, talk, letters, holds, news, resumes: limits }
+  const waiting = { lookAgain() {} }
+  const books = { mates, marks, talk, letters, holds, news, waiting, resumes: limits }
   const team = new Teams(books as unknown as TeamBooks, {
     sessions: () => registry,
     groups: () => ({}) as never,
     remove: id => removed.push(id),
+    uncommittedFiles: async () => uncommitted.files,
   })
   onTestFinished(() => holds.dispose())
 
@@ -90,7 +101,8 @@ export function testTeam() {
   const instruct = (session: SessionRuntime, text = 'Go') => {
     if (mates.isManager(session)) talk.beforeWords(session)
     turns.write(session, text, { kind: 'user_echo', text })
-    if (mates.isManager(session)) talk.noteWords(session)
+    talk.noteWords(session)
+    letters.lookAgain()
     turn.start(session)
   }
   return {
@@ -103,10 +115,13 @@ export function testTeam() {
       setups,
       resume,
       removed,
+      uncommitted,
       toldReplies,
       resumes,
+      prs,
       join,
       turn,
+      turns,
     },
     instruct,
     lead: (id: string | null) => {

@@ -14,7 +14,7 @@ interface HoldsDeps {
   publish(): void
   resumes: Pick<LimitResumes, 'of'>
   letters: Pick<LetterBook, 'isWaking'>
-  talk: Pick<PersonTalk, 'turnEnded'>
+  talk: Pick<PersonTalk, 'circles' | 'isStopped' | 'turnEnded'>
   notify(notice: DesktopNotice): void
 }
 
@@ -64,7 +64,7 @@ export class TurnHolds implements TurnHolder {
     const { answered, policy } = this.deps.talk.turnEnded(session, turn.empty)
     this.clear(session)
     if (!turn.empty) this.letMembersGo(session)
-    if (policy) return null
+    if (policy || this.deps.talk.isStopped(session)) return null
     const letters = session.snapshot.teamInbox.length > 0
     // Letters are handed over after a normal turn only: after another one they wait for the person.
     const goesOn = turn.normal ? letters || this.works(session) : !letters && this.works(session)
@@ -76,6 +76,14 @@ export class TurnHolds implements TurnHolder {
       else if (answered) this.deps.notify(notice)
       else this.held.set(session, notice)
     }
+  }
+
+  /** Letters to the manager, or between it and a member, go on when the person has written. */
+  waitsForPerson(session: SessionRuntime): boolean {
+    const { mates, talk } = this.deps
+    if (!mates.isManager(session)) return false
+    const isLeft = session.snapshot.teamInbox.length > 0 || this.works(session)
+    return talk.circles(session) || (talk.isStopped(session) && isLeft)
   }
 
   /** After each publication of the cards. */

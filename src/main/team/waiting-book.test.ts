@@ -62,6 +62,7 @@ function openWorld() {
       return { ...none, state: state ?? '', ...github.read }
     },
   }
+  const person = { stopped: false }
   const limit = { members: 3, starts: true, started: Promise.resolve() }
 
   function open() {
@@ -93,6 +94,7 @@ function openWorld() {
     })
     const after = new WaitingBook({
       ...{ ledger, mates, letters: letterBook, prWatches: watches, spawn, gh },
+      talk: { isStopped: () => person.stopped },
       memberLimitOf: () => limit.members,
       isThere: id => team.world.registry.get(id)?.disposed === false,
     })
@@ -203,6 +205,30 @@ test('a member that is still coming up takes one place, not two', async () => {
   github.prs[42] = 'MERGED'
   await pass(5)
   expect(read()).toEqual(['a', 'b'].map(title => expect.stringContaining(`Starting "${title}"`)))
+})
+
+test('a start that outlasts its command is told when it fails, and has one row', async () => {
+  const { books, begin, limit, manager, pass, read, states, open } = world
+  await begin(books)
+  const slow = async (title: string, ok: boolean) => {
+    let settle = (_: { ok: false; reason: string }) => {}
+    const started = new Promise<{ ok: false; reason: string }>(done => {
+      settle = done
+    })
+    books.after.follow(manager, title, { text: 'x', grill: false, named: null }, started)
+    await pass(0)
+    if (!ok) settle({ ok: false, reason: 'no disk' })
+    await pass(0)
+  }
+  await slow('a', false)
+  expect(read()).toEqual([expect.stringContaining('Could not start "a" after all (no disk)')])
+  await slow('b', true)
+  expect(states()).toEqual(['b starting', 'a stopped'])
+  expect(limit.starts).toBe(true)
+  // The next start of the application finds nobody who brings it up.
+  books.after.dispose()
+  await begin(open())
+  expect(read()).toEqual([expect.stringContaining('Starting "b" was cut off')])
 })
 
 test('a start that fails, or that the end of the application cut off, is told and given up', async () => {

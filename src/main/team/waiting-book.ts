@@ -10,7 +10,9 @@ import type { TeamLedgerBook } from './ledger-book'
 import { letterFrom } from './letter-from'
 import type { Letters } from './letters'
 import type { TeamMates } from './mates'
+import type { PersonTalk } from './person-talk'
 import type { PrWatchBook } from './pr-watch-book'
+import type { Assignment } from './run/member-run'
 import type { SpawnMember } from './start-team'
 import { planWaits, type Step } from './waiting-plan'
 
@@ -27,6 +29,7 @@ interface WaitingDeps {
   >
   mates: TeamMates
   letters: Letters
+  talk: Pick<PersonTalk, 'isStopped'>
   spawn: SpawnMember
   gh: Pick<GhClient, 'prRef'>
   memberLimitOf(repoPath: string): number
@@ -67,7 +70,8 @@ export class WaitingBook {
     const { groupId, repoPath } = manager.record
     if (groupId === null) return { ok: false, text: t.session.team.closedToHumans }
     const { ledger } = this.deps
-    ledger.addWaiting({ groupId, repoPath, after, pending: { title, text, grill } })
+    const pending = { title, text, grill }
+    ledger.addWaiting({ groupId, repoPath, after, pending, wait: 'deps' })
     // An assignment it names may have a pull request that was merged long ago.
     void this.readAll()
     const labels = after.map(dep => depLabel(dep, ledger.entriesById(groupId)))
@@ -155,8 +159,8 @@ export class WaitingBook {
   private plan(groupId: string, entries: Entries): Step[] {
     const { mates, memberLimitOf, isThere } = this.deps
     const leader = mates.leaderOf(groupId)
-    // Nobody could be told, and nobody could lead who is started.
-    if (!leader) return []
+    // Nobody could be told, and nobody could lead who is started. New work waits for the person, too.
+    if (!leader || this.deps.talk.isStopped(leader)) return []
     // A session that comes up for one of them is in the list already, and has its place through that.
     const coming = [...entries.values()].filter(({ wait }) => wait === 'starting')
     const members = mates
@@ -201,23 +205,49 @@ export class WaitingBook {
     this.deps.ledger.put({ ...entry, wait: null, pending: null, stoppedAt: Date.now() })
   }
 
-  private async start({ id, groupId, pending, memberTitle }: TeamLedgerEntry): Promise<void> {
-    const { mates, spawn, ledger } = this.deps
-    this.starting.add(id)
-    const leader = mates.leaderOf(groupId)
-    const { title = memberTitle, text = '', grill = false } = pending ?? {}
+  /** A start that lasts longer than its caller can wait: how it ends is told by letter. */
+  follow(
+    { record: { groupId, repoPath } }: SessionRuntime,
+    title: string,
+    { text, grill }: Assignment,
+    started: ReturnType<SpawnMember>,
+  ): void {
+    if (groupId === null) return
+    const pending = { title, text, grill }
+    const entry = this.deps.ledger.addWaiting({
+      ...{ groupId, repoPath, pending },
+      ...{ after: [], wait: 'starting' },
+    })
+    void this.seeThrough(entry, started, t.prompt.team.after.slowFailed)
+  }
+
+  private async start(entry: TeamLedgerEntry): Promise<void> {
+    const { mates, spawn } = this.deps
+    const leader = mates.leaderOf(entry.groupId)
+    const { title = entry.memberTitle, text = '', grill = false } = entry.pending ?? {}
     const started = leader
-      ? await spawn(leader, title, { text, grill, named: null }).catch((error: unknown) => ({
-          ok: false as const,
-          reason: messageOf(error),
-        }))
-      : null
+      ? spawn(leader, title, { text, grill, named: null })
+      : Promise.resolve({ ok: false as const, reason: '' })
+    await this.seeThrough(entry, started, t.prompt.team.after.startFailed)
+  }
+
+  private async seeThrough(
+    { id, groupId, memberTitle: title }: TeamLedgerEntry,
+    starting: ReturnType<SpawnMember>,
+    failed: (title: string, reason: string) => string,
+  ): Promise<void> {
+    const { ledger } = this.deps
+    this.starting.add(id)
+    const started = await starting.catch((error: unknown) => ({
+      ok: false as const,
+      reason: messageOf(error),
+    }))
     this.starting.delete(id)
     const entry = ledger.entriesById(groupId).get(id)
     // Its row went over to the member, or its team is gone.
-    if (entry?.wait !== 'starting' || started?.ok) return
+    if (entry?.wait !== 'starting' || started.ok) return
     this.giveUp(entry)
-    this.tell(groupId, t.prompt.team.after.startFailed(title, started?.reason ?? ''))
+    this.tell(groupId, failed(title, started.reason))
   }
 
   /** Pull requests that nobody else looks after. */

@@ -7,6 +7,7 @@ import {
   isBurning,
   isLimitHeld,
   isLive,
+  isTeamHeld,
   isWaiting,
   topLine,
 } from '../../shared/session/card-rules'
@@ -21,6 +22,7 @@ export function stateLabel(card: CardData): string {
   if (isLimitHeld(card) && !isAsked(card) && !isLive(card)) {
     return texts.limitHeld.state(fmtClock(card.limitResumeAt ?? ''))
   }
+  if (isTeamHeld(card)) return texts.team.waitsForYou
   if (state === 'background') {
     return isBurning(card) ? texts.backgroundBurning : texts.state.background
   }

@@ -2,6 +2,7 @@ import type { CiWatch } from '../github/pull-requests'
 import { t } from '../i18n'
 import { repoName } from '../repos'
 import type { CardData } from '../session/card'
+import { isTeamHeld } from '../session/card-rules'
 import { teamHasYourTurn } from './rooms'
 import { mark, placeOf, type RowMark, type RowPlace, rowTitle } from './session-room'
 
@@ -145,7 +146,9 @@ export function managerLine(team: RoomTeam): string | null {
   const texts = t.nextTeam.head
   const { section } = placeOf(manager)
   if (section === 'running') return manager.activity || texts.working
-  if (section === 'yours') return texts.yours
+  if (section === 'yours') {
+    return isTeamHeld(manager) ? t.overview.team.waitsForYou : texts.yours
+  }
   const busy = live(team).some(
     card => card.teamRole === 'member' && placeInTeam(card).section === 'running',
   )

@@ -71,12 +71,19 @@ export function isLive(card: CardData): boolean {
   return aside === 'catchup' || aside === 'sub'
 }
 
+/** The manager rests, and letters or work wait until the person has written to it. */
+export function isTeamHeld(card: CardData): boolean {
+  const rests = card.state === 'waiting_input' || card.state === 'dormant'
+  return card.teamWaits === true && rests && !card.removing && !isLive(card)
+}
+
 /** The session needs the user. */
 export function isWaiting(card: CardData): boolean {
   if (card.removing) return false
   // An open question counts whatever else runs, and after the user has looked too.
   if (card.state === 'waiting_permission' || isAsked(card)) return true
   if (isAutopilotDriven(card)) return false
+  if (isTeamHeld(card)) return true
   if (card.ciHold || card.draftHold === true || card.teamHold) return false
   if (isLimitHeld(card)) return false
   const parked =

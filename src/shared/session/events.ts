@@ -29,6 +29,7 @@ export type LetterRole =
   | 'answer'
   | 'overlap'
   | 'resume'
+  | 'restart'
 
 /** One message between sessions. `from` is the sender's session id, `fromTitle` its heading. */
 export type TeamLetter = { from: string; fromTitle: string; role: LetterRole; text: string }
@@ -154,7 +155,8 @@ type OwnEvent =
   | { kind: 'handoff_told'; brief: string; text: string }
   | { kind: 'team_message'; letters: TeamLetter[] }
   | { kind: 'team_queued'; letter: TeamLetter }
-  | { kind: 'team_delivered' }
+  /** `left`: those that still wait. */
+  | { kind: 'team_delivered'; left?: TeamLetter[] }
   | { kind: 'context_rebuilt'; before: number | null; text: string }
   | ({ kind: 'shell_started'; runId: string; command: string } & MadeOf)
   | ({ kind: 'shell_done'; runId: string } & ShellResult)

@@ -1,5 +1,6 @@
 import { inEveryLocale } from '../i18n'
 import { type EventOf, isEmptyTurn, type SessionEvent, type SlashCommand } from './events'
+import { AT_REST, followTurn, type OpenTurn } from './open-turn'
 import { emptySnapshot, reduceSession } from './reduce-session'
 import { capToolResult } from './screen-history'
 import type { SessionSnapshot } from './snapshot'
@@ -17,6 +18,7 @@ export class History {
   snapshot: SessionSnapshot = emptySnapshot()
   /** Finished turns. */
   turns = 0
+  openTurn: OpenTurn = AT_REST
   /** What a team's manager asked of it first, as far as its conversation goes back. */
   assignment: string | null = null
   /** It was given an instruction here. One from another device comes without what goes with it. */
@@ -39,6 +41,7 @@ export class History {
       this.count = stored.count
       this.snapshot = stored.snapshot
       this.turns = stored.turns
+      this.openTurn = stored.openTurn
       this.slashCommands = stored.slashCommands
       this.assignment = stored.assignment
       this.instructed = stored.instructed
@@ -51,11 +54,12 @@ export class History {
   }
 
   toJSON() {
-    const { count, snapshot, turns, slashCommands, assignment, instructed } = this
+    const { count, snapshot, turns, openTurn, slashCommands, assignment, instructed } = this
     return {
       count,
       snapshot,
       turns,
+      openTurn,
       slashCommands,
       assignment,
       instructed,
@@ -76,6 +80,7 @@ export class History {
 
   private note(event: SessionEvent): void {
     if ('notes' in event) for (const id of event.notes ?? []) this.sentNotes.add(id)
+    this.openTurn = followTurn(this.openTurn, event)
     switch (event.kind) {
       case 'init':
         this.slashCommands = event.slashCommands ?? []

@@ -70,7 +70,7 @@ export function reduceSession(
     case 'team_queued':
       return { ...snapshot, teamInbox: [...snapshot.teamInbox, event.letter] }
     case 'team_delivered':
-      return { ...snapshot, teamInbox: [] }
+      return { ...snapshot, teamInbox: event.left ?? [] }
     case 'mail_send_asked':
     case 'mail_send_settled':
     case 'mail_send_uncertain':

@@ -73,6 +73,11 @@ export function toCiNotification(card: CardData, settled: SettledCi): DesktopNot
   return noticeOf(card, ciRedText({ pr, failed }), 'attention')
 }
 
+/** Their letters wait: the card's state doesn't change by that. */
+export function toTeamNotice(manager: CardData, turns: number): DesktopNotice {
+  return noticeOf(manager, t.notify.teamCircles(turns), 'attention')
+}
+
 /** The card's state doesn't change when a mail waits, so this is the only call for it. */
 export function toMailSendNotice(card: CardData, subject: string): DesktopNotice {
   return noticeOf(card, t.notify.mailSend(subject), 'attention')

@@ -38,6 +38,8 @@ export interface MemberRunRecord {
   memberId: string
   phase: MemberPhase
   plan: ConciergePlan
+  /** A question or a spec has reached its manager, who has the next move. */
+  asked: boolean
   assignment: string
   spec: string | null
   specFile: string | null
@@ -64,6 +66,8 @@ export function readRun(value: unknown): MemberRunRecord | null {
     memberId,
     phase: lost ? 'working' : stored.phase,
     plan: readPlan(stored.plan),
+    // Earlier versions only said so by the phase.
+    asked: typeof stored.asked === 'boolean' ? stored.asked : stored.phase === 'approval',
     assignment: asText(stored.assignment),
     spec: asName(stored.spec),
     specFile: asName(stored.specFile),

@@ -80,7 +80,7 @@ export class TeamCommands {
       '--answer': refused.answerPlace,
     }
     if (isFlag(misplaced, to)) return refuse(misplaced[to])
-    if (verb === 'spawn') return team.spawn(caller, to.trim(), q)
+    if (verb === 'spawn') return team.spawn(caller, to.trim(), q, call.gone)
     if (to.trim() === '') return refuse(refused.noTarget)
     const found = resolvePeer(
       this.others(caller).map(session => ({ id: session.record.id, session })),

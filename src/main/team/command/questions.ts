@@ -8,6 +8,7 @@ import { SubSession } from '../../driver/sub-session'
 import type { ClaudeDriver, SubOpenInput } from '../../driver/types'
 import { headingOf, type SessionRuntime } from '../../session/runtime'
 import { letterFrom } from '../letter-from'
+import { inTime } from './in-time'
 
 const PER_TURN = 3
 /** Before the command itself gives up. */
@@ -156,15 +157,4 @@ class AskedCopy {
         : { ok: true, text: `${askHead(headingOf(peer))}\n\n${heard}` },
     )
   }
-}
-
-/** Null when it takes longer. */
-function inTime<T>(work: Promise<T>, ms: number): Promise<T | null> {
-  return new Promise(resolve => {
-    const timer = setTimeout(resolve, ms, null)
-    void work.then(value => {
-      clearTimeout(timer)
-      resolve(value)
-    })
-  })
 }

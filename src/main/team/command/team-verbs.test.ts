@@ -30,9 +30,15 @@ function commanded() {
   const asked: unknown[] = []
   const started: (() => void)[] = []
   let count = 0
+  /** What the disk does with what it is given. */
+  const disk = { writes: Promise.resolve() }
+  const uncommitted = { files: 0 as number | null }
   const deps = {
     ...{ mates, marks, letters: letterBook },
+    ledger: { saved: () => disk.writes },
+    uncommittedFiles: async () => uncommitted.files,
     runs: {
+      saved: () => disk.writes,
       async assign(_: SessionRuntime, member: SessionRuntime, given: Assignment, answer: boolean) {
         asked.push([member.record.id, given, answer])
         return say('assigned')
@@ -55,9 +61,11 @@ function commanded() {
         return say('waits')
       },
       waiting: () => 1,
+      follow: (_: SessionRuntime, title: string) => void asked.push(`follow ${title}`),
     },
-    async spawn(_: SessionRuntime, title: string, given: Assignment) {
+    async spawn(_: SessionRuntime, title: string, given: Assignment, givenUp?: AbortSignal) {
       asked.push([title, given])
+      givenUp?.addEventListener('abort', () => asked.push(`give up ${title}`))
       const member = team.join(`new-${++count}`, { state: 'starting' })
       member.starting = true
       await new Promise<void>(done => started.push(done))
@@ -85,12 +93,13 @@ function commanded() {
   })
   const [theme, thread] = [team.join('theme'), team.join('thread')]
   const loner = team.join('loner', { groupId: null })
-  const run = async (caller: SessionRuntime, verb: string, to = '', q = '') => {
+  const run = async (caller: SessionRuntime, verb: string, to = '', q = '', gone?: AbortSignal) => {
     const { VANTREL_SESSION_TOKEN: token } = tokens.envFor(caller)
-    return commands.handle({ verb, to, q, body: '', token })
+    return commands.handle({ verb, to, q, body: '', token, gone })
   }
-  const boss = (verb: string, to?: string, q?: string) => run(manager, verb, to, q)
-  return { ...team, phases, asked, started, theme, thread, loner, run, boss }
+  const boss = (verb: string, to?: string, q?: string, gone?: AbortSignal) =>
+    run(manager, verb, to, q, gone)
+  return { ...team, disk, uncommitted, phases, asked, started, theme, thread, loner, run, boss }
 }
 
 test('only a manager leads, and only its own members', async () => {
@@ -158,6 +167,57 @@ test('members that come up side by side never pass the limit', async () => {
   await Promise.resolve()
   started.pop()!()
   expect(await failing).toEqual(refuse(refused.failed('no room')))
+})
+
+test('a slow start is answered before the command gives up, and is begun once', async () => {
+  const { boss, asked, started, pass, theme } = world
+  theme.disposed = true
+  const caller = new AbortController()
+  const slow = boss('spawn', 'slow', 'x', caller.signal)
+  await pass(1.95)
+  expect(await slow).toEqual(say(texts().starting('slow')))
+  expect(asked.at(-1)).toBe('follow slow')
+  // Its command has ended, as every one does that was answered.
+  caller.abort()
+  started.pop()!()
+  expect(asked).not.toContain('give up slow')
+
+  const stopped = new AbortController()
+  void boss('spawn', 'unwanted', 'x', stopped.signal)
+  await pass(0)
+  stopped.abort()
+  expect(asked.at(-1)).toBe('give up unwanted')
+})
+
+test('done is said when the disk knows of it', async () => {
+  const { boss, disk, started, theme } = world
+  theme.disposed = true
+  let written = () => {}
+  disk.writes = new Promise(done => {
+    written = done
+  })
+  const said: string[] = []
+  const calls = [boss('approve', 'thread'), boss('spawn', 'tea', 'x')]
+  for (const call of calls) void call.then(({ text }) => said.push(text))
+  await world.pass(0)
+  started.pop()!()
+  await world.pass(0)
+  expect(said).toEqual([])
+  written()
+  await Promise.all(calls)
+  expect(said).toHaveLength(2)
+})
+
+test('a member with uncommitted files stays until they are committed', async () => {
+  const { boss, asked, uncommitted } = world
+  for (const files of [2, null]) {
+    uncommitted.files = files
+    const refusal = texts().refused.uncommitted('theme', 'theme', files)
+    expect(await boss('remove', 'theme')).toEqual(refuse(refusal))
+  }
+  expect(asked).toEqual([])
+  uncommitted.files = 0
+  expect(await boss('remove', 'theme')).toEqual(say(texts().removed('theme')))
 })
 
 test('a member’s report says what it is', async () => {

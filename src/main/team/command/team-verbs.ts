@@ -4,6 +4,7 @@ import { type CommandReply, refuse, say } from '../../../shared/team/command-rep
 import { type HeadFlags, takePolicy, takeSpawnFlags } from '../../../shared/team/head-flags'
 import type { LedgerDep } from '../../../shared/team/ledger-entry'
 import { headingOf, type SessionRuntime } from '../../session/runtime'
+import type { TeamLedgerBook } from '../ledger-book'
 import { letterFrom } from '../letter-from'
 import type { Letters } from '../letters'
 import type { TeamMates } from '../mates'
@@ -12,19 +13,26 @@ import type { MemberRunBook } from '../run/member-run-book'
 import type { SpawnMember } from '../start-team'
 import type { TurnMarks } from '../turn-marks'
 import type { WaitingBook } from '../waiting-book'
+import { inTime } from './in-time'
 
 export interface TeamVerbsDeps {
   mates: TeamMates
   marks: TurnMarks
   letters: Pick<Letters, 'deliver'>
-  runs: Pick<MemberRunBook, 'assign' | 'approve' | 'dropSpec' | 'phaseOf' | 'namePr'>
-  waiting: Pick<WaitingBook, 'resolve' | 'wait' | 'waiting'>
+  ledger: Pick<TeamLedgerBook, 'saved'>
+  runs: Pick<MemberRunBook, 'assign' | 'approve' | 'dropSpec' | 'phaseOf' | 'namePr' | 'saved'>
+  waiting: Pick<WaitingBook, 'follow' | 'resolve' | 'wait' | 'waiting'>
   spawn: SpawnMember
   memberLimit(repoPath: string): number
   interrupt(member: SessionRuntime): void
+  /** What the trash doesn't keep; null when nobody can tell. */
+  uncommittedFiles(member: SessionRuntime): Promise<number | null>
   /** As when the user moves it to the trash. */
   remove(member: SessionRuntime): Promise<{ removed: boolean; reason?: string }>
 }
+
+/** The command itself gives up after 130 s. */
+const ANSWER_MS = 110_000
 
 /** What a manager does with its members, and a member's reports. */
 export class TeamVerbs {
@@ -33,9 +41,17 @@ export class TeamVerbs {
 
   constructor(private readonly deps: TeamVerbsDeps) {}
 
-  async spawn(caller: SessionRuntime, title: string, words: string): Promise<CommandReply> {
+  /** `gone`: the caller has ended, or waits no longer. */
+  async spawn(
+    caller: SessionRuntime,
+    title: string,
+    words: string,
+    gone?: AbortSignal,
+  ): Promise<CommandReply> {
+    const since = Date.now()
     const { deps } = this
-    const { refused, spawned, run } = t.prompt.team
+    const texts = t.prompt.team
+    const { refused, spawned, run } = texts
     const { repoPath, groupId } = caller.record
     if (groupId === null || !deps.mates.isManager(caller)) return refuse(refused.notManager)
     const flags = takeSpawnFlags(words)
@@ -49,15 +65,26 @@ export class TeamVerbs {
 
     const release = this.take(groupId)
     try {
-      if (flags.after.length > 0) return await this.wait(caller, title, flags)
+      if (flags.after.length > 0) return await this.kept(await this.wait(caller, title, flags))
       const named = flags.pr && (await deps.runs.namePr(repoPath, flags.pr, null))
       if (named && !named.ok) return refuse(named.refusal)
       const pr = named ? named.named : null
       const assignment = { text: flags.text, grill: flags.grill, named: pr }
-      const started = await deps.spawn(caller, title, assignment)
+      const givenUp = new AbortController()
+      const giveUp = () => givenUp.abort()
+      if (gone?.aborted) return refuse(refused.failed(''))
+      gone?.addEventListener('abort', giveUp)
+      const starting = deps.spawn(caller, title, assignment, givenUp.signal)
+      const started = await inTime(starting, since + ANSWER_MS - Date.now())
+      // Answered, the caller goes as well.
+      gone?.removeEventListener('abort', giveUp)
+      if (!started) {
+        deps.waiting.follow(caller, title, assignment, starting)
+        return await this.kept(say(texts.starting(title)))
+      }
       if (!started.ok) return refuse(refused.failed(started.reason))
       const reply = spawned(shortId(started.member.record.id), title)
-      return say(pr ? `${reply} ${run.namedReply(pr.number, pr.verified)}` : reply)
+      return await this.kept(say(pr ? `${reply} ${run.namedReply(pr.number, pr.verified)}` : reply))
     } finally {
       release()
     }
@@ -80,7 +107,8 @@ export class TeamVerbs {
     const { id, repoPath } = member.record
     const named = pr && (await runs.namePr(repoPath, pr, id))
     if (named && !named.ok) return refuse(named.refusal)
-    return runs.assign(caller, member, { text, grill, named: named ? named.named : null }, answer)
+    const assignment = { text, grill, named: named ? named.named : null }
+    return this.kept(await runs.assign(caller, member, assignment, answer), member)
   }
 
   report(caller: SessionRuntime, words: string): CommandReply {
@@ -109,6 +137,8 @@ export class TeamVerbs {
       this.deps.marks.leaving.add(id)
       return say(removeLater(title))
     }
+    const files = await this.deps.uncommittedFiles(member)
+    if (files !== 0) return refuse(refused.uncommitted(title, shortId(id), files))
     const result = await this.deps.remove(member)
     return result.removed ? say(removed(title)) : refuse(refused.failed(result.reason ?? ''))
   }
@@ -129,8 +159,20 @@ export class TeamVerbs {
     return reply === undefined ? refuse(refused.notRunning(key)) : say(reply)
   }
 
-  approve(caller: SessionRuntime, member: SessionRuntime, key: string): CommandReply {
-    return this.notMine(caller, member, key) ?? this.deps.runs.approve(member)
+  async approve(
+    caller: SessionRuntime,
+    member: SessionRuntime,
+    key: string,
+  ): Promise<CommandReply> {
+    const refusal = this.notMine(caller, member, key)
+    return refusal ?? this.kept(this.deps.runs.approve(member), member)
+  }
+
+  /** "Done" is said once the next start of the application would know of it. */
+  private async kept(reply: CommandReply, member?: SessionRuntime): Promise<CommandReply> {
+    const { ledger, runs } = this.deps
+    if (reply.ok) await Promise.all([ledger.saved(), runs.saved(), member?.recorded()])
+    return reply
   }
 
   /** `key`: the member as the caller named it. */

@@ -94,7 +94,7 @@ export class MemberCarrying {
   takeUp(run: MemberRun): void {
     const { record } = run
     const watch = this.watch(run)
-    if (record.phase === 'working') {
+    if (record.phase !== 'ci' && record.phase !== 'reviewing') {
       // Nobody saw how the work ended.
       void this.finish(watch, { kind: 'restarted', at: 'work', pr: record.pr })
       return

@@ -237,15 +237,17 @@ test('checks that never end are told once, and given up after an hour', async ()
 })
 
 test.each([
-  ['a spec', 'grilling', null],
+  ['a spec', 'grilling', () => ends({ kind: 'restarted', at: 'work', pr: null })],
+  ['a question', 'grilling', null],
   ['an approval', 'approval', null],
   ['work', 'working', () => ends({ kind: 'restarted', at: 'work', pr: null })],
   ['checks', 'ci', () => ends({ kind: 'green', pr: 7 })],
   ['a review', 'reviewing', () => ends({ kind: 'green', pr: 7 })],
-] as const)('a restart in the middle of %s loses nothing', async (_, phase, line) => {
+] as const)('a restart in the middle of %s loses nothing', async (what, phase, line) => {
   const isSpec = phase === 'grilling' || phase === 'approval'
   await run.spawn('Build it', { grill: isSpec })
   if (phase === 'approval') await run.turn(CONCIERGE_AGREED)
+  if (what === 'a question') await run.turn('Which colour?')
   if (phase === 'reviewing') run.team.review = null
   Object.assign(run.hub, { pr: 7, check: phase === 'ci' ? 'pending' : 'success' })
   if (phase === 'ci' || phase === 'reviewing') await run.turn()
@@ -253,6 +255,8 @@ test.each([
   expect(run.run).toBe(phase)
   if (phase === 'working') run.note(said('Half of it is there'))
   const told = run.letters.length
+  await run.manager.recorded()
+  await run.pass(0)
   await run.restart()
   if (!line) {
     expect([run.run, run.letters.length]).toEqual([phase, told])

@@ -55,6 +55,7 @@ export interface MemberRunDeps
 /** Carries each assignment of a team from the choice of skills to the report to its manager. */
 export class MemberRunBook {
   private readonly runs: Map<string, MemberRun>
+  private writing: Promise<void> = Promise.resolve()
   private readonly specs: MemberSpecs
   private readonly carrying: MemberCarrying
 
@@ -208,6 +209,7 @@ export class MemberRunBook {
     record.assignment = [record.assignment, text].filter(Boolean).join('\n\n')
     if (named) ledger.patch(record.memberId, { assignedPr: named.number })
     run.agreed = null
+    this.takeMove(run)
     if (!inSpec) this.carrying.interrupt(run)
     // Nothing more is built before that is settled.
     if (inSpec || grill) record.phase = 'grilling'
@@ -230,9 +232,16 @@ export class MemberRunBook {
     const steps = memberSteps(run.record.plan, ['implement', 'review', 'pr'])
     const sent = letters.deliver(member, [letterFrom(manager, 'host', texts.approved(steps))])
     if (!sent.ok) return refuse(refused.delivery(sent.reason))
+    this.takeMove(run)
     run.record.phase = 'working'
     this.keep(run)
     return say(texts.approvedReply(headingOf(member)))
+  }
+
+  /** The next move is the member's again. */
+  private takeMove(run: MemberRun): void {
+    run.asking = null
+    run.record.asked = false
   }
 
   /** Ends the settling of a spec; false when none was under way. */
@@ -317,6 +326,16 @@ export class MemberRunBook {
     return this.runs.get(memberId)?.record.phase ?? null
   }
 
+  /** Settles when the disk holds all that was changed so far, or has failed to take it. */
+  saved(): Promise<void> {
+    return this.writing
+  }
+
+  /** The member waits for its manager's answer, or for its approval. */
+  asks(memberId: string): boolean {
+    return this.runs.get(memberId)?.record.asked ?? false
+  }
+
   /** Whether a run looks after the session, so that nobody else has to. */
   active(memberId: string): boolean {
     return this.runs.has(memberId)
@@ -353,7 +372,7 @@ export class MemberRunBook {
 
   /** Takes up the runs of the last start. */
   async restore(): Promise<void> {
-    const { store, sessionOf, mates, ledger } = this.deps
+    const { store, sessionOf, mates, ledger, resumes } = this.deps
     await store.load()
     for (const record of store.all()) {
       const { memberId } = record
@@ -365,7 +384,8 @@ export class MemberRunBook {
       }
       const run = runOf(member, record)
       this.runs.set(memberId, run)
-      if (!isSettlingSpec(run)) this.carrying.takeUp(run)
+      if (resumes.of(memberId) !== null) run.resting = 'stopped'
+      else if (!record.asked) this.carrying.takeUp(run)
       this.paint(run)
     }
   }
@@ -399,7 +419,8 @@ export class MemberRunBook {
   private async keep(run: MemberRun): Promise<void> {
     if (!this.isCurrent(run)) return
     this.paint(run)
-    await this.deps.store.put(run.record)
+    this.writing = this.deps.store.put(run.record)
+    await this.writing
   }
 
   private paint(run: MemberRun): void {

@@ -29,6 +29,8 @@ export interface MemberRun {
   unread: boolean
   /** The words with which the member called the spec agreed in its present turn. */
   agreed: string | null
+  /** Its words to the manager are on their way to the disk. */
+  asking: Promise<void> | null
   approvals: { humans: string[]; bots: string[] } | null
   /** The commit that the last fix was asked for. */
   faulty?: string
@@ -51,6 +53,7 @@ export function runOf(member: SessionRuntime, record: MemberRunRecord): MemberRu
     resting: null,
     unread: false,
     agreed: null,
+    asking: null,
     approvals: null,
     mergeable: 'UNKNOWN',
     behind: 0,
@@ -64,6 +67,7 @@ export function newRecord(memberId: string, { text, grill }: Assignment): Member
   return {
     memberId,
     phase: grill ? 'grilling' : 'working',
+    asked: false,
     assignment: text,
     plan: { ...PLAIN_PLAN, skills: { ...DEFAULT_WORKFLOW } },
     spec: null,

@@ -3,6 +3,7 @@ import { withoutAgreement } from '../../../shared/concierge/agreement'
 import { t } from '../../../shared/i18n'
 import { isPolicyQuestion, lastReply } from '../../../shared/team/run-report'
 import type { SpecAnswer } from '../../digest/catchup-book'
+import type { SessionRuntime } from '../../session/runtime'
 import { type Letters, tellManager } from '../letters'
 import type { TeamMates } from '../mates'
 import type { MemberRun } from './member-run'
@@ -25,7 +26,8 @@ export class MemberSpecs {
   tell(run: MemberRun, reported: boolean): void {
     const { member, record, agreed } = run
     run.agreed = null
-    if (!this.deps.mates.managerOf(member)) return
+    const manager = this.deps.mates.managerOf(member)
+    if (!manager) return
     const reply = lastReply(member.snapshot)
     const tell = (role: 'approval' | 'policy' | 'question', text: string) =>
       tellManager(this.deps, member, role, text)
@@ -33,12 +35,22 @@ export class MemberSpecs {
       record.spec = withoutAgreement(agreed).trim() || reply
       record.phase = 'approval'
       tell('approval', record.spec)
-      void this.deps.keep(run)
       void this.write(run)
     } else if (!reported) {
       const text = reply || t.prompt.team.run.report.none
       tell(isPolicyQuestion(text) ? 'policy' : 'question', text)
     }
+    void this.noteAsked(run, manager)
+  }
+
+  /** Only what its manager will find after a restart has passed the next move on. */
+  private async noteAsked(run: MemberRun, manager: SessionRuntime): Promise<void> {
+    const asking = manager.recorded()
+    run.asking = asking
+    await asking
+    if (run.asking !== asking) return
+    run.record.asked = true
+    await this.deps.keep(run)
   }
 
   /** Nothing begins while a page is being written: one of an earlier agreement is then followed by this. */

@@ -2,6 +2,8 @@ import type { Dictionary } from '../ja'
 
 export const notify: Dictionary['notify'] = {
   mailSend: subject => `Confirm sending mail: ${subject}`,
+  teamCircles: turns =>
+    `The manager and a member have answered each other ${turns} times without you. Write to the manager to let them go on`,
   answered: 'Replied',
   asking: 'Has a question for you',
   exited: 'Session ended',

@@ -77,6 +77,7 @@ export const overview: Dictionary['overview'] = {
     badge: 'Team',
     manager: 'Manager',
     waitingMembers: 'Waiting for members',
+    waitsForYou: 'The team waits for you',
     withManager: 'Handed to the manager',
     tree: {
       pr: n => `PR #${n}`,

@@ -74,6 +74,7 @@ export const overview = {
     badge: 'チーム',
     manager: 'マネージャー',
     waitingMembers: '配下を待っています',
+    waitsForYou: 'チームがあなたを待っています',
     withManager: 'マネージャーに渡しています',
     tree: {
       pr: (n: number) => `PR #${n}`,

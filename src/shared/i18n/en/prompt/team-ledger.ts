@@ -65,6 +65,8 @@ export const teamLedger: typeof ja = {
       `The member of the dependency "${dep}" was removed without a PR, so "${title}" was not started and is stopped.`,
     startFailed: (title, reason) =>
       `Could not start "${title}", which was waiting (${reason}). It is stopped; start it again with vantrel spawn if needed.`,
+    slowFailed: (title, reason) =>
+      `Could not start "${title}" after all (${reason}). Its assignment is stopped; start it again with vantrel spawn if needed.`,
     interrupted: title =>
       `Starting "${title}" was cut off by an app restart, so it is stopped. Start it again with vantrel spawn if needed.`,
   },

@@ -92,6 +92,8 @@ export const teamNotices: typeof ja = {
       ? `The CI of PR #${pr} passed.`
       : `The CI of PR #${pr} failed (failed checks: ${failed.join(', ') || 'unknown'}). Assign the fix to this member (have it read the cause with gh run view --log-failed).`,
 
+  cutOff:
+    'It had ended in the middle of your last turn. Continue from there. Commands that you ran before may have taken effect: check with vantrel sessions before you repeat one.',
   resume:
     'Continue the work from where the usage limit stopped it. Notices and assignments before this message arrived while it was stopped.',
   resumeSettled: names =>

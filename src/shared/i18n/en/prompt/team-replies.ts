@@ -4,6 +4,8 @@ import { teamLedger } from './team-ledger'
 export const teamReplies: typeof ja = {
   spawned: (id, title) =>
     `Started a member of the Vantrel team: ${id}  ${title} (its first assignment was handed over)`,
+  starting: title =>
+    `⏳ ${title} is still being started and gets the assignment by itself. Do not spawn it again: if the start fails, a message tells you.`,
   delivered: title => `Handed it to ${title}.`,
   queued: title =>
     `⏳ ${title} is busy, so it was held. It will be handed over when the turn ends.`,
@@ -13,6 +15,13 @@ export const teamReplies: typeof ja = {
     `Ended the spec of ${title} (Vantrel's assignment ledger records it as "${teamLedger.ledger.state.specDropped}"). The next vantrel tell is delivered as a new assignment.`,
   removeLater: title =>
     `⏳ ${title} is still in the middle of a turn, so it will be moved to Vantrel's trash when the turn ends.`,
+  removeWaits: (id, files) =>
+    [
+      files === null
+        ? 'Its turn ended, but whether it has uncommitted files could not be checked, so it was not moved to the trash.'
+        : `Its turn ended with ${files} uncommitted ${files === 1 ? 'file' : 'files'}, which the trash does not keep, so it stays.`,
+      `Have it commit them with vantrel tell ${id}: it is moved to the trash when that turn ends.`,
+    ].join(' '),
   removed: title =>
     `Moved ${title} to Vantrel's trash (its branch and conversation are kept, and the human can restore it).`,
   timeoutLater:
@@ -64,6 +73,10 @@ export const teamReplies: typeof ja = {
     afterMissing: key => `Dependency ${key} was not found. Write a member id or a PR number.`,
     afterNoAssignment: key => `The member ${key} you depend on has no assignment yet.`,
     noText: 'Pass the text.',
+    uncommitted: (title, id, files) =>
+      files === null
+        ? `Whether ${title} has uncommitted files could not be checked, so it stays. Read it with vantrel show ${id}.`
+        : `${title} has ${files} uncommitted ${files === 1 ? 'file' : 'files'}, which the trash does not keep. Have it commit them with vantrel tell ${id}, then remove it.`,
     notRunning: key => `${key} is not running a turn right now, so there is nothing to stop.`,
     specInProgress: (title, id, approval) =>
       [

@@ -62,6 +62,8 @@ export const teamLedger = {
       `依存先「${dep}」の配下が PR を出さずに片付けられたので、「${title}」は起こさず止めました。`,
     startFailed: (title: string, reason: string) =>
       `待っていた「${title}」を起こせませんでした（${reason}）。止めたので、要るなら vantrel spawn で起こし直してください。`,
+    slowFailed: (title: string, reason: string) =>
+      `起動中だった「${title}」は、起こせませんでした（${reason}）。割り当ては止めたので、要るなら vantrel spawn で起こし直してください。`,
     interrupted: (title: string) =>
       `アプリの再起動で「${title}」を起こす途中が途切れたので止めました。要るなら vantrel spawn で起こし直してください。`,
   },

@@ -3,6 +3,8 @@ import { teamLedger } from './team-ledger'
 export const teamReplies = {
   spawned: (id: string, title: string) =>
     `Vantrel のチームの配下を起こしました: ${id}  ${title}（最初の割り当てを渡しました）`,
+  starting: (title: string) =>
+    `⏳ ${title} はまだ起動中で、割り当ては起き次第そのまま渡ります。もう一度 spawn しないでください。起動に失敗したら、1通で知らせます。`,
   delivered: (title: string) => `${title} に渡しました。`,
   // The hourglass begins only replies about something that happens later.
   queued: (title: string) => `⏳ ${title} は作業中なので預かりました。ターンが終わったら渡します。`,
@@ -12,6 +14,13 @@ export const teamReplies = {
     `${title} の仕様決めを打ち切りました（Vantrel の割り当ての台帳には「${teamLedger.ledger.state.specDropped}」と残ります）。次の vantrel tell は新しい割り当てとして渡ります。`,
   removeLater: (title: string) =>
     `⏳ ${title} はまだターンの途中なので、ターンが終わったら Vantrel のゴミ箱へ移します。`,
+  removeWaits: (id: string, files: number | null) =>
+    [
+      files === null
+        ? 'ターンは終わりましたが、コミットしていないファイルがあるか確かめられなかったので、ゴミ箱へ移していません。'
+        : `ターンは終わりましたが、コミットしていないファイルが ${files} 個あり、ゴミ箱には残らないので、移していません。`,
+      `vantrel tell ${id} でコミットさせてください。そのターンが終わったらゴミ箱へ移します。`,
+    ].join(''),
   removed: (title: string) =>
     `${title} を Vantrel のゴミ箱へ移しました（ブランチと会話は残っていて、人が戻せます）。`,
   timeoutLater:
@@ -68,6 +77,10 @@ export const teamReplies = {
       `依存先 ${key} が見つかりません。配下の id か PR 番号を書いてください。`,
     afterNoAssignment: (key: string) => `依存先の配下 ${key} にはまだ割り当てがありません。`,
     noText: '本文を渡してください。',
+    uncommitted: (title: string, id: string, files: number | null) =>
+      files === null
+        ? `${title} にコミットしていないファイルがあるか確かめられなかったので、移していません。vantrel show ${id} で様子を読んでください。`
+        : `${title} にはコミットしていないファイルが ${files} 個あり、ゴミ箱には残りません。vantrel tell ${id} でコミットさせてから片付けてください。`,
     notRunning: (key: string) =>
       `${key} はいまターンを走らせていないので、止めるものがありません。`,
     specInProgress: (title: string, id: string, approval: boolean) =>

@@ -1,0 +1,60 @@
+import { t } from '../../shared/i18n'
+import { lastReply, runReport } from '../../shared/team/run-report'
+import type { SessionRuntime } from '../session/runtime'
+import type { TeamLedgerBook } from './ledger-book'
+import { letterFrom } from './letter-from'
+import type { Letters } from './letters'
+import type { TeamMates } from './mates'
+import type { MemberRunBook } from './run/member-run-book'
+
+// The last run of the application ended in the middle of something. No process is there that would
+// go on by itself, so whoever has the next move is told.
+
+interface Books {
+  ledger: Pick<TeamLedgerBook, 'patch' | 'unarrived'>
+  letters: Letters
+  mates: TeamMates
+  runs: Pick<MemberRunBook, 'phaseOf'>
+}
+
+/** The application ended before a member had its assignment, or before the member was there. */
+export function endLostAssignments(
+  { ledger, runs, mates, letters }: Books,
+  sessionOf: (id: string) => SessionRuntime | undefined,
+): void {
+  for (const { memberId, memberTitle, groupId } of ledger.unarrived()) {
+    if (runs.phaseOf(memberId) !== null) continue
+    ledger.patch(memberId, { end: 'restarted', reportedAt: Date.now() })
+    const member = sessionOf(memberId)
+    const manager = mates.leaderOf(groupId)
+    if (!manager) continue
+    const text = runReport({
+      end: { kind: 'restarted', at: 'work', pr: null },
+      reply: member ? lastReply(member.snapshot) : '',
+      approvals: null,
+      cycles: [],
+      specFile: null,
+      shots: null,
+      ofBase: [],
+    })
+    const from = { from: memberId, fromTitle: memberTitle, role: 'report' as const, text }
+    letters.deliver(manager, [from], { lasting: true })
+  }
+}
+
+/** A manager was in a turn that its members had caused, or wait for. */
+export function tellCutOffManagers(
+  { mates, runs }: { mates: TeamMates; runs: Pick<MemberRunBook, 'asks'> },
+  sessions: SessionRuntime[],
+): void {
+  for (const manager of sessions.filter(session => mates.isManager(session))) {
+    const { letters, begun } = manager.openTurn
+    const members = mates.membersOf(manager.record.groupId ?? '')
+    const isAwaited = members.some(({ record }) => runs.asks(record.id))
+    const isTold = manager.snapshot.teamInbox.some(({ role }) => role === 'restart')
+    if (!begun) manager.keepLetters(letters)
+    else if (!isTold && (letters.length > 0 || isAwaited)) {
+      manager.keepLetters([letterFrom(manager, 'restart', t.prompt.team.cutOff)])
+    }
+  }
+}

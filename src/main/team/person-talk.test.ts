@@ -1,0 +1,99 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { init, result } from '../../shared/session/samples'
+import type { SessionRuntime } from '../session/runtime'
+import { letter, testTeam } from './test-letters'
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+afterEach(() => void vi.useRealTimers())
+
+const INTERRUPTED = result({ subtype: 'error_during_execution', isError: true })
+
+function atWork() {
+  const world = testTeam()
+  const { session: lead } = world.join('lead')
+  const { session: member } = world.join('m1')
+  /** `claude` has read its letters, and ends its turn. */
+  const work = (session: SessionRuntime) => {
+    session.recordEvent(init())
+    world.turn.end(session)
+  }
+  const stop = (session: SessionRuntime) => {
+    session.recordEvent(INTERRUPTED)
+    world.turns.ended(session, INTERRUPTED)
+  }
+  const inbox = ({ snapshot }: SessionRuntime) => snapshot.teamInbox.map(({ text }) => text)
+  return { ...world, lead, member, work, stop, inbox, seat: world.lead }
+}
+
+test('letters to a manager that the person stopped wait until they write, also over a restart', async () => {
+  const { lead, member, letters, instruct, stop, work, inbox, holds } = atWork()
+  instruct(lead)
+  stop(lead)
+  letters.deliver(lead, [letter('Done')])
+  work(member)
+  expect(inbox(lead)).toEqual(['Done'])
+  expect(holds.waitsForPerson(lead)).toBe(true)
+  // The next start reads it all from the log, and opening the session isn't writing.
+  await lead.recorded()
+  await lead.restore()
+  letters.noteStarted(lead)
+  expect(inbox(lead)).toEqual(['Done'])
+
+  instruct(lead, 'Go on')
+  work(lead)
+  expect(inbox(lead)).toEqual([])
+  expect(holds.waitsForPerson(lead)).toBe(false)
+})
+
+test('words that were on their way when the person stopped the turn still count', () => {
+  const { lead, letters, instruct, stop, work, inbox } = atWork()
+  instruct(lead)
+  lead.recordEvent(init())
+  lead.recordEvent({ kind: 'user_echo', text: 'Do this instead' })
+  stop(lead)
+  work(lead)
+  letters.deliver(lead, [letter('Done')])
+  expect(inbox(lead)).toEqual([])
+})
+
+test('two who only answer each other wait for the person after thirty turns', async () => {
+  const { lead, member, letters, instruct, work, inbox, notices, holds, prs, join } = atWork()
+  const { session: other } = join('m2')
+  instruct(lead)
+  work(lead)
+  notices.length = 0
+  let turns = 0
+  const talk = () => {
+    for (; turns < 200; turns++) {
+      const [to, from] = turns % 2 ? [member, lead] : [lead, member]
+      const role = turns % 2 ? 'assignment' : 'report'
+      letters.deliver(to, [letter(`Turn ${turns}`, role, from.record.id)])
+      if (to.snapshot.teamInbox.length > 0) return
+      work(to)
+    }
+  }
+  talk()
+  expect(turns).toBe(30)
+  expect(notices.filter(({ sound }) => sound === 'attention')).toHaveLength(1)
+  expect(holds.waitsForPerson(lead)).toBe(true)
+  // The others go on.
+  letters.deliver(lead, [letter('Another’s report', 'report', 'm2')])
+  expect(inbox(lead)).toEqual(['Turn 30'])
+  work(lead)
+  letters.deliver(other, [letter('More', 'assignment', 'lead')])
+  expect(inbox(other)).toEqual([])
+
+  instruct(lead, 'Go on')
+  work(lead)
+  expect(inbox(lead)).toEqual([])
+  expect(holds.waitsForPerson(lead)).toBe(false)
+  work(lead)
+
+  // A pull request says that the work goes forward.
+  turns = 0
+  talk()
+  prs.push({ pr: 4, prState: null })
+  letters.lookAgain()
+  await Promise.resolve()
+  expect([inbox(lead), inbox(member)]).toEqual([[], []])
+})

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { t } from '../../shared/i18n'
+import { init, result, said } from '../../shared/session/samples'
+import type { SessionRuntime } from '../session/runtime'
+import { tellCutOffManagers } from './after-restart'
+import { letter, testTeam } from './test-letters'
+
+const textsIn = ({ snapshot }: SessionRuntime) => snapshot.teamInbox.map(({ text }) => text)
+const settled = () => new Promise(setImmediate)
+
+test('a booked removal waits for files that aren’t committed, and the manager hears of them', async () => {
+  const { join, turn, marks, uncommitted, removed } = testTeam()
+  const { session: lead } = join('lead', 'running')
+  const { session: member } = join('m1', 'running')
+  marks.leaving.add('m1')
+  uncommitted.files = 3
+  turn.end(member)
+  await settled()
+  expect(removed).toEqual([])
+  expect(textsIn(lead)).toEqual([t.prompt.team.removeWaits('m1', 3)])
+
+  turn.start(member)
+  uncommitted.files = 0
+  turn.end(member)
+  await settled()
+  expect(removed).toEqual(['m1'])
+  await Promise.all([lead.recorded(), member.recorded()])
+})
+
+test('a manager that the end of the application cut off is told to go on, once', async () => {
+  const { join, letters, mates, registry } = testTeam()
+  const { session: lead } = join('lead')
+  const restart = async (asks = false) => {
+    await lead.recorded()
+    await lead.restore()
+    lead.record.state = lead.card.state = 'waiting_input'
+    tellCutOffManagers({ mates, runs: { asks: () => asks } }, registry.all())
+    return textsIn(lead)
+  }
+  lead.recordEvent(result())
+  expect(await restart()).toEqual([])
+
+  // Its process ended before it had read the letter.
+  letters.deliver(lead, [letter('Which colour?', 'question')])
+  expect(await restart()).toEqual(['Which colour?'])
+  expect(await restart()).toEqual(['Which colour?'])
+  letters.release(lead)
+  for (const event of [init(), said('I ask the human')]) lead.recordEvent(event)
+  expect(await restart()).toEqual([t.prompt.team.cutOff])
+  expect(await restart()).toEqual([t.prompt.team.cutOff])
+  letters.release(lead)
+  for (const event of [init(), result()]) lead.recordEvent(event)
+  expect(await restart(true)).toEqual([])
+
+  // The person asked for this turn, and sees where it stands; a member that waits doesn’t.
+  join('m1')
+  for (const event of [{ kind: 'user_echo', text: 'Go on' } as const, init()]) {
+    lead.recordEvent(event)
+  }
+  expect(await restart()).toEqual([])
+  expect(await restart(true)).toEqual([t.prompt.team.cutOff])
+  await Promise.all(registry.all().map(session => session.recorded()))
+})

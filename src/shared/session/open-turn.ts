@@ -1,0 +1,45 @@
+import type { SessionEvent, TeamLetter } from './events'
+
+/** Where a session stands between the words that it was told and the end of their turn. */
+export interface OpenTurn {
+  /** The letters that it was told since its last turn ended. */
+  letters: TeamLetter[]
+  /** `claude` has taken something up, and hasn't come to its end. */
+  begun: boolean
+  /** The person wrote in the middle of it: those words may get a turn of their own. */
+  wordsWait: boolean
+  /** The person ended the last turn, and has written nothing since. */
+  stopped: boolean
+}
+
+export const AT_REST: OpenTurn = { letters: [], begun: false, wordsWait: false, stopped: false }
+
+export function followTurn(turn: OpenTurn, event: SessionEvent): OpenTurn {
+  switch (event.kind) {
+    case 'team_message':
+      return { ...turn, letters: [...turn.letters, ...event.letters] }
+    case 'team_queued':
+      // No process has read it: it lies in the inbox again.
+      return { ...turn, letters: turn.letters.filter(letter => !isSame(letter, event.letter)) }
+    case 'user_echo':
+      if (event.via === 'host') return turn
+      return { ...turn, stopped: false, wordsWait: turn.begun }
+    case 'init':
+      return { ...turn, begun: true, wordsWait: false, stopped: turn.stopped && !turn.wordsWait }
+    case 'result': {
+      const stopped = event.subtype === 'error_during_execution'
+      return {
+        letters: [],
+        begun: false,
+        wordsWait: stopped && turn.wordsWait,
+        stopped: stopped || turn.stopped,
+      }
+    }
+    default:
+      return turn
+  }
+}
+
+function isSame(a: TeamLetter, b: TeamLetter): boolean {
+  return a.from === b.from && a.role === b.role && a.text === b.text
+}
