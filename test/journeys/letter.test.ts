@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { journey } from './kit'
-import { sessionsOn } from './sessions-on'
+import { sendFrom, sessionsOn } from './sessions-on'
 
 const question = (text: string, ...labels: string[]) => ({
   question: text,
@@ -42,8 +42,9 @@ journey('in the new layout a session is read like a letter, and answered by digi
   const id = await launch(repo)
   await page.locator(`[data-session-id="${id}"]`).first().click()
   const end = await nextEnd(id)
-  await page.locator('[data-composer] textarea').fill('Make tea')
-  await page.keyboard.press('Meta+Enter')
+  const box = page.locator('[data-composer] textarea')
+  await box.fill('Make tea')
+  await sendFrom(box)
 
   await page.locator('[data-chat="question"]:focus').waitFor()
   await page.getByText('Allowed').waitFor()

@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { en as t } from '../../src/shared/i18n/en'
 import { journey, until } from './kit'
-import { sessionsOn } from './sessions-on'
+import { sendFrom, sessionsOn } from './sessions-on'
 
 journey(
   'a manager whose conversation is full goes on in a new one, and finds the old one',
@@ -36,7 +36,7 @@ journey(
     await page.locator('[data-picker-start]').click()
     const box = page.locator('[data-composer] textarea')
     await box.fill('Add dark mode')
-    await box.press('Meta+Enter')
+    await sendFrom(box)
     const { sessionId: id } = await until(async () => (await quorl.listSessions())[0])
 
     await page.getByText('Received the rebuild: M1').first().waitFor()

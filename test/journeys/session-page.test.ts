@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import { git } from '../../src/main/git/test-repo'
 import { inputMethod } from '../window/run/input-method'
 import { journey, type Kit, until } from './kit'
-import { sessionsOn } from './sessions-on'
+import { sendFrom, sessionsOn } from './sessions-on'
 
 async function openSession(kit: Kit, language: string) {
   const { repo } = kit.clone()
@@ -16,7 +16,7 @@ async function openSession(kit: Kit, language: string) {
   const send = async (text: string) => {
     const end = await on.nextEnd(id)
     await box.fill(text)
-    await page.keyboard.press('Meta+Enter')
+    await sendFrom(box)
     return { end }
   }
   return { ...on, repo, page, id, box, send, says: (text: string) => page.getByText(text).first() }
@@ -58,8 +58,6 @@ journey('a session is led from its page, from the first word to the trash', asyn
   await reaches(id, 'waiting_input')
   expect(await page.locator('[data-pending="item"]').count()).toBe(0)
 
-  // A click waits until the box takes words again, which typing doesn't.
-  await box.click()
   await pastePicture(page)
   await page.locator('[data-composer] ~ * [data-attach="thumb"]').waitFor()
   await (await send('Look at this')).end()
@@ -75,7 +73,7 @@ journey('a session is led from its page, from the first word to the trash', asyn
 
   await box.click()
   await page.keyboard.type('!touch left-behind')
-  await page.keyboard.press('Meta+Enter')
+  await sendFrom(box)
   await until(() => quorl.uncommittedFiles(id))
   await page.keyboard.press('Meta+Backspace')
   await page.locator('[data-unkept="uncommitted"]').waitFor()
@@ -100,15 +98,14 @@ journey('the same road in Japanese, with composed text', async kit => {
   await page.keyboard.press('Meta+Enter')
   await says('お茶について書いて').waitFor()
   await reaches(id, 'waiting_input')
-  await expect.poll(() => box.isEnabled()).toBe(true)
 
   await write('！')
   await page.keyboard.type('echo こんにちは')
-  await page.keyboard.press('Meta+Enter')
+  await sendFrom(box)
   await until(async () => (await eventsOf(id)).some(event => event.kind === 'shell_done'))
 
   await write('質問して')
-  await page.keyboard.press('Meta+Enter')
+  await sendFrom(box)
   await page.locator('[data-question-option]').first().waitFor()
   await kit.shot(page, 'asked')
   await page.locator('[data-question-option]').first().click()

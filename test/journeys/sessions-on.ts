@@ -1,6 +1,12 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import type { SessionState } from '../../src/shared/session/state'
 import { callsOf, until } from './kit'
+
+/** Sends what stands in a composer, as soon as the window lets it go. */
+export async function sendFrom(box: Locator): Promise<void> {
+  await box.locator('xpath=ancestor::*[@data-composer]').locator('[data-send]:enabled').waitFor()
+  await box.press('Meta+Enter')
+}
 
 /** What a user does with sessions, through the page's own calls. */
 export function sessionsOn(page: Page) {

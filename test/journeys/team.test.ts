@@ -2,7 +2,7 @@ import { expect, vi } from 'vitest'
 import { en as t } from '../../src/shared/i18n/en'
 import { journey } from './kit'
 import { onGithub } from './on-github'
-import { sessionsOn } from './sessions-on'
+import { sendFrom, sessionsOn } from './sessions-on'
 
 /** What is looked at on GitHub is read every half minute. */
 const PATIENCE = { timeout: 250_000, interval: 100 }
@@ -36,7 +36,7 @@ journey('a team carries one instruction to its pull requests', async kit => {
   const box = page.locator('[data-composer] textarea')
   await box.fill('Open the "shop" & 店')
   await kit.shot(page, 'started')
-  await box.press('Meta+Enter')
+  await sendFrom(box)
 
   const manager = async () => (await quorl.listSessions()).find(one => one.teamRole === 'manager')!
   const row = async (title: string) => {

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { inputMethod } from '../window/run/input-method'
 import { journey, until } from './kit'
-import { sessionsOn } from './sessions-on'
+import { sendFrom, sessionsOn } from './sessions-on'
 
 const boxOn = (page: Page) => page.locator('[data-composer] textarea')
 const openOn = (page: Page, id: string) => page.locator(`[data-session-id="${id}"]`).first().click()
@@ -46,8 +46,7 @@ for (const layout of ['old', 'new'] as const) {
       expect(await value()).toBe('Then write about 砂糖')
       await kit.shot(first, 'during a turn')
       writeFileSync(gate, '')
-      await reaches(id, 'waiting_input')
-      await first.keyboard.press('Meta+Enter')
+      await sendFrom(box)
       await until(async () => JSON.stringify(await eventsOf(id)).includes('Then write about 砂糖'))
       expect(await value()).toBe('')
       await reaches(id, 'waiting_input')
@@ -136,7 +135,7 @@ journey('killed at any moment, each box holds what was typed there', async kit =
     if (round === 0) for (const id of [await launch(repo), await launch(repo)]) typed.set(id, [''])
     const ids = [...typed.keys()]
     let alive = true
-    const after = Math.round(Math.random() * 4000)
+    const after = Math.round(Math.random() * 8000)
     const end = new Promise(done => setTimeout(done, after)).then(() => {
       alive = false
       return app.kill()

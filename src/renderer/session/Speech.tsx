@@ -51,7 +51,7 @@ export function Speech({ card, page, look, children }: SpeechProps) {
           draft={controls.draft}
           onSend={controls.handleSend}
           onShell={controls.runShell}
-          busy={controls.composerBusy}
+          waits={controls.waits}
           asked={isAsked(card)}
           answers={controls.answers}
           placeholder={controls.answers ? t.chat.answerPlaceholder : undefined}

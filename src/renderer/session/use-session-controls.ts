@@ -2,7 +2,7 @@ import { useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { t } from '../../shared/i18n'
 import type { CardData, PendingNote } from '../../shared/session/card'
 import { interceptedCommand } from '../../shared/session/command-args'
-import { answersQuestion, isComposerBusy } from '../../shared/session/screen-rules'
+import { answersQuestion, sendWaits } from '../../shared/session/screen-rules'
 import type { TabKey } from '../../shared/session/tabs'
 import { attachApi } from '../chat/attachments/attach-api'
 import { isPeeking } from '../store/shown-card'
@@ -90,7 +90,7 @@ export function useSessionControls(card: CardData) {
     handoff: useHandoff(card, actions),
     isPending,
     pendingOn,
-    composerBusy: isComposerBusy(card, pendingOn),
+    waits: sendWaits(card, pendingOn),
     answers: answersQuestion(card, pendingOn),
     /** Copies of pasted images are kept with the session. */
     attachApi: useMemo(() => attachApi(id), [id]),

@@ -1,13 +1,16 @@
 import { expect, test } from 'vitest'
 import { makeCard } from '../../../test/window/cards'
 import type { CardData } from './card'
-import { hasComposer, isComposerBusy, shownActivity } from './screen-rules'
+import { answersQuestion, hasComposer, sendWaits, shownActivity } from './screen-rules'
 import type { Activity } from './snapshot'
 import { type TabKey, tabMarkOf } from './tabs'
+
+const ASKED = { awaitingPermission: true } as const
 
 test.each<[Partial<CardData>, boolean, boolean]>([
   [{}, true, false],
   [{ state: 'running' }, true, true],
+  [{ state: 'running', ...ASKED }, true, false],
   [{ state: 'starting' }, true, true],
   [{ settingUp: true }, true, true],
   [{ routing: true }, true, true],
@@ -15,10 +18,17 @@ test.each<[Partial<CardData>, boolean, boolean]>([
   [{ state: 'exited' }, false, false],
   [{ preparing: true }, false, false],
   [{ handingOff: true }, false, false],
-])('%j: has a composer %s, which is closed %s', (card, has, busy) => {
+])('%j: has a composer %s, in which words wait: %s', (card, has, busy) => {
   expect(hasComposer(makeCard(card))).toBe(has)
-  expect(isComposerBusy(makeCard(card), false)).toBe(busy)
-  expect(isComposerBusy(makeCard(card), true)).toBe(false)
+  expect(sendWaits(makeCard(card), false) !== null).toBe(busy)
+  expect(sendWaits(makeCard(card), true)).toBe(null)
+})
+
+test('words answer the question of an open turn, unless they are held', () => {
+  const asked = makeCard({ state: 'waiting_permission', ...ASKED })
+  expect(answersQuestion(asked, false)).toBe(true)
+  expect(answersQuestion(asked, true)).toBe(false)
+  expect(answersQuestion({ ...asked, state: 'waiting_input' }, false)).toBe(false)
 })
 
 const TOOL: Activity = { kind: 'tool', label: 'make' }

@@ -1,3 +1,4 @@
+import { t } from '../i18n'
 import { backgroundActivity } from './activity'
 import type { CardData } from './card'
 import type { Activity } from './snapshot'
@@ -17,10 +18,11 @@ export function answersQuestion(card: CardData, holds: boolean): boolean {
   return card.awaitingPermission && isInTurn(card) && !holds
 }
 
-/** Nothing can be sent. Notes can be held at any time, and questions answered. */
-export function isComposerBusy(card: CardData, holds: boolean): boolean {
-  if (holds || answersQuestion(card, holds)) return false
-  return card.state === 'running' || card.state === 'starting' || card.settingUp || card.routing
+/** Why nothing can be sent; null when it can. Notes can be held at any time, and questions answered. */
+export function sendWaits(card: CardData, holds: boolean): string | null {
+  if (holds || answersQuestion(card, holds)) return null
+  if (card.state === 'starting' || card.settingUp) return t.chat.startWaits
+  return card.state === 'running' || card.routing ? t.chat.sendWaits : null
 }
 
 /** The events alone don't tell of a start, or of what runs without a turn. */

@@ -22,7 +22,7 @@ function Plain() {
   const [log, setLog] = useState('')
   return (
     <div style={{ padding: 40 }}>
-      <Composer draft={draft} onSend={setLog} busy={false} commands={[]} placeholder="Ask" />
+      <Composer draft={draft} onSend={setLog} commands={[]} placeholder="Ask" />
       <output>{log}</output>
     </div>
   )
@@ -41,7 +41,7 @@ const STATES: [Partial<DraftState>, Partial<ComposerProps>?][] = [
   [{ attached: [{ id: 1, path: '/home/sample/税込み価格.xlsx', url: null }] }],
   [{ text: 'git status --short', shell: true }],
   [{}, { pending: true }],
-  [{}, { busy: true }],
+  [{}, { waits: 'You can send later' }],
 ]
 
 function States() {
@@ -63,7 +63,6 @@ function States() {
             draft={drafts[at]!}
             onSend={() => {}}
             onShell={() => {}}
-            busy={false}
             commands={COMMANDS}
             attach={attachApi('s')}
             {...props}
@@ -82,7 +81,7 @@ function Escape() {
   return (
     <div style={{ display: 'grid', gap: 20, padding: '200px 600px 40px 40px' }}>
       {open && <Drawer onClose={() => setOpen(false)} />}
-      <Composer draft={draft} onSend={() => {}} busy={false} commands={COMMANDS} />
+      <Composer draft={draft} onSend={() => {}} commands={COMMANDS} />
       <div role="menu">
         <button type="button" role="menuitem" id="menu">
           Menu

@@ -55,8 +55,8 @@ export interface ComposerProps {
   onSend(text: string): void
   /** Without it there is no shell mode. */
   onShell?(command: string): void
-  /** Nothing can be sent now. The box stays open. */
-  busy: boolean
+  /** Why nothing can be sent now, though the box stays open. */
+  waits?: string | null
   /** The user is asked something: the hands belong there, though the box is open. */
   asked?: boolean
   /** What is written answers a question. */
@@ -79,7 +79,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     draft,
     onSend,
     onShell,
-    busy,
+    waits = null,
     asked = false,
     answers = false,
     commands,
@@ -101,7 +101,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const files = useAttaching({ draft, attach, shell })
   const message = composeMessage(chips, text)
   const hasContent = message !== '' || attached.length > 0
-  const block = sendBlock(shell ? null : message, { busy, answers, commands })
+  const block = sendBlock(shell ? null : message, { waits, answers, commands })
 
   const menu = shell ? null : openMenu(state, commands)
   const active = Math.min(state.active, (menu?.rows.length ?? 0) - 1)
@@ -300,8 +300,8 @@ function composerClass(is: Record<'next' | 'pending' | 'dragging', boolean>): st
 }
 
 function placeholderOf(props: ComposerProps, shell: boolean, chips: ComposerCommand[]): string {
-  const { busy, pending, placeholder, look } = props
-  if (busy) return t.chat.busy
+  const { waits, pending, placeholder, look } = props
+  if (waits) return t.chat.busy
   if (shell) return t.chat.shell.placeholder
   if (pending) return t.chat.pendingPlaceholder
   const last = chips.at(-1)

@@ -121,20 +121,23 @@ export function sent({ epoch, nextId }: DraftState): DraftState {
 }
 
 interface Now {
-  /** Nothing can be sent. */
-  busy: boolean
+  /** Why nothing can be sent. */
+  waits: string | null
   /** A question is open, and takes what is written. */
   answers: boolean
   commands: ComposerCommand[]
 }
 
 /** Why a message has to stay in the box; null when it can go. `message` is null for the shell. */
-export function sendBlock(message: string | null, { busy, answers, commands }: Now): string | null {
+export function sendBlock(
+  message: string | null,
+  { waits, answers, commands }: Now,
+): string | null {
   // The window itself answers those.
   if (message !== null && interceptedCommand(message)) return null
-  if (busy) return t.chat.sendWaits
-  const waits = answers && message !== null && commandOf(message, commands) !== null
-  return waits ? t.chat.commandWaits : null
+  if (waits !== null) return waits
+  const isCommand = message !== null && commandOf(message, commands) !== null
+  return answers && isCommand ? t.chat.commandWaits : null
 }
 
 export type Menu = { kind: 'slash'; rows: ComposerCommand[] } | { kind: 'arg'; rows: string[] }

@@ -145,7 +145,7 @@ function Branch({ card, controls }: OverlayProps) {
             ref={composer}
             draft={own}
             onSend={actions.sendSub}
-            busy={its.busy}
+            waits={its.busy ? t.chat.sendWaits : null}
             commands={NO_COMMANDS}
             placeholder={look ? t.nextSession.composer.sub : texts.placeholder}
             look={look}

@@ -190,6 +190,7 @@ export const chat: Dictionary['chat'] = {
   removeChip: name => `Remove /${name}`,
   busy: 'Waiting for the response to finish…',
   sendWaits: 'You can send once the response is finished. Your text stays here',
+  startWaits: 'You can send once the session is ready. Your text stays here',
   commandWaits: 'You can send a command once the question is answered',
   answersQuestion: 'What you write here answers the question',
   answerPlaceholder: 'Answer in your own words (⌘⏎ to answer)',

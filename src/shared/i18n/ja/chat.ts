@@ -185,6 +185,7 @@ export const chat = {
   removeChip: (name: string) => `/${name} を外す`,
   busy: '応答が終わるまで待っています…',
   sendWaits: '応答が終わると送れます。書いたものはここに残ります',
+  startWaits: 'セッションの準備ができると送れます。書いたものはここに残ります',
   commandWaits: 'コマンドは、質問に答えたあとで送れます',
   answersQuestion: 'ここに書いたことが、質問への答えになります',
   answerPlaceholder: '自分の言葉で答える（⌘⏎ で回答）',
