@@ -221,6 +221,7 @@ export const API_SPEC = {
 
   // Settings of a repository
   repoSetup: invoke<(repoPath: string) => RepoSetup>(),
+  hasSubmodules: invoke<(repoPath: string) => boolean>(),
   saveRepoSetup: invoke<(repoPath: string, setup: RepoSetup) => ActionResult>(),
   draftRepoSetup: invoke<(sessionId: string, current: RepoSetup) => RepoSetupDraftResult>(),
   cancelRepoSetupDraft: send<() => void>(),

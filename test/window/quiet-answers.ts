@@ -9,6 +9,7 @@ export const quietAnswers: Answers = {
   uncommittedFiles: 0,
   ignoredFiles: [],
   isDirty: false,
+  hasSubmodules: false,
   remove: { removed: true },
 
   history: [],

@@ -54,7 +54,13 @@ async function travel(seed: number): Promise<void> {
       async () => {
         const known = [...live().map(({ id }) => id), ...app.book.sessionIds()]
         const name = names.find(each => !known.includes(`id-${each}`))
-        if (name) said(`launch ${(await app.launch(name)).id}`)
+        // Another may be on the branch of that name.
+        if (name) {
+          await app.launch(name).then(
+            ({ id }) => said(`launch ${id}`),
+            error => said(`launch ${name}: ${error.message}`),
+          )
+        }
       },
     ],
     [
@@ -64,6 +70,12 @@ async function travel(seed: number): Promise<void> {
         if (!session) return
         if (next() < 0.4) wander(session.worktreePath!)
         work(session.worktreePath!, session.id)
+        if (next() < 0.8) return
+        // One of its helpers, on a branch that is no session's.
+        const helper = join(session.worktreePath!, '.claude', `${deeds.length}`)
+        const branch = `helper-${deeds.length}`
+        attempt(session.worktreePath!, 'worktree', 'add', '--quiet', helper, '-b', branch)
+        work(helper, null)
       },
     ],
     [

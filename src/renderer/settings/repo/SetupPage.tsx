@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { t } from '../../../shared/i18n'
 import { sessionHeading } from '../../../shared/session/heading'
 import { Spinner } from '../../motion/marks'
@@ -11,6 +11,7 @@ import type { RepoPageProps } from './use-repo-pages'
 /** What each new worktree gets. Unlike the other pages it has a button that saves. */
 export function SetupPage({ repoPath, pages: { setup } }: RepoPageProps) {
   const port = useDraftPort(repoPath)
+  const hasSubmodules = useHasSubmodules(repoPath)
   const { lists, current, busy, error } = setup
   const texts = t.settings.repo
   if (!lists || !current) return <Unread setting="setup" />
@@ -32,6 +33,11 @@ export function SetupPage({ repoPath, pages: { setup } }: RepoPageProps) {
       <section className="repo-setup-list">
         <h4>{texts.commands}</h4>
         <p className="note">{texts.commandsHint}</p>
+        {hasSubmodules && !current.commands.some(command => command.includes('submodule')) && (
+          <p className="tone-waiting" data-repo-setup="submodules">
+            {texts.submodules(FILL_SUBMODULES)}
+          </p>
+        )}
         <RepoSetupRows
           kind="commands"
           rows={lists.commands}
@@ -63,6 +69,16 @@ export function SetupPage({ repoPath, pages: { setup } }: RepoPageProps) {
       </footer>
     </>
   )
+}
+
+const FILL_SUBMODULES = 'git submodule update --init --recursive'
+
+function useHasSubmodules(repoPath: string): boolean {
+  const [has, setHas] = useState(false)
+  useEffect(() => {
+    window.quorl.hasSubmodules(repoPath).then(setHas, () => {})
+  }, [repoPath])
+  return has
 }
 
 const cancelDraft = () => window.quorl.cancelRepoSetupDraft()

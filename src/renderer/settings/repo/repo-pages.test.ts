@@ -33,6 +33,17 @@ test('a list is written by keyboard alone, also in Japanese', async () => {
   expect(await rowsOf('files')).toHaveLength(2)
 })
 
+test('who has submodules is told how to fill them, until they do', async () => {
+  await show('setup')
+  await go('account')
+  await page.evaluate(() => window.fake.answer({ hasSubmodules: true }))
+  await go('setup')
+  await handle('repo-setup', 'submodules').waitFor()
+  await page.locator('[data-repo-setup-add="commands"]').click()
+  await page.keyboard.type('git submodule update --init')
+  await expect.poll(() => handle('repo-setup', 'submodules').count()).toBe(0)
+})
+
 test('rows wait while another page is open, and go with their repository', async () => {
   await show('setup')
   await page.locator('[data-repo-setup-add="commands"]').click()

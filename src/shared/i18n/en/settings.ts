@@ -103,6 +103,8 @@ export const settings: Dictionary['settings'] = {
     addFile: 'Add file',
     commands: 'Commands to run',
     commandsHint: 'Run inside the worktree in numbered order (with the direnv env)',
+    submodules: command =>
+      `This repository has submodules, and a new worktree gets them as empty folders. This command fills them: ${command}`,
     addCommand: 'Add command',
     saving: 'Saving',
     save: 'Save',

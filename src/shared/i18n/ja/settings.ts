@@ -98,6 +98,8 @@ export const settings = {
     addFile: 'ファイルを追加',
     commands: '走らせるコマンド',
     commandsHint: '作業場所の中で、番号の順に走ります（direnv の env が効きます）',
+    submodules: (command: string) =>
+      `このリポジトリにはサブモジュールがあり、新しい作業場所では空のフォルダになります。次のコマンドで中身が入ります: ${command}`,
     addCommand: 'コマンドを追加',
     saving: '保存しています',
     save: '保存',
