@@ -21,7 +21,8 @@ export function onGithub(
   { origin, githubName: name }: TestRepo,
   conclusion: string[],
 ) {
-  const ci = [{ name: 'test', conclusion }]
+  // The workflow starts twice for each push, and the second run cancels the first.
+  const ci = [{ name: 'test', conclusion, superseded: true }]
   standIns.github({ repositories: { [name]: { git: origin, ci } } })
   const hub = () => (standIns.hub() as Hub).repositories[name]!
   return {

@@ -19,7 +19,7 @@ import type { SpecAnswer } from '../digest/catchup-book'
 import { isAtRest, isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
 import type { Approval, Sessions } from './approvals'
-import { autopilotNotice } from './run-book'
+import { autopilotNotice } from './notice'
 
 interface ConciergeDeps extends Sessions {
   sessions(): SessionRuntime[]

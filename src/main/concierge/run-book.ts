@@ -4,17 +4,17 @@ import { runEndText, stopDetail } from '../../shared/concierge/run-texts'
 import type { RunResult } from '../../shared/concierge/workflow'
 import { CI_INTERVAL_MS } from '../../shared/github/ci'
 import { t } from '../../shared/i18n'
-import { repoLabel } from '../../shared/repos'
 import { messageOf } from '../../shared/result'
 import { runsBuiltIn } from '../../shared/session/slash-commands'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { DesktopNotice, SoundRole } from '../../shared/shell/notification'
 import type { GhClient } from '../github/gh-client'
 import { isLostWay } from '../github/lost-way'
-import { lookUpMerge, type MergeOutcome, mergeCommit } from '../github/merge-pr'
+import { deleteMergedBranch, lookUpMerge, type MergeOutcome, mergeCommit } from '../github/merge-pr'
 import { isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
 import { type Approval, type ApprovalPorts, Approvals } from './approvals'
+import { autopilotNotice } from './notice'
 import { type Looks, type Next, PullRequestLooks, type Watch } from './pr-looks'
 
 /** Counted, not timed: a night that the Mac slept through is no hour without an answer. */
@@ -275,12 +275,12 @@ export class ConciergeRunBook {
 
   private async askForFix(watch: RunWatch, fix: Next & { kind: 'fix' }): Promise<void> {
     const { session, run } = watch
-    const { ciFixes, reviewFixes, conflictFixed } = run
+    const { ciFixes, reviewFixes, conflictFixed, behindFixes } = run
     change(run, { ...BACK_TO_WORK, ...fix.change })
     await this.keep(session)
     if (!this.isOn(watch)) {
       // The user was faster: this one wasn't asked for.
-      change(run, { ciFixes, reviewFixes, conflictFixed })
+      change(run, { ciFixes, reviewFixes, conflictFixed, behindFixes })
       return
     }
     this.unwatch(session.record.id)
@@ -308,7 +308,8 @@ export class ConciergeRunBook {
     const { session, run } = watch
     if (!this.isOn(watch)) return
     if (outcome.kind === 'merged') {
-      const failure = await this.deleteBranch(session, run)
+      const { repoPath } = session.record
+      const failure = await deleteMergedBranch(this.deps.gh, repoPath, run.pr)
       if (!this.isOn(watch)) return
       if (session.disposed) return this.lookAgain(watch)
       if (failure !== null) {
@@ -340,28 +341,6 @@ export class ConciergeRunBook {
     watch.run.phase = 'ci'
     this.keep(watch.session)
     this.lookAgain(watch)
-  }
-
-  /**
-   * By the pull request's own name of it: the worktree may be on another branch by now. One that has
-   * gained commits since stays. They are merged nowhere, and may have a pull request already.
-   */
-  private async deleteBranch(
-    { record: { repoPath } }: SessionRuntime,
-    { pr }: ConciergeRun,
-  ): Promise<string | null> {
-    const { gh } = this.deps
-    try {
-      const ref = pr === null ? null : await gh.prRef(repoPath, pr)
-      if (!ref?.headRefName || ref.fork) return null
-      const newer = await gh.behindBase(repoPath, ref.number, ref.headRefName)
-      if (newer === 0) await gh.deleteRemoteBranch(repoPath, ref.headRefName)
-      return null
-    } catch (error) {
-      const reason = messageOf(error)
-      // Many repositories delete the branch of a merged pull request themselves.
-      return /\bHTTP 404\b/.test(reason) ? null : reason
-    }
   }
 
   // Pauses and ends
@@ -418,15 +397,6 @@ export class ConciergeRunBook {
     this.deps.refresh(session)
     return this.deps.save(session.record)
   }
-}
-
-export function autopilotNotice(
-  { record }: SessionRuntime,
-  body: string,
-  sound: SoundRole | null,
-): DesktopNotice {
-  const title = t.notify.autopilotTitle(repoLabel(record.repoPath))
-  return { sessionId: record.id, title, body, sound }
 }
 
 const BACK_TO_WORK = {

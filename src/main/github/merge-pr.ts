@@ -48,3 +48,26 @@ export async function lookUpMerge(
   if (state === 'MERGED') return { kind: 'merged' }
   return { kind: state === '' ? 'unknown' : 'refused', reason }
 }
+
+/**
+ * Deletes the branch of a merged pull request, by GitHub's name of it: the session may be on another
+ * one by now. One that has gained commits since stays. They are merged nowhere, and may have a pull
+ * request already. Answers why it couldn't; null when there is nothing to tell.
+ */
+export async function deleteMergedBranch(
+  gh: Pick<GhClient, 'prRef' | 'behindBase' | 'deleteRemoteBranch'>,
+  repoPath: string,
+  pr: number | null,
+): Promise<string | null> {
+  try {
+    const ref = pr === null ? null : await gh.prRef(repoPath, pr)
+    if (!ref?.headRefName || ref.fork) return null
+    const newer = await gh.behindBase(repoPath, ref.number, ref.headRefName)
+    if (newer === 0) await gh.deleteRemoteBranch(repoPath, ref.headRefName)
+    return null
+  } catch (error) {
+    const reason = messageOf(error)
+    // Many repositories delete the branch of a merged pull request themselves.
+    return /\bHTTP 404\b/.test(reason) ? null : reason
+  }
+}

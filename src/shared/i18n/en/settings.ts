@@ -120,7 +120,7 @@ export const settings: Dictionary['settings'] = {
     browserScope: 'Choose where links clicked in this repository’s sessions open',
     autoMerge: 'Merge automatically',
     mergeNote:
-      'When on, Autopilot merges a PR as soon as its CI is green. While off, it hands the PR over unmerged, so review and merge it in that session (a PR already being carried picks this up from its next green)',
+      'When on, Autopilot merges the PR that it opened once CI is green. If you or anybody else wrote something after it was opened, or while this is off, it hands the PR over unmerged, so review and merge it in that session (a PR already being carried picks this up from its next green)',
     unknownReason: 'unknown reason',
     mergeSaveFailed: reason => `Could not save the merge setting (${reason})`,
     remoteControl: 'Control from iPhone',
