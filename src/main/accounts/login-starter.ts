@@ -8,6 +8,7 @@ import type { AccountLoginStart } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { killGroup } from '../programs/child-process'
+import { guarded } from '../programs/guarded'
 import { isMissing } from '../stores/json-file'
 import { clearedBedrockEnv } from './account-env'
 
@@ -65,17 +66,16 @@ export function createLoginStarter({
     let child: ChildProcess
     try {
       writeFileSync(shim, SHIM, { mode: 0o755 })
-      child = spawn(claudeBin, ['auth', 'login'], {
-        detached: true,
-        stdio: 'pipe',
-        env: {
-          ...process.env,
-          ...clearedBedrockEnv(),
-          BROWSER: shim,
-          QUORL_LOGIN_URL_FILE: urlFile,
-          ...(configDir !== null && { CLAUDE_CONFIG_DIR: configDir }),
-        },
-      })
+      const env = {
+        ...process.env,
+        ...clearedBedrockEnv(),
+        BROWSER: shim,
+        QUORL_LOGIN_URL_FILE: urlFile,
+        ...(configDir !== null && { CLAUDE_CONFIG_DIR: configDir }),
+      }
+      child = guarded(() =>
+        spawn(claudeBin, ['auth', 'login'], { detached: true, stdio: 'pipe', env }),
+      )
     } catch (error) {
       removeFolder()
       throw error

@@ -1,6 +1,8 @@
+import { constants } from 'node:buffer'
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
 import { t } from '../../shared/i18n'
 import { findProgram, killGroup, onEnd } from '../programs/child-process'
+import { guarded } from '../programs/guarded'
 import type { DriverProcess, Spawner, Variables } from './types'
 
 /** A process that was asked to end gets this long before it is killed with all that it started. */
@@ -20,7 +22,7 @@ export function createProcessSpawner(
       if (!path) throw new Error(t.setup.items.claude.note)
       const extra = extraEnv?.()
       const env = extra && { ...process.env, ...extra }
-      const child = spawn(path, args, { cwd, env, detached: true, stdio: 'pipe' })
+      const child = guarded(() => spawn(path, args, { cwd, env, detached: true, stdio: 'pipe' }))
       return child.pid === undefined
         ? unstarted(listener => child.on('error', listener))
         : started(child)
@@ -34,6 +36,8 @@ function started(child: ChildProcessWithoutNullStreams): DriverProcess {
   // A process can go away before it has read its input, and what it doesn't read is no error.
   child.stdin.on('error', () => {})
   child.on('error', error => console.warn('claude could not be signalled', error))
+  // Servers that it started would go on in a worktree that nobody works in, or that is gone.
+  child.once('exit', () => killGroup(child))
   child.stdout.setEncoding('utf8')
   child.stderr.setEncoding('utf8').resume()
   return {
@@ -66,18 +70,30 @@ function stop(child: ChildProcessWithoutNullStreams): void {
   child.once('exit', () => clearTimeout(timer))
 }
 
-/** A line may come in thousands of pieces, so they are joined only once it is complete. */
+/**
+ * A line may come in thousands of pieces, so they are joined only once it is complete. One that is
+ * longer than a text can be (512 MB) is left out.
+ */
 export function splitLines(listener: (line: string) => void): (chunk: string) => void {
   let pieces: string[] = []
+  let length = 0
+  const isTooLong = () => length > constants.MAX_STRING_LENGTH
+  const take = (piece: string) => {
+    length += piece.length
+    if (isTooLong()) pieces = []
+    else pieces.push(piece)
+  }
   return chunk => {
     let start = 0
     for (let end = chunk.indexOf('\n'); end >= 0; end = chunk.indexOf('\n', start)) {
-      pieces.push(chunk.slice(start, end))
-      const line = pieces.join('')
+      take(chunk.slice(start, end))
+      const line = isTooLong() ? null : pieces.join('')
       pieces = []
+      length = 0
       start = end + 1
-      listener(line)
+      if (line === null) console.warn('A line of claude was too long to be read')
+      else listener(line)
     }
-    if (start < chunk.length) pieces.push(chunk.slice(start))
+    if (start < chunk.length) take(chunk.slice(start))
   }
 }

@@ -143,6 +143,15 @@ describe('the end of a process', () => {
     expect(isAlive(child)).toBe(false)
   })
 
+  test('a process that ends takes along what it started', async () => {
+    const its = withStandIns()
+    const server = 'sleep 600 >/dev/null 2>&1 </dev/null & echo $! > pid'
+    const { ends } = drive({ cwd: its.cwd, degrade: false }, program(its.folder, server))
+    await until(() => ends.length)
+    const pid = Number(readFileSync(join(its.cwd, 'pid'), 'utf8'))
+    await until(() => !isAlive(pid))
+  })
+
   test('writing to a process that has just died harms nobody', async () => {
     const its = withStandIns()
     const { driver, ends } = drive({ cwd: its.cwd, degrade: false }, program(its.folder, 'exit 4'))
@@ -242,6 +251,17 @@ test('a line of 30 MB in small pieces costs linear time', () => {
   expect(lines.map(line => line.length)).toEqual([30 * 1024 * 1024 + 3])
   // Searched again with every piece, it would take minutes.
   expect(performance.now() - started).toBeLessThan(10_000)
+})
+
+test('a line that no text can hold is left out, and the next one is read', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const lines: string[] = []
+  const split = splitLines(line => lines.push(line))
+  const piece = 'x'.repeat(2 ** 24)
+  for (let sent = 0; sent < 40; sent++) split(piece)
+  split('\nnext\n')
+  expect(lines).toEqual(['next'])
+  warn.mockRestore()
 })
 
 test('a character may be torn between two chunks', async () => {

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { accessSync, constants, statSync } from 'node:fs'
 import { delimiter, resolve } from 'node:path'
 
@@ -53,22 +53,6 @@ export function endWithApplication(child: ChildProcess): void {
   if (child.pid === undefined) return
   unended.add(child)
   child.once('exit', () => unended.delete(child))
-}
-
-/**
- * Also ends what a group's leader started when the application is killed and can end nothing: the
- * guard's input closes with the application.
- */
-export function endWithKilledApplication(child: ChildProcess): void {
-  if (child.pid === undefined) return
-  const script = 'read -r _; kill -9 "-$1"'
-  const guard = spawn('/bin/sh', ['-c', script, 'sh', `${child.pid}`], {
-    detached: true,
-    stdio: ['pipe', 'ignore', 'ignore'],
-  })
-  // The command runs without one too.
-  guard.once('error', error => console.warn('A command runs without its guard', error))
-  child.once('close', () => guard.kill('SIGKILL'))
 }
 
 /** Keeps what a stream brings, up to a limit, and answers it as text when asked. */

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
-import { collect, endWithApplication, findProgram, killGroup, onEnd } from './child-process'
+import { collect, findProgram, killGroup, onEnd } from './child-process'
+import { guarded } from './guarded'
 
 export interface OutputRead {
   end: 'done' | 'missing' | 'timeout' | 'failed'
@@ -26,13 +27,9 @@ export function readOutput(
   const path = findProgram(program)
   if (!path) return Promise.resolve({ end: 'missing', stdout: '' })
   const read = new Promise<OutputRead>(resolve => {
-    const child = spawn(path, args, {
-      cwd,
-      env,
-      detached: true,
-      stdio: ['ignore', 'pipe', 'ignore'],
-    })
-    endWithApplication(child)
+    const child = guarded(() =>
+      spawn(path, args, { cwd, env, detached: true, stdio: ['ignore', 'pipe', 'ignore'] }),
+    )
     let limit: 'timeout' | 'failed' | null = null
     const stop = (reached: 'timeout' | 'failed') => {
       limit ??= reached

@@ -1,8 +1,9 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process'
 import { messageOf } from '../../shared/result'
 import type { ShellResult } from '../../shared/session/events'
 import { SHELL_OUTPUT_MAX, SHELL_TIMEOUT_MS } from '../../shared/session/shell-blocks'
-import { endWithKilledApplication, killGroup } from '../programs/child-process'
+import { killGroup } from '../programs/child-process'
+import { guarded } from '../programs/guarded'
 
 /** What was written before the end is read by then. */
 const DRAIN_MS = 500
@@ -29,17 +30,13 @@ export function runShell(input: ShellRunInput): ShellRun {
   const { command, cwd, env, shell, timeoutMs = SHELL_TIMEOUT_MS } = input
   let child: ChildProcess
   try {
-    child = spawn(shell, ['-c', command], {
-      cwd,
-      env,
-      detached: true,
-      // A command that waits for input reads its end at once.
-      stdio: ['ignore', 'pipe', 'pipe'],
-    })
+    // A command that waits for input reads its end at once.
+    const stdio: StdioOptions = ['ignore', 'pipe', 'pipe']
+    const start = () => spawn(shell, ['-c', command], { cwd, env, detached: true, stdio })
+    child = guarded(start, 'close')
   } catch (error) {
     return { done: Promise.resolve(unstarted(messageOf(error))), kill: () => {} }
   }
-  endWithKilledApplication(child)
   const stdout = keepEnd(child.stdout)
   const stderr = keepEnd(child.stderr)
   let timedOut = false

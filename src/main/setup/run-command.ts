@@ -5,6 +5,7 @@ import { messageOf } from '../../shared/result'
 import { outputLines } from '../../shared/setup/repo-setup'
 import type { Variables } from '../driver/types'
 import { killGroup } from '../programs/child-process'
+import { guarded } from '../programs/guarded'
 
 export interface SetupExecResult {
   code: number
@@ -35,12 +36,14 @@ export function runCommand(
     const tail = new OutputTail()
     let child: ChildProcess
     try {
-      child = spawn('/bin/sh', ['-c', command], {
-        cwd,
-        env: { ...process.env, ...env },
-        detached: true,
-        stdio: ['ignore', 'pipe', 'pipe'],
-      })
+      child = guarded(() =>
+        spawn('/bin/sh', ['-c', command], {
+          cwd,
+          env: { ...process.env, ...env },
+          detached: true,
+          stdio: ['ignore', 'pipe', 'pipe'],
+        }),
+      )
     } catch (error) {
       resolve({ code: 1, reason: messageOf(error), output: [] })
       return

@@ -4,13 +4,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { t } from '../../shared/i18n'
 import type { Variables } from '../driver/types'
-import {
-  collect,
-  endWithApplication,
-  findProgram,
-  killGroup,
-  onEnd,
-} from '../programs/child-process'
+import { collect, findProgram, killGroup, onEnd } from '../programs/child-process'
+import { guarded } from '../programs/guarded'
 
 const MAX_STDERR = 100_000
 
@@ -55,7 +50,7 @@ export function startSideProcess(
     const path = findProgram(program)
     if (!path) throw new Error(t.setup.items.claude.note)
     const variables = Object.assign({ ...process.env }, ...env)
-    child = spawn(path, args, { cwd, env: variables, detached: true, stdio: 'pipe' })
+    child = guarded(() => spawn(path, args, { cwd, env: variables, detached: true, stdio: 'pipe' }))
   } catch (error) {
     setImmediate(unstarted, error as Error)
     return { kill() {} }
@@ -64,7 +59,7 @@ export function startSideProcess(
     child.once('error', unstarted)
     return { kill() {} }
   }
-  endWithApplication(child)
+  child.once('exit', () => killGroup(child))
   child.on('error', error => console.warn('A side run could not be signalled', error))
 
   let promptUnread = false
