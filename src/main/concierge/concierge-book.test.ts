@@ -276,7 +276,7 @@ test('words go out as they are when the switch is put off while skills are chose
   await book.send('s1', 'Dates are wrong')
   await book.set('s1', false)
   await settle()
-  const asked = { kind: 'concierge_asked', text: 'Dates are wrong' }
+  const asked = { kind: 'concierge_asked', text: 'Dates are wrong', awaited: true }
   expect(session.snapshot.tail).toContainEqual(asked)
   expect([session.card.routing, lines()]).toEqual([false, ['Dates are wrong']])
   await reply('Done')

@@ -58,6 +58,8 @@ export class SessionDriver implements ClaudeDriver {
   /** Newest first. `claude` sends every instruction back, and may do so twice. */
   private ownPrompts: string[] = []
   private unread: Written[] = []
+  /** This version tells which instruction it takes up. */
+  private sendsBack = false
   private goneListeners: (() => void)[] = []
   private readonly controls = new ControlQueue(line => this.write(line))
 
@@ -78,7 +80,7 @@ export class SessionDriver implements ClaudeDriver {
   }
 
   get unheard(): string[] {
-    return this.unread.flatMap(({ words }) => words ?? [])
+    return this.unread.flatMap(({ words }) => words || [])
   }
 
   start(input: DriverStart, handlers: DriverHandlers): void {
@@ -186,11 +188,16 @@ export class SessionDriver implements ClaudeDriver {
    * turn begins with one, and its end leaves none that was written before.
    */
   private noteRead(event: SessionEvent): void {
+    const before = this.unheard.length
     if (event.kind === 'result') this.unread = []
-    else if (event.kind === 'init') this.unread.shift()
-    else if (event.kind === 'user_replay') {
+    // Work in the background opens turns, too: then it isn't the instruction's.
+    else if (event.kind === 'init' && !this.sendsBack) this.unread.shift()
+    else if (event.kind === 'user_replay' && this.ownPrompts.includes(event.uuid)) {
+      this.sendsBack = true
       this.unread = this.unread.filter(({ uuid }) => uuid !== event.uuid)
     }
+    const count = before - this.unheard.length
+    if (count > 0) this.emit({ kind: 'taken_up', count })
   }
 
   private emit(event: SessionEvent): void {

@@ -135,7 +135,11 @@ test('a pull request finds its session, also under another branch and in the tra
 
   await hub.removal.trashSession(id)
   const material = await prLookups.prSession(sameRepo, at('other'))
-  expect(material?.session.events).toContainEqual({ kind: 'user_echo', text: 'Hello' })
+  expect(material?.session.events).toContainEqual({
+    kind: 'user_echo',
+    text: 'Hello',
+    awaited: true,
+  })
   const source = await fork('other')
   expect(source).toMatchObject({ kind: 'trash', cwd: scratch, inFlight: null })
   const driver = source!.createDriver()

@@ -98,6 +98,9 @@ export class Processes {
     const { driver } = session
     session.driver = null
     if (!driver?.running) return
+    if (session.openTurn.unended) {
+      session.recordEvent({ kind: 'notice', text: t.chat.turnAborted })
+    }
     session.noteUnsent(driver.unheard)
     driver.stop()
     this.hub.lifecycle.folded(session)

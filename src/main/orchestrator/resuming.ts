@@ -172,7 +172,8 @@ export class Resuming {
     if (!session || session.disposed || session.starting) return refuse(cannotReaccountNow)
     const block = reaccountBlock(session.card)
     if (block !== null) return refuse(block)
-    if (!session.record.claudeSessionId) return refuse(noConversationYet)
+    // One that hangs in its first turn begins anew.
+    if (!session.record.claudeSessionId && !session.card.deaf) return refuse(noConversationYet)
     const { driver } = session
     if (driver?.running) {
       const could = await this.couldGoOn(session)

@@ -33,9 +33,9 @@ test('only the user’s own words carry the results of "!" commands, and stand a
   expect(written[2]).toBe('Again')
   const events = (await hub.views.historyEvents(id)).map(({ event }) => event)
   expect(events.filter(({ kind }) => kind === 'user_echo')).toEqual([
-    { kind: 'user_echo', text: 'From the application', via: 'host' },
-    { kind: 'user_echo', text: '/review look here' },
-    { kind: 'user_echo', text: 'Again' },
+    { kind: 'user_echo', text: 'From the application', via: 'host', awaited: true },
+    { kind: 'user_echo', text: '/review look here', awaited: true },
+    { kind: 'user_echo', text: 'Again', awaited: true },
   ])
 })
 

@@ -246,10 +246,8 @@ export class Sending {
   /** Stops the turn, or else the setup of the worktree. */
   interrupt(sessionId: string): void {
     const session = this.hub.registry.get(sessionId)
-    // Behind the instruction that it is to stop.
-    if (session && isInTurn(session.record)) {
-      void session.said().then(() => session.driver?.interrupt())
-    } else this.hub.repoSetup.abort(sessionId)
+    if (session && isInTurn(session.record)) void this.hub.turns.interrupt(session)
+    else this.hub.repoSetup.abort(sessionId)
   }
 
   async markSeen(sessionId: string): Promise<void> {

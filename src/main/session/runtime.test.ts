@@ -148,7 +148,7 @@ test('a "!" command that a crash cut off ends at the next start, once', async ()
   expect(session.snapshot.shellBlocks).toHaveLength(2)
 })
 
-test('a question that a crash left open ends at the next start, once', async () => {
+test('a turn that a crash cut off says so at the next start, once, and its question ends', async () => {
   history(init('c1'), request('q1', {}), request('q2', {}), {
     ...{ kind: 'permission_response', requestId: 'q1', allow: true },
   })
@@ -157,7 +157,30 @@ test('a question that a crash left open ends at the next start, once', async () 
   const events = (await session.replayEvents()).slice(4)
   expect(events.map(({ event }) => event)).toEqual([
     { kind: 'permission_cancel', requestId: 'q2', lost: true },
+    { kind: 'notice', text: t.session.turnCutOff, lost: true },
   ])
+  expect(session.card.stopReason).toEqual({ kind: 'exited' })
+})
+
+test('what claude had not taken up when the application died is said once, and letters wait again', async () => {
+  const letter = { from: 's2', fromTitle: 'Lead', role: 'assignment', text: 'Build it' } as const
+  const told = (text: string) => ({ ...echo(text), awaited: true }) as SessionEvent
+  history(
+    ...[told('heard'), { kind: 'taken_up', count: 1 } as const, init(), result()],
+    ...[told('refused'), { kind: 'notice', text: t.session.notSentNotRunning('refused') } as const],
+    { kind: 'team_message', letters: [letter], awaited: true },
+    told('lost'),
+    // Recorded by an earlier version, or for the Autopilot.
+    echo('plain'),
+  )
+  await restored()
+  const session = await restored()
+  const events = (await session.replayEvents()).slice(9)
+  expect(events.map(({ event }) => event)).toEqual([
+    { kind: 'team_queued', letter },
+    { kind: 'notice', text: t.session.notSentNotRunning('lost') },
+  ])
+  expect(session.snapshot.teamInbox).toEqual([letter])
 })
 
 test('one event that nobody can read costs neither the history nor the other sessions', async () => {
@@ -169,7 +192,7 @@ test('one event that nobody can read costs neither the history nor the other ses
   }
   await restoreSessions([broken, other])
   expect(broken.snapshot).toMatchObject({ firstRequest: 'a', request: 'b' })
-  expect(await broken.screenEvents()).toHaveLength(4)
+  expect(await broken.screenEvents()).toHaveLength(5)
   other.recordEvent(echo('works'))
   expect(other.snapshot.request).toBe('works')
 })

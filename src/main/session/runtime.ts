@@ -1,6 +1,7 @@
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { activityLabel, backgroundActivity } from '../../shared/session/activity'
+import { unheard } from '../../shared/session/awaited'
 import type { CardData, ContextFill, TaskCard } from '../../shared/session/card'
 import { killedShell, lostRequest } from '../../shared/session/cut-off'
 import {
@@ -19,6 +20,7 @@ import type { Question } from '../../shared/session/questions'
 import type { SessionRecord } from '../../shared/session/record'
 import { reduceSession } from '../../shared/session/reduce-session'
 import { capToolResult } from '../../shared/session/screen-history'
+import { isInTurn } from '../../shared/session/screen-rules'
 import type { SessionSnapshot } from '../../shared/session/snapshot'
 import type {
   Branch,
@@ -41,6 +43,8 @@ import { newCard } from './new-card'
 export class SessionRuntime {
   // These live and die with the process, or with this run of the application. None is stored.
   driver: ClaudeDriver | null = null
+  /** The one that didn't end its turn when it was interrupted. */
+  deafDriver: ClaudeDriver | null = null
   /** A start is under way; there is no driver before the worktree is ready. */
   starting = false
   /** Its removal has begun. It stays registered until the worktree is gone. */
@@ -166,8 +170,8 @@ export class SessionRuntime {
   }
 
   /**
-   * Takes up the history of an earlier run. Nothing of it is running any more: "!" commands and
-   * questions that were cut off get the end that quitting would have recorded.
+   * Takes up the history of an earlier run. Nothing of it is running any more: what was cut off gets
+   * the end that quitting would have recorded.
    */
   async restore(): Promise<void> {
     this.history = await this.reading(this.log.history()).catch(() => new History())
@@ -185,6 +189,10 @@ export class SessionRuntime {
       ...[...history.openRequests].map(lostRequest),
       ...[...history.openShells.values()].map(run => killedShell(run.runId, run.command)),
     ]
+    if (history.openTurn.unended) {
+      cutOff.push({ kind: 'notice', text: t.session.turnCutOff, lost: true })
+    }
+    cutOff.push(...history.awaited.flatMap(unheard))
     for (const end of cutOff) {
       this.fold(end)
       await this.log.append(end).catch(error => toasts.show(t.session.recordFailed, error))
@@ -300,7 +308,7 @@ export class SessionRuntime {
 
   /** Copies what is known into the card. It doesn't publish, and it reads no clock. */
   syncCard(): void {
-    const { card, snapshot } = this
+    const { card, driver, record, snapshot } = this
     card.request = snapshot.request
     card.firstRequest = snapshot.firstRequest
     card.specPhase = snapshot.specPhase
@@ -308,10 +316,11 @@ export class SessionRuntime {
     // Not the answer to a new conversation's opening: it would hide what the manager said or asked.
     card.doneNote = this.doneNoteOf(snapshot.lastFailure || snapshot.lastReplyToHuman)
     card.backgroundTasks = this.backgroundCards
-    card.parallelUnread = Math.max(0, snapshot.parallel.settled.length - this.record.seenParallel)
+    card.parallelUnread = Math.max(0, snapshot.parallel.settled.length - record.seenParallel)
     card.activity = this.activity()
     card.context = this.context
     card.stopReason = snapshot.stop.reason
+    card.deaf = isInTurn(record) && driver !== null && driver === this.deafDriver
   }
 
   private activity(): string | null {

@@ -2,8 +2,8 @@ import { writeSync } from 'node:fs'
 import { openHost } from './test-host'
 
 // A host of its own process, to be killed at any moment. It takes up the session it finds, or makes
-// one, holds an instruction for it and runs that. It prints the instruction once it is held, and each
-// event at the moment the window would get it.
+// one, holds an instruction for it and runs that, and gives it another one meanwhile. It prints the
+// instruction once it is held, and each event at the moment the window would get it.
 
 const [stateDir = '', instruction = ''] = process.argv.slice(2)
 
@@ -17,3 +17,4 @@ const { id } = host.registry.all()[0]!.record
 await host.pending.add(id, instruction)
 writeSync(1, `${JSON.stringify(instruction)}\n`)
 await host.pending.run(id)
+host.send(id, instruction.replace('Instruction', 'Meanwhile'))

@@ -58,8 +58,11 @@ class Claude extends FakeDriver {
   /** Reads what it was told, and begins a turn if none runs. */
   read(): boolean {
     if (!this.listening || this.unread.length === 0) return false
-    this.heard.push(...this.unread.splice(0).map(({ text }) => text))
+    const read = this.unread.splice(0)
+    this.heard.push(...read.map(({ text }) => text))
     this.unheard = []
+    const count = read.filter(({ words }) => words).length
+    this.handlers?.onEvent({ kind: 'taken_up', count })
     if (this.inTurn) return true
     this.inTurn = true
     this.handlers?.onEvent(init(`c${this.heard.length}`))

@@ -56,6 +56,7 @@ function ActivityRow({ card, page }: FootProps) {
         stalled={page.stalled}
         since={oldestBackgroundStartedAt(card)}
         onCancel={page.onCancel}
+        onRestart={page.onRestart}
         rest={stateLabel(card)}
       />
       {!page.controls.isPending && (

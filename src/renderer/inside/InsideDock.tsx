@@ -31,6 +31,7 @@ export function InsideDock({ card, page }: DockProps) {
             stalled={page.stalled}
             since={oldestBackgroundStartedAt(card)}
             onCancel={page.onCancel}
+            onRestart={page.onRestart}
             rest={stateLabel(card)}
             stopped={
               stop && (

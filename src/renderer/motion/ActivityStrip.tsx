@@ -14,6 +14,8 @@ interface ActivityStripProps {
   stalled: boolean
   /** There is something to interrupt, if only a turn that waits for the user. */
   onCancel?(): void
+  /** For what can't be interrupted: ends its process, and goes on with a new one. */
+  onRestart?(): Promise<void>
   /** Counts from here (epoch ms) instead of from the activity's start. */
   since?: number | null
   /** How the session stands when nothing goes on: spoken once an activity has ended. */
@@ -37,7 +39,7 @@ export function ActivityStrip({ activity, rest, stopped, ...props }: ActivityStr
       {activity ? (
         <Strip key={props.sessionId} activity={activity} {...props} />
       ) : props.onCancel ? (
-        <Waiting key={props.sessionId} text={rest} look={props.look} onCancel={props.onCancel} />
+        <Waiting key={props.sessionId} text={rest} {...props} onCancel={props.onCancel} />
       ) : (
         (stopped ?? rest)
       )}
@@ -46,7 +48,7 @@ export function ActivityStrip({ activity, rest, stopped, ...props }: ActivityStr
 }
 
 function Strip(props: Omit<ActivityStripProps, 'rest' | 'stopped'> & { activity: Activity }) {
-  const { activity, stalled, onCancel, since, look } = props
+  const { activity, stalled, onCancel, onRestart, since, look } = props
   const [cancelling, setCancelling] = useState(false)
   // What was interrupted is over, though something else may go on in the background: the next turn
   // must find its button as it should be.
@@ -68,7 +70,13 @@ function Strip(props: Omit<ActivityStripProps, 'rest' | 'stopped'> & { activity:
         <Beat />
       )}
       <b className="clip">
-        {cancelling ? t.chat.cancelling : stalled ? t.chat.stalled : activityLabel(activity)}
+        {onRestart
+          ? t.chat.deaf
+          : cancelling
+            ? t.chat.cancelling
+            : stalled
+              ? t.chat.stalled
+              : activityLabel(activity)}
       </b>
       {/* Read aloud with the rest, but not again at every second and line. */}
       {detail && (
@@ -82,9 +90,10 @@ function Strip(props: Omit<ActivityStripProps, 'rest' | 'stopped'> & { activity:
         </span>
       )}
       {onCancel && (
-        <CancelButton
-          pressed={cancelling}
-          onPress={() => {
+        <StopButton
+          cancelling={cancelling}
+          onRestart={onRestart}
+          onCancel={() => {
             setCancelling(true)
             onCancel()
           }}
@@ -94,21 +103,22 @@ function Strip(props: Omit<ActivityStripProps, 'rest' | 'stopped'> & { activity:
   )
 }
 
-interface WaitingProps extends Pick<ActivityStripProps, 'look'> {
+interface WaitingProps extends Pick<ActivityStripProps, 'look' | 'onRestart'> {
   text?: string
   onCancel(): void
 }
 
 /** A turn that goes on only when the user has answered, or not at all. */
-function Waiting({ text, look, onCancel }: WaitingProps) {
+function Waiting({ text, look, onCancel, onRestart }: WaitingProps) {
   const [cancelling, setCancelling] = useState(false)
   return (
     <div className={`activity-strip ${look ?? 'tone-waiting'}`}>
       {look ? <Mark kind="you" /> : <Halo />}
-      <b className="clip">{cancelling ? t.chat.cancelling : text}</b>
-      <CancelButton
-        pressed={cancelling}
-        onPress={() => {
+      <b className="clip">{onRestart ? t.chat.deaf : cancelling ? t.chat.cancelling : text}</b>
+      <StopButton
+        cancelling={cancelling}
+        onRestart={onRestart}
+        onCancel={() => {
           setCancelling(true)
           onCancel()
         }}
@@ -117,10 +127,27 @@ function Waiting({ text, look, onCancel }: WaitingProps) {
   )
 }
 
-function CancelButton({ pressed, onPress }: { pressed: boolean; onPress(): void }) {
+interface StopProps extends Pick<ActivityStripProps, 'onRestart'> {
+  cancelling: boolean
+  onCancel(): void
+}
+
+function StopButton({ cancelling, onCancel, onRestart }: StopProps) {
+  const [restarting, setRestarting] = useState(false)
+  const restart = async () => {
+    setRestarting(true)
+    await onRestart?.()
+    setRestarting(false)
+  }
   return (
-    <button type="button" className="btn small" data-cancel="" disabled={pressed} onClick={onPress}>
-      {pressed ? t.chat.cancelWait : t.chat.cancel}
+    <button
+      type="button"
+      className="btn small"
+      data-cancel={onRestart ? 'restart' : ''}
+      disabled={onRestart ? restarting : cancelling}
+      onClick={onRestart ? restart : onCancel}
+    >
+      {onRestart ? t.chat.endAndResume : cancelling ? t.chat.cancelWait : t.chat.cancel}
     </button>
   )
 }

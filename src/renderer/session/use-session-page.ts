@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react'
+import { messageOf, refuse } from '../../shared/result'
 import type { CardData } from '../../shared/session/card'
 import { isAsked } from '../../shared/session/card-rules'
 import { hasComposer, isInTurn, shownActivity } from '../../shared/session/screen-rules'
@@ -10,6 +11,7 @@ import { useStalled } from '../motion/use-elapsed'
 import { isPeeking } from '../store/shown-card'
 import { useDispatch, useStore } from '../store/use-store'
 import { useWorkBoard } from '../team/use-work-board'
+import { useToast } from '../toast/Toasts'
 import { useConversation } from './conversation'
 import { useSessionView } from './use-focused'
 import { usePageDrop } from './use-page-drop'
@@ -29,6 +31,7 @@ export function useSessionPage(card: CardData) {
   const activity = shownActivity(card, told)
   const stalled = useStalled(id, activity, eventCount)
 
+  const notify = useToast()
   const composer = useRef<ComposerHandle>(null)
   /** Of what asks before the session is removed. */
   const remove = useRef<{ ask(): void }>(null)
@@ -46,6 +49,11 @@ export function useSessionPage(card: CardData) {
   const cancel = () => {
     letGo()
     interrupt()
+  }
+  const restart = async () => {
+    const result = await actions.restartWithAccount().catch(error => refuse(messageOf(error)))
+    if (!result.ok) notify('error', result.reason)
+    composer.current?.invite()
   }
   const withdraw = (noteId: string) => {
     // Its button goes with it, and most notes are taken back to be written anew.
@@ -90,6 +98,8 @@ export function useSessionPage(card: CardData) {
     remove,
     /** What "Interrupt" does, while there is something that it can stop. */
     onCancel: isInTurn(card) || card.settingUp ? cancel : undefined,
+    /** Ends a process that can't be interrupted, and goes on with a new one. */
+    onRestart: card.deaf ? restart : undefined,
     /** Takes a held instruction back. */
     withdraw,
     /** Turns on or off that instructions are held. */

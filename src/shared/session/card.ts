@@ -96,6 +96,8 @@ export interface CardData {
   unseenTurns: number
   awaitingPermission: boolean
   question: string | null
+  /** Its turn goes on although it was interrupted a while ago: only the end of its process helps. */
+  deaf?: boolean
 
   // Whoever starts, resumes, hands over or removes the session
   title: string | null

@@ -148,12 +148,19 @@ interface MadeOf {
   notes?: string[]
 }
 
+/** On what `claude` is told: it takes that up later, and `taken_up` or another event says so. */
+interface Told {
+  awaited?: true
+}
+
 /** Written by the application, to mark what it did to the session. */
 type OwnEvent =
-  | ({ kind: 'user_echo'; text: string; via?: 'host' | 'remote' } & MadeOf)
-  | { kind: 'concierge_asked'; text: string }
-  | { kind: 'handoff_told'; brief: string; text: string }
-  | { kind: 'team_message'; letters: TeamLetter[] }
+  | ({ kind: 'user_echo'; text: string; via?: 'host' | 'remote' } & MadeOf & Told)
+  | ({ kind: 'concierge_asked'; text: string } & Told)
+  | ({ kind: 'handoff_told'; brief: string; text: string } & Told)
+  | ({ kind: 'team_message'; letters: TeamLetter[] } & Told)
+  /** So many of what `claude` was told, the oldest first. */
+  | { kind: 'taken_up'; count: number }
   | { kind: 'team_queued'; letter: TeamLetter }
   /** `left`: those that still wait. */
   | { kind: 'team_delivered'; left?: TeamLetter[] }

@@ -1,4 +1,5 @@
 import { inEveryLocale } from '../i18n'
+import { type Awaited, followAwaited } from './awaited'
 import { type EventOf, isEmptyTurn, type SessionEvent, type SlashCommand } from './events'
 import { AT_REST, followTurn, type OpenTurn } from './open-turn'
 import { emptySnapshot, reduceSession } from './reduce-session'
@@ -23,6 +24,8 @@ export class History {
   assignment: string | null = null
   /** It was given an instruction here. One from another device comes without what goes with it. */
   instructed = false
+  /** What `claude` was told and hasn't taken up, oldest first. */
+  awaited: Awaited[] = []
   /** The newest list that the events carry: each one is whole. */
   slashCommands: SlashCommand[] = []
   /** The `vantrel` calls: their results stay whole on the screen. */
@@ -45,6 +48,7 @@ export class History {
       this.slashCommands = stored.slashCommands
       this.assignment = stored.assignment
       this.instructed = stored.instructed
+      this.awaited = stored.awaited
     }
     this.teamCalls = new Set(stored?.teamCalls)
     this.openRequests = new Set(stored?.openRequests)
@@ -54,7 +58,8 @@ export class History {
   }
 
   toJSON() {
-    const { count, snapshot, turns, openTurn, slashCommands, assignment, instructed } = this
+    const { count, snapshot, turns, openTurn, awaited, slashCommands, assignment, instructed } =
+      this
     return {
       count,
       snapshot,
@@ -63,6 +68,7 @@ export class History {
       slashCommands,
       assignment,
       instructed,
+      awaited,
       teamCalls: [...this.teamCalls],
       openRequests: [...this.openRequests],
       openShells: [...this.openShells.values()],
@@ -81,6 +87,7 @@ export class History {
   private note(event: SessionEvent): void {
     if ('notes' in event) for (const id of event.notes ?? []) this.sentNotes.add(id)
     this.openTurn = followTurn(this.openTurn, event)
+    this.awaited = followAwaited(this.awaited, event, this.snapshot.request)
     switch (event.kind) {
       case 'init':
         this.slashCommands = event.slashCommands ?? []

@@ -1,4 +1,5 @@
-import type { SessionEvent, TeamLetter } from './events'
+import { inEveryLocale } from '../i18n'
+import type { EventOf, SessionEvent, TeamLetter } from './events'
 
 /** Where a session stands between the words that it was told and the end of their turn. */
 export interface OpenTurn {
@@ -6,13 +7,21 @@ export interface OpenTurn {
   letters: TeamLetter[]
   /** `claude` has taken something up, and hasn't come to its end. */
   begun: boolean
+  /** Nor does the conversation say that its process went away before. */
+  unended: boolean
   /** The person wrote in the middle of it: those words may get a turn of their own. */
   wordsWait: boolean
   /** The person ended the last turn, and has written nothing since. */
   stopped: boolean
 }
 
-export const AT_REST: OpenTurn = { letters: [], begun: false, wordsWait: false, stopped: false }
+export const AT_REST: OpenTurn = {
+  letters: [],
+  begun: false,
+  unended: false,
+  wordsWait: false,
+  stopped: false,
+}
 
 export function followTurn(turn: OpenTurn, event: SessionEvent): OpenTurn {
   switch (event.kind) {
@@ -25,12 +34,21 @@ export function followTurn(turn: OpenTurn, event: SessionEvent): OpenTurn {
       if (event.via === 'host') return turn
       return { ...turn, stopped: false, wordsWait: turn.begun }
     case 'init':
-      return { ...turn, begun: true, wordsWait: false, stopped: turn.stopped && !turn.wordsWait }
+      return {
+        ...turn,
+        begun: true,
+        unended: true,
+        wordsWait: false,
+        stopped: turn.stopped && !turn.wordsWait,
+      }
+    case 'notice':
+      return saysEnded(event) ? { ...turn, unended: false } : turn
     case 'result': {
       const stopped = event.subtype === 'error_during_execution'
       return {
         letters: [],
         begun: false,
+        unended: false,
         wordsWait: stopped && turn.wordsWait,
         stopped: stopped || turn.stopped,
       }
@@ -38,6 +56,12 @@ export function followTurn(turn: OpenTurn, event: SessionEvent): OpenTurn {
     default:
       return turn
   }
+}
+
+/** The session's process has ended, or was given up for another. */
+function saysEnded({ lost, text }: EventOf<'notice'>): boolean {
+  const texts = inEveryLocale(({ session, chat }) => [session.exited, chat.turnAborted])
+  return lost === true || texts.flat().includes(text)
 }
 
 function isSame(a: TeamLetter, b: TeamLetter): boolean {

@@ -65,6 +65,8 @@ export function reduceSession(
       return snapshot
     case 'shell_done':
       return { ...snapshot, shellBlocks: [...snapshot.shellBlocks, shellBlock(event)] }
+    case 'taken_up':
+      return snapshot
     case 'shell_delivered':
       return { ...snapshot, shellBlocks: [] }
     case 'team_queued':

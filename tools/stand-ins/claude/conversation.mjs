@@ -109,6 +109,8 @@ export class Conversation {
 
   control(id, request) {
     if (request.subtype === 'interrupt') {
+      // A process that hangs hears nothing.
+      if (steeringFile('STANDIN_CLAUDE').controls?.interrupt?.silent) return
       this.respond(id, { answer: {} })
       this.turn?.stop.abort(new Interrupted())
       return

@@ -172,6 +172,8 @@ export const chat: Dictionary['chat'] = {
   stalled: 'No response is arriving',
   cancelWait: 'Waiting to interrupt',
   cancel: 'Interrupt',
+  deaf: 'claude does not respond to the interrupt',
+  endAndResume: 'End the process and resume',
   chipLimit: n => `Up to ${n} skills (anything after that is not expanded)`,
   solo: name => `/${name} only works on its own (expansion stops here)`,
   slashMenu: 'Commands',

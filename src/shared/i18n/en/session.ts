@@ -29,6 +29,7 @@ export const session: Dictionary['session'] = {
   startFailed: message => `Could not start the session (${message})`,
   startFailedPlain: 'Could not start the session',
   exited: 'Session ended',
+  turnCutOff: 'This turn was cut off because Vantrel ended unexpectedly',
   noResponse: ms => `No response (${ms}ms)`,
   saveFailed: reason => `Could not save the sessions (${reason})`,
   unsentNotKept: reason => `What you are writing could not be saved (${reason})`,

@@ -28,6 +28,7 @@ export const session = {
   startFailed: (message: string) => `セッションを開始できませんでした（${message}）`,
   startFailedPlain: 'セッションを開始できませんでした',
   exited: 'セッションが終了しました',
+  turnCutOff: 'Vantrel が予期せず終了したため、このターンは途中で切れました',
   noResponse: (ms: number) => `応答がありません (${ms}ms)`,
   saveFailed: (reason: string) => `セッションを保存できませんでした（${reason}）`,
   unsentNotKept: (reason: string) => `書きかけの文を保存できませんでした（${reason}）`,
