@@ -14,14 +14,16 @@ const args = process.argv.slice(2)
 const record = recorder('claude')
 const scenario = steeringFile('STANDIN_CLAUDE')
 // Whoever read our output is gone.
-process.stdout.on('error', () => process.exit(0))
-// A stand-in that was told to hang must not outlive the test that started it.
+process.stdout.on('error', () => scenario.clings || process.exit(0))
+// A stand-in that was told to hang must not outlive the test that started it, or not for long.
 const parent = process.ppid
-setInterval(() => process.ppid === parent || process.exit(0), 1000).unref()
+let patience = scenario.clings ? 60 : 0
+setInterval(() => process.ppid === parent || patience-- > 0 || process.exit(0), 1000).unref()
 
 forgetRested()
 process.on('exit', stopCommands)
 process.once('SIGTERM', () => {
+  if (scenario.clings) return process.on('SIGTERM', () => {})
   record('end', { signal: 'SIGTERM' })
   stopCommands()
   process.kill(process.pid, 'SIGTERM')
@@ -82,7 +84,8 @@ async function run() {
       conversation.receive(line)
     }
   })
-  process.stdin.on('end', () => conversation.close())
+  if (scenario.clings) setInterval(() => {}, 1000)
+  else process.stdin.on('end', () => conversation.close())
 }
 
 /** @param {string} reason */
