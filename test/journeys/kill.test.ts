@@ -135,7 +135,7 @@ journey('a claude that answers no interrupt is ended and resumed', async kit => 
   await quorl.send(id, 'Write about tea')
   await page.getByText('One moment').first().waitFor()
   await page.getByRole('button', { name: 'Interrupt' }).click()
-  const restart = page.getByRole('button', { name: 'End the process and resume' })
+  const restart = page.getByRole('button', { name: 'End process and resume' })
   await restart.waitFor()
   await kit.shot(page, 'deaf')
   await restart.click()

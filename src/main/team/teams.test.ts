@@ -45,11 +45,12 @@ test('a manager that the end of the application cut off is told to go on, once',
   expect(await restart()).toEqual(['Which colour?'])
   expect(await restart()).toEqual(['Which colour?'])
   letters.release(lead)
-  for (const event of [init(), said('I ask the human')]) lead.recordEvent(event)
+  const read = { kind: 'taken_up', count: 1 } as const
+  for (const event of [read, init(), said('I ask the human')]) lead.recordEvent(event)
   expect(await restart()).toEqual([t.prompt.team.cutOff])
   expect(await restart()).toEqual([t.prompt.team.cutOff])
   letters.release(lead)
-  for (const event of [init(), result()]) lead.recordEvent(event)
+  for (const event of [read, init(), result()]) lead.recordEvent(event)
   expect(await restart(true)).toEqual([])
 
   // The person asked for this turn, and sees where it stands; a member that waits doesn’t.

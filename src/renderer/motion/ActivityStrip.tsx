@@ -48,7 +48,8 @@ export function ActivityStrip({ activity, rest, stopped, ...props }: ActivityStr
 }
 
 function Strip(props: Omit<ActivityStripProps, 'rest' | 'stopped'> & { activity: Activity }) {
-  const { activity, stalled, onCancel, onRestart, since, look } = props
+  const { activity, onCancel, onRestart, since, look } = props
+  const stalled = props.stalled || onRestart !== undefined
   const [cancelling, setCancelling] = useState(false)
   // What was interrupted is over, though something else may go on in the background: the next turn
   // must find its button as it should be.

@@ -167,7 +167,7 @@ export const chat = {
   stalled: '応答が届いていません',
   cancelWait: '中断待ち',
   cancel: '中断',
-  deaf: 'claude が中断に応答しません',
+  deaf: '中断に応答がありません',
   endAndResume: 'プロセスを終了して再開',
   chipLimit: (n: number) => `スキルは${n}本までです（これより後ろは展開されません）`,
   solo: (name: string) => `/${name} は単独でしか効きません（ここで展開が止まります）`,
