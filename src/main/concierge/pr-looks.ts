@@ -18,6 +18,7 @@ import { hasBackgroundAgent } from '../../shared/session/card-rules'
 import type { SessionRecord } from '../../shared/session/record'
 import { endOf, lookAtChecks, type SeenChecks } from '../github/check-look'
 import type { GhClient, OpenPrRow, PrOrigin, PrStatus } from '../github/gh-client'
+import { awaitsCheck } from '../github/merge-pr'
 import type { PrReviews } from '../github/pr-readers'
 import type { SessionRuntime } from '../session/runtime'
 
@@ -185,8 +186,9 @@ export class PullRequestLooks {
     const isOwnWork = await this.isOwnWork(session, pr, headOid)
     const green = { number: pr, base, isDraft, isMine, isOwnWork, objectors }
     const why = () => {
-      const { concierge: isOn } = session.record
-      return whyItWaits({ run, pr: green, mergeBy: this.deps.mergeBy(repoPath), isOn })
+      const { concierge: isOn, pending } = session.record
+      const mergeBy = this.deps.mergeBy(repoPath)
+      return whyItWaits({ run, pr: green, mergeBy, isOn, holdsNotes: pending.length > 0 })
     }
     const handOver = (detail: string): Next => ({ kind: 'end', result: 'handed_over', detail })
     const reason = why()
@@ -204,13 +206,12 @@ export class PullRequestLooks {
     }
   }
 
-  /** Of a branch that has to bring its base in first, GitHub may say only that a check is expected. */
   private async isBehind(
     { session, notYet }: Watch,
     pr: number,
     { behind, base }: PrStatus,
   ): Promise<boolean> {
-    if (behind || !notYet?.includes('is expected')) return behind
+    if (behind || notYet === null || !awaitsCheck(notYet)) return behind
     return (await this.deps.gh.behindBase(session.record.repoPath, pr, base)) > 0
   }
 

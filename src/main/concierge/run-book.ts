@@ -97,10 +97,7 @@ export class ConciergeRunBook {
     const session = this.deps.sessionOf(sessionId)
     const run = session?.record.conciergeRun
     if (!session || !run?.phase) return
-    if (isTyped(session, text)) {
-      run.spokenAt = new Date().toISOString()
-      this.keep(session)
-    }
+    this.noteWords(session, text)
     if (run.phase === 'merging') return
     const watch = this.watches.get(sessionId)
     if (run.phase === 'paused') this.before.set(sessionId, run.stopDetail ?? t.chat.turnAborted)
@@ -111,6 +108,14 @@ export class ConciergeRunBook {
       void session.recordEvent({ kind: 'notice', text: t.autopilot.notice.resumed })
     }
     change(run, BACK_TO_WORK)
+    this.keep(session)
+  }
+
+  /** Also of words that no process could take: they may have been to keep it from merging. */
+  noteWords(session: SessionRuntime, text: string): void {
+    const run = session.record.conciergeRun
+    if (!run?.phase || !isTyped(session, text)) return
+    run.spokenAt = new Date().toISOString()
     this.keep(session)
   }
 

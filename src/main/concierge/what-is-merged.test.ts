@@ -115,6 +115,18 @@ const CASES: Record<string, Case> = {
     },
     became: waits('you wrote here while it was open'),
   },
+  'the person holds an instruction back for later': {
+    meanwhile: ({ session }) => {
+      session.record.pending = [{ id: 'n', text: 'Name the days too', createdAt: '' }]
+    },
+    became: waits('you hold instructions that are not sent yet'),
+  },
+  'the person writes to a session whose process has ended': {
+    meanwhile({ book, session }) {
+      book.noteWords(session, 'Stop')
+    },
+    became: waits('you wrote here while it was open'),
+  },
   'the person switches Autopilot off': {
     meanwhile: ({ session }) => {
       session.record.concierge = false

@@ -14,8 +14,12 @@ export type MergeOutcome =
   /** GitHub doesn't tell now. Ask `lookUpMerge` until it does. */
   | { kind: 'unknown'; reason: string }
 
-const NOT_YET =
-  /\bHTTP 409\b|base branch was modified|is expected|out.of.date|pull request is not mergeable/i
+const NOT_YET = /\bHTTP 409\b|base branch was modified|pull request is not mergeable/i
+
+/** GitHub waits for a required check. It says so too when the branch lacks the newest of its base. */
+export function awaitsCheck(reason: string): boolean {
+  return /required status checks? .*expected/i.test(reason)
+}
 
 /** Merges the commit whose checks and reviews were read, and no other. Never rejects. */
 export async function mergeCommit(
@@ -30,7 +34,8 @@ export async function mergeCommit(
   } catch (error) {
     const reason = messageOf(error)
     const outcome = await lookUpMerge(gh, repoPath, pr, reason)
-    return outcome.kind === 'refused' && NOT_YET.test(reason) ? { kind: 'notYet', reason } : outcome
+    const isPassing = NOT_YET.test(reason) || awaitsCheck(reason)
+    return outcome.kind === 'refused' && isPassing ? { kind: 'notYet', reason } : outcome
   }
 }
 

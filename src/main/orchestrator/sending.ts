@@ -38,6 +38,7 @@ export class Sending {
     // On its way out, its process may live until the phone has let go of it.
     const canHear = session && !session.disposed && processes.isRunning(session)
     if (!canHear || session.card.handingOff) {
+      if (session && origin !== 'host') runs.noteWords(session, words)
       this.refuse(sessionId, words)
       return false
     }

@@ -23,6 +23,8 @@ interface Merge {
   mergeBy: MergeBy
   /** The session's switch. */
   isOn: boolean
+  /** The user has instructions there that aren't sent yet. */
+  holdsNotes: boolean
 }
 
 /**
@@ -30,7 +32,7 @@ interface Merge {
  * branch that it was opened for, while nobody who may speak has spoken against it. Null: it is merged.
  * Otherwise it waits for the user, and this says why in one line.
  */
-export function whyItWaits({ run, pr, mergeBy, isOn }: Merge): string | null {
+export function whyItWaits({ run, pr, mergeBy, isOn, holdsNotes }: Merge): string | null {
   const { waits } = t.autopilot
   // Issues and pull requests share their numbers, and a run begins with its issue.
   if (pr.number < run.parent) return waits.older
@@ -40,6 +42,7 @@ export function whyItWaits({ run, pr, mergeBy, isOn }: Merge): string | null {
   if (pr.isDraft) return waits.draft
   if (pr.objectors.length > 0) return waits.objected(pr.objectors.join(', '))
   if (run.spokenAt !== null) return waits.spoken
+  if (holdsNotes) return waits.held
   if (!isOn) return waits.off
   return mergeBy === 'human' ? waits.yours : null
 }

@@ -40,6 +40,7 @@ export const autopilot: Dictionary['autopilot'] = {
     draft: 'it is a draft now',
     objected: names => `${names} wrote something that is not resolved`,
     spoken: 'you wrote here while it was open',
+    held: 'you hold instructions that are not sent yet',
     off: 'Autopilot is off for this session',
     yours: 'in this repository you merge',
     behind: base => `${base} moves on faster than it is brought in`,

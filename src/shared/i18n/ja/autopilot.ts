@@ -39,6 +39,7 @@ export const autopilot = {
     draft: 'ドラフトになっています',
     objected: (names: string) => `${names} さんの発言が解決されていません`,
     spoken: 'PR が開いている間に、あなたが書き込みました',
+    held: 'まだ送っていない指示があります',
     off: 'このセッションのおまかせはオフです',
     yours: 'このリポジトリのマージはあなたがします',
     behind: (base: string) => `取り込んでも ${base} が先に進みます`,
