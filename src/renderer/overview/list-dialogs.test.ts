@@ -72,7 +72,7 @@ test('before a session goes, what nobody can count is told, and what git ignores
   await page.locator('[data-unkept]').first().waitFor()
   expect(await textsOf('[data-unkept]')).toEqual([
     'Not all uncommitted changes could be counted. None of them will come back when restored',
-    'Files that git ignores will not come back either: .env, dev.db, a.pem, b.pem, c.pem and 2 more',
+    'Files that git ignores will not come back: .env, dev.db, a.pem, b.pem, c.pem and 2 more',
   ])
 })
 

@@ -32,7 +32,7 @@ export const pending: Dictionary['pending'] = {
     uncounted:
       'Not all uncommitted changes could be counted. None of them will come back when restored',
     ignored: (files, more) =>
-      `Files that git ignores will not come back either: ${files.join(', ')}${more > 0 ? ` and ${more} more` : ''}`,
+      `Files that git ignores will not come back: ${files.join(', ')}${more > 0 ? ` and ${more} more` : ''}`,
     run: 'Move to trash',
     requestFailed: reason => `Could not request deleting the session (${reason})`,
   },

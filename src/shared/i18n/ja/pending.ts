@@ -25,7 +25,7 @@ export const pending = {
     uncommitted: (count: number) => `未コミットの変更 ${count} ファイルは復元しても戻りません`,
     uncounted: '未コミットの変更をすべては数えられませんでした。どれも復元しても戻りません',
     ignored: (files: string[], more: number) =>
-      `git が無視しているファイルも戻りません：${files.join('、')}${more > 0 ? ` ほか${more}件` : ''}`,
+      `git が無視しているファイルは戻りません：${files.join('、')}${more > 0 ? ` ほか${more}件` : ''}`,
     run: 'ゴミ箱へ移す',
     requestFailed: (reason: string) => `セッションの削除を頼めませんでした（${reason}）`,
   },
