@@ -1,0 +1,138 @@
+import { realpath, rm } from 'node:fs/promises'
+import { basename, dirname, resolve } from 'node:path'
+import { t } from '../../shared/i18n'
+import { shorten } from '../../shared/long-text'
+import { messageOf } from '../../shared/result'
+import type { GitRun, GitRunner } from './git-runner'
+import { endCheckoutsOf } from './orphans'
+import type { Remote } from './remote'
+import type { SessionBranches } from './session-branches'
+import { keepSubmodules } from './submodules'
+import { deleteAside, moveAside, stateOf } from './worktree-folder'
+import { sameWorktree } from './worktree-list'
+import { IN_REPO_ROOTS } from './worktree-places'
+
+/** A checkout writes every file of the repository. */
+const CHECKOUT_MS = 600_000
+/** Of what a hook says, in the conversation. */
+const WORDS_MAX = 1000
+
+/** Puts single worktrees into their place and takes them away. Its caller holds the clone's lane. */
+export class WorktreePlacer {
+  constructor(
+    private readonly root: string,
+    private readonly branches: SessionBranches,
+    private readonly remote: Remote,
+    private readonly run: GitRunner,
+  ) {}
+
+  /**
+   * A failing checkout hook, as without the program that it calls, fails the command although the
+   * worktree is whole. The person is told what it said.
+   */
+  async add(
+    repoPath: string,
+    path: string,
+    args: string[],
+  ): Promise<{ whole: true; notices: string[] } | { whole: false; words: string }> {
+    const wasFree = (await stateOf(path)) !== 'worktree'
+    const add = ['worktree', 'add', '--quiet', ...args]
+    const env = await this.remote.env(repoPath)
+    const run = await this.run(add, repoPath, { timeoutMs: CHECKOUT_MS, env })
+    if (run.code === 0) return { whole: true, notices: [] }
+    const words = run.stderr.trim()
+    const listed = wasFree && (await this.branches.registration(repoPath, path))
+    if (!listed || listed.unfinished || (await stateOf(path)) !== 'worktree') {
+      return { whole: false, words }
+    }
+    return { whole: true, notices: [t.session.worktree.hookFailed(shorten(words, WORDS_MAX))] }
+  }
+
+  /**
+   * Removes a worktree whatever state it is in. Answers git's words when it can't, which is only
+   * when somebody locked it or git won't let go: everything else would fail again on every
+   * attempt and make the session impossible to delete.
+   */
+  async takeAway(repoPath: string, path: string): Promise<string | null> {
+    // An end of the application in the middle must not leave half of a worktree at its place: the
+    // session is still in the list then, and would take the rest for its work.
+    const held = (await this.branches.registration(repoPath, path))?.locked
+    if (!held) {
+      const inner = (await this.branches.inner(repoPath, path)).map(tree => tree.path)
+      const putBack = await moveAside(path)
+      for (const each of [path, ...inner]) {
+        const failure = await this.keepSubmodules(repoPath, each)
+        if (failure === null) continue
+        await putBack()
+        return failure
+      }
+      // `claude` locks its own, and their branches would stay in use for ever.
+      for (const each of inner) await this.removeTree(repoPath, each, true)
+    }
+    const first = await this.removeTree(repoPath, path)
+    if (!held) await deleteAside(dirname(path))
+    if (first.code === 0) return null
+    const listed = await this.branches.registration(repoPath, path)
+    const words = first.stderr.trim()
+    if (listed?.locked && !listed.unfinished) return words || t.session.worktree.removeFailed
+    const second = await this.clear(repoPath, path)
+    if (second.code !== 0 && (await this.branches.registration(repoPath, path))) {
+      return second.stderr.trim() || words || t.session.worktree.removeFailed
+    }
+    if ((await stateOf(path)) !== 'none') console.warn(`${path} is still there: ${words}`)
+    return null
+  }
+
+  /** Deletes the folder and what git knows of it, also of one that was never finished. */
+  async clear(repoPath: string, path: string): Promise<GitRun> {
+    const unfinished = (await this.branches.registration(repoPath, path))?.unfinished
+    if (unfinished) await endCheckoutsOf(path)
+    const failure = await this.keepSubmodules(repoPath, path)
+    if (failure !== null) return { stdout: '', stderr: failure, code: 1 }
+    try {
+      await rm(path, { recursive: true, force: true })
+    } catch (error) {
+      console.warn(`Could not delete the rest of the worktree ${path}`, error)
+    }
+    return this.removeTree(repoPath, path, unfinished)
+  }
+
+  /** Null, or why they would go with the worktree. */
+  private keepSubmodules(repoPath: string, path: string): Promise<string | null> {
+    return keepSubmodules(this.run, repoPath, path).then(() => null, messageOf)
+  }
+
+  /** `locked`: as git itself leaves a checkout that was broken off. It takes a second `--force`. */
+  private removeTree(repoPath: string, path: string, locked = false): Promise<GitRun> {
+    const force = locked ? ['--force', '--force'] : ['--force']
+    return this.run(['worktree', 'remove', ...force, path], repoPath)
+  }
+
+  /**
+   * Clears our worktrees that were never finished or whose folder is gone, at this path or on this
+   * branch: git would refuse to use either again. Answers whether there were any.
+   */
+  async clearDead(repoPath: string, path: string | null, branch: string): Promise<boolean> {
+    let cleared = false
+    for (const tree of await this.branches.worktrees(repoPath)) {
+      const concerned = tree.branch === branch || (path !== null && sameWorktree(tree.path, path))
+      if (!concerned || (tree.locked && !tree.unfinished) || !(await this.isOurs(tree.path))) {
+        continue
+      }
+      if (!tree.unfinished && (await stateOf(tree.path)) !== 'none') continue
+      // Git says why when it finds the place taken.
+      if (!(await this.branches.keepListed(repoPath, tree, branch)).ok) continue
+      await this.clear(repoPath, tree.path)
+      cleared = true
+    }
+    return cleared
+  }
+
+  /** A person's own worktree may lie on a disk that isn't mounted now. */
+  private async isOurs(path: string): Promise<boolean> {
+    const place = dirname(path)
+    if (IN_REPO_ROOTS.includes(basename(place))) return true
+    const root = await realpath(this.root).catch(() => resolve(this.root))
+    return dirname(place) === root
+  }
+}
