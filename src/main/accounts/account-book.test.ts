@@ -189,6 +189,23 @@ describe('the gate of a session start', () => {
   })
 })
 
+test('an account whose first login is given up goes again', async () => {
+  const { its, book, added } = await openBook({ claude: { login: { after: 60_000 } } })
+  const ids = () => book.snapshot().accounts.map(({ id }) => id)
+  const [first, second] = [await added({ kind: 'login' }), await added({ kind: 'login' })]
+  expect(await book.beginLogin(first)).toMatchObject({ ok: true })
+  // It isn't given up, but begun again.
+  expect(await book.beginLogin(first)).toMatchObject({ ok: true })
+  book.cancelLogin()
+  await eventually(() => expect(ids()).toEqual([DEFAULT_ACCOUNT_ID, second]))
+
+  its.claude({ login: { after: 0 } })
+  await book.beginLogin(second)
+  await eventually(() => expect(book.labelOf(second)).toBe('Second Workshop'))
+  await eventually(() => expect(book.snapshot().loggingIn).toBe(null))
+  expect(ids()).toEqual([DEFAULT_ACCOUNT_ID, second])
+})
+
 test('the extra variables of a Bedrock account are counted, never shown', async () => {
   const { book } = await openBook({
     files: {

@@ -52,6 +52,8 @@ export interface AccountBookDeps
  */
 export class AccountBook {
   private readonly manager: AccountManager
+  /** Added in this run to log in with. */
+  private readonly fresh = new Set<string>()
 
   constructor(private readonly deps: AccountBookDeps) {
     const { accounts, repos } = deps
@@ -62,6 +64,8 @@ export class AccountBook {
       defaultId: () => accounts.fallback().id,
       repoCountOf: id => repos.keysFor(id).length,
       onRenamed: () => deps.publishCards(),
+      // One that is in use already stays.
+      onGivenUp: id => void (this.fresh.delete(id) && this.remove(id)),
     })
   }
 
@@ -335,6 +339,7 @@ export class AccountBook {
       // Before the row: a login started right after must not lead `claude` to a missing folder.
       await ensureAccountDir(configDir, sharedConfigDir?.())
       await accounts.add({ id, kind: 'login', configDir })
+      this.fresh.add(id)
       return { ok: true, id }
     } catch (error) {
       return refuse(t.accounts.ai.prepareFailed(messageOf(error)))

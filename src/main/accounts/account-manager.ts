@@ -37,6 +37,8 @@ export interface AccountManagerDeps {
   onAccount(snapshot: AccountsSnapshot): void
   /** An account is called otherwise now. */
   onRenamed(): void
+  /** A login came to nothing, and in this run nobody was ever logged in. */
+  onGivenUp(accountId: string): void
 }
 
 interface Entry {
@@ -46,6 +48,7 @@ interface Entry {
   tracker: UsageTracker | null
   /** As last published. */
   identity: Identity | null
+  wasLoggedIn: boolean
 }
 
 /**
@@ -61,11 +64,8 @@ export class AccountManager {
   constructor(private readonly deps: AccountManagerDeps) {
     this.logins = new LoginFlow({
       startLogin: deps.startLogin,
-      check: (id, afresh) => {
-        const watcher = this.entries.get(id)?.watcher
-        if (afresh) void watcher?.checkAfresh()
-        else watcher?.wake()
-      },
+      check: id => this.entries.get(id)?.watcher?.wake(),
+      onEnd: id => void this.endLogin(id),
       onChange: () => this.publish(),
     })
   }
@@ -231,7 +231,7 @@ export class AccountManager {
             probe: this.deps.createProbe(account),
           })
         : null
-    const entry = { account, watcher: null, tracker, identity: null }
+    const entry = { account, watcher: null, tracker, identity: null, wasLoggedIn: false }
     this.entries.set(account.id, entry)
     return entry
   }
@@ -246,12 +246,23 @@ export class AccountManager {
     })
   }
 
+  private async endLogin(id: string): Promise<void> {
+    const entry = this.entries.get(id)
+    // The login may have succeeded while nobody could look.
+    const answered = await entry?.watcher?.checkAfresh()
+    if (!answered || this.disposed || this.logins.accountId === id) return
+    if (!entry?.wasLoggedIn) this.deps.onGivenUp(id)
+  }
+
   private changeIdentity(entry: Entry, identity: Identity | null): void {
     const { id } = entry.account
     if (this.disposed || this.entries.get(id) !== entry) return
     entry.identity = identity
     entry.tracker?.setIdentity(identity)
-    if (identity) this.logins.settle(id)
+    if (identity) {
+      entry.wasLoggedIn = true
+      this.logins.settle(id)
+    }
     fillMeters(entry)
     this.publish()
     this.deps.onRenamed()

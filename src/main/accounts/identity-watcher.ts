@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { Identity, IdentityCheck } from '../../shared/accounts/accounts'
 import type { Variables } from '../driver/types'
 import { type IdentityReader, parseIdentity } from './identity-reader'
@@ -9,7 +10,7 @@ interface IdentityWatcherDeps {
   env(): Variables | undefined
   /** Nothing is read while nobody can see it. */
   visible(): boolean
-  /** The first answer, and every change to another organisation or to nobody. */
+  /** The first answer, and every change to somebody else, to another plan or to nobody. */
   onChange(identity: Identity | null): void
   /** The first read had no answer. */
   onUnreadable?(): void
@@ -20,7 +21,7 @@ export class IdentityWatcher {
   private identity: Identity | null = null
   private settled = false
   private failed = false
-  private inFlight: Promise<void> | null = null
+  private inFlight: Promise<boolean> | null = null
   private timer: NodeJS.Timeout | null = null
 
   constructor(private readonly deps: IdentityWatcherDeps) {}
@@ -54,37 +55,41 @@ export class IdentityWatcher {
     return this.failed ? 'failed' : 'loading'
   }
 
-  checkNow(): Promise<void> {
-    return this.check()
-  }
-
-  /** Reads once more after a read under way, which may have begun before the login changed. */
-  async checkAfresh(): Promise<void> {
-    await this.inFlight
+  async checkNow(): Promise<void> {
     await this.check()
   }
 
-  private check(): Promise<void> {
+  /**
+   * Reads once more after a read under way, which may have begun before the login changed. Answers
+   * whether there was an answer.
+   */
+  async checkAfresh(): Promise<boolean> {
+    await this.inFlight
+    return this.check()
+  }
+
+  private check(): Promise<boolean> {
     if (this.inFlight) return this.inFlight
-    if (!this.deps.visible()) return Promise.resolve()
+    if (!this.deps.visible()) return Promise.resolve(false)
     this.inFlight = this.readOnce().finally(() => {
       this.inFlight = null
     })
     return this.inFlight
   }
 
-  private async readOnce(): Promise<void> {
+  private async readOnce(): Promise<boolean> {
     const answer = await this.deps.read(this.deps.env()).catch(() => null)
     if (!answer) {
-      if (this.settled || this.failed) return
+      if (this.settled || this.failed) return false
       this.failed = true
       this.deps.onUnreadable?.()
-      return
+      return false
     }
     const identity = parseIdentity(answer)
-    const changed = !this.settled || identity?.orgId !== this.identity?.orgId
+    const changed = !this.settled || !isDeepStrictEqual(identity, this.identity)
     this.identity = identity
     this.settled = true
     if (changed) this.deps.onChange(identity)
+    return true
   }
 }

@@ -62,13 +62,13 @@ describe('watching', () => {
       read,
       env: () => undefined,
       visible: () => state.visible,
-      onChange: identity => state.log.push(identity?.orgId ?? 'nobody'),
+      onChange: identity => state.log.push(identity ? identity.orgId + identity.email : 'nobody'),
       onUnreadable: () => state.log.push('unreadable'),
     })
     return { watcher, read, state }
   }
 
-  test('tells the first answer and every change of organisation, and forgets nothing', async () => {
+  test('tells the first answer and every change of person, and forgets nothing', async () => {
     const { watcher, state } = watch(
       null,
       null,
@@ -83,7 +83,7 @@ describe('watching', () => {
       await watcher.checkNow()
       seen.push([watcher.status(), watcher.current?.email])
     }
-    expect(state.log).toEqual(['unreadable', 'a', 'nobody', 'b'])
+    expect(state.log).toEqual(['unreadable', 'ax', 'ay', 'nobody', 'b'])
     expect(seen.slice(0, 5)).toEqual([
       ['failed', undefined],
       ['failed', undefined],

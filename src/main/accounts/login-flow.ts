@@ -7,8 +7,10 @@ const LOGIN_POLL_MS = 2000
 
 interface LoginFlowDeps {
   startLogin: LoginStarter
-  /** Reads who the account is logged in as; `afresh`, also when a read is under way. */
-  check(accountId: string, afresh?: boolean): void
+  /** Reads who the account is logged in as. */
+  check(accountId: string): void
+  /** The process of a login is gone, whether anybody logged in or not. */
+  onEnd(accountId: string): void
   /** Another account is being logged in, or none. */
   onChange(): void
 }
@@ -71,11 +73,9 @@ export class LoginFlow {
     this.login = login
     this.deps.onChange()
     void attempt.done().then(() => {
-      if (this.login === login) {
-        this.settle(accountId)
-        this.deps.check(accountId, true)
-      }
+      if (this.login === login) this.settle(accountId)
       this.closing.delete(attempt)
+      this.deps.onEnd(accountId)
     })
     return login
   }

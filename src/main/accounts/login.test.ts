@@ -86,19 +86,20 @@ describe('one login at a time', () => {
 
   function flow() {
     const attempts: FakeAttempt[] = []
-    const checks: [string, boolean | undefined][] = []
+    const ended: string[] = []
     const published: (string | null)[] = []
     const its: LoginFlow = new LoginFlow({
       startLogin: () => {
         attempts.push(new FakeAttempt())
         return attempts.at(-1)!
       },
-      check: (id, afresh) => checks.push([id, afresh]),
+      check: () => {},
+      onEnd: id => ended.push(id),
       onChange: () => published.push(its.accountId),
     })
     onTestFinished(() => its.dispose())
     const begin = (id: string) => its.begin({ id, kind: 'login', configDir: null })
-    return { its, begin, attempts, checks, published }
+    return { its, begin, attempts, ended, published }
   }
 
   test('the late end of an earlier login leaves the newer one alone', async () => {
@@ -118,10 +119,10 @@ describe('one login at a time', () => {
   })
 
   test('a login ends with its process, and the account is read once more', async () => {
-    const { its, begin, attempts, checks, published } = flow()
+    const { its, begin, attempts, ended, published } = flow()
     void begin('a')
     attempts[0]!.end()
-    await eventually(() => expect(checks).toEqual([['a', true]]))
+    await eventually(() => expect(ended).toEqual(['a']))
     expect(published).toEqual(['a', null])
     its.dispose()
     expect(attempts[0]!.cancelled).toEqual([])

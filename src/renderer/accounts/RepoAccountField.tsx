@@ -4,6 +4,7 @@ import {
   DEFAULT_ACCOUNT_ID,
   type RepoAccount,
 } from '../../shared/accounts/accounts'
+import { nameAmong } from '../../shared/accounts/labels'
 import { t } from '../../shared/i18n'
 import { type ActionResult, messageOf } from '../../shared/result'
 import { isNextUi } from '../appearance/appearance'
@@ -52,7 +53,8 @@ function AccountOfOne({ repoPath, disabled = false, onSaving }: RepoAccountField
   const fallback = defaultViewOf(accounts)?.id ?? DEFAULT_ACCOUNT_ID
   const shownId = picked ?? status?.accountId ?? fallback
   const shown = accounts.find(account => account.id === shownId)
-  const label = shown?.label ?? shownId
+  const nameOf = (account: AccountView) => nameAmong(accounts, account)
+  const label = shown ? nameOf(shown) : shownId
   const untilRepo = repoPath === '' && isNextUi(document.documentElement)
   return (
     <div className="repo-account" data-repo-account={ready ? 'field' : undefined}>
@@ -70,10 +72,10 @@ function AccountOfOne({ repoPath, disabled = false, onSaving }: RepoAccountField
           )
         }
         placeholder={untilRepo ? t.nextSideA.accountUntilRepo : ''}
-        candidates={query => accountRows(accounts, query)}
+        candidates={query => accounts.filter(account => isNamed(nameOf(account), query))}
         keyOf={account => account.id}
-        labelOf={account => account.label}
-        renderRow={account => <AccountRow account={account} />}
+        labelOf={nameOf}
+        renderRow={account => <AccountRow account={account} name={nameOf(account)} />}
         selectedKey={shownId}
         onPick={account => pick(account.id)}
         disabled={disabled || !ready}
@@ -87,17 +89,16 @@ function AccountOfOne({ repoPath, disabled = false, onSaving }: RepoAccountField
   )
 }
 
-function accountRows(accounts: AccountView[], query: string): AccountView[] {
-  const typed = query.trim().toLowerCase()
-  return accounts.filter(({ label }) => label.toLowerCase().includes(typed))
+function isNamed(name: string, query: string): boolean {
+  return name.toLowerCase().includes(query.trim().toLowerCase())
 }
 
-function AccountRow({ account }: { account: AccountView }) {
+function AccountRow({ account, name }: { account: AccountView; name: string }) {
   return (
     <>
       <Monogram label={account.label} size="sm" />
       <span>
-        {account.label}
+        {name}
         {account.isDefault && t.accountUi.defaultMark}
       </span>
       <Mark account={account} />

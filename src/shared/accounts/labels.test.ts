@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { setLocale } from '../i18n'
-import { type Account, defaultAccount, type Identity } from './accounts'
-import { accountLabel, identityLabel } from './labels'
+import { type Account, type AccountView, defaultAccount, type Identity } from './accounts'
+import { accountLabel, identityLabel, nameAmong } from './labels'
 
 beforeEach(() => setLocale('en'))
 
@@ -21,6 +21,25 @@ test.each([
   [{ email: '@example.com' }, '@example.com'],
   [{}, 'Unknown identity'],
 ])('%o is called %s', (fields, label) => expect(identityLabel(who(fields))).toBe(label))
+
+test('accounts of one organisation are told apart by their address', () => {
+  const view = (id: string, label: string, identity: Identity | null) =>
+    ({ id, label, identity }) as AccountView
+  const all = [
+    view('a', 'Acme', who({ email: 'mia@acme.example' })),
+    view('b', 'Acme', who({ email: 'ken@acme.example' })),
+    view('c', 'Mine', who({ email: 'mia@example.com' })),
+    view('d', 'New', null),
+    view('e', 'New', null),
+  ]
+  expect(all.map(account => nameAmong(all, account))).toEqual([
+    'Acme · mia@acme.example',
+    'Acme · ken@acme.example',
+    'Mine',
+    'New',
+    'New',
+  ])
+})
 
 test('an account is called "not logged in" only after its login was read', () => {
   const own = defaultAccount()

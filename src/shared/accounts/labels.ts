@@ -1,6 +1,12 @@
 import { t } from '../i18n'
 import type { CardData } from '../session/card'
-import { type Account, type Identity, type IdentityCheck, isDefaultAccount } from './accounts'
+import {
+  type Account,
+  type AccountView,
+  type Identity,
+  type IdentityCheck,
+  isDefaultAccount,
+} from './accounts'
 
 /** Whether `claude` can run under the account: without a login it would stop at once. */
 export function accountReady(account: Account, identity: Identity | null): boolean {
@@ -29,6 +35,12 @@ export function identityLabel(identity: Identity | null): string {
   // Every personal account has an organisation of this name, which only repeats the address.
   if (orgName !== '' && orgName !== `${email}'s Organization`) return orgName
   return email.split('@')[0] || email || t.accountUi.unknownIdentity
+}
+
+/** What an account is called among others: those of one organisation differ only in their address. */
+export function nameAmong(accounts: AccountView[], { id, label, identity }: AccountView): string {
+  const isShared = accounts.some(other => other.id !== id && other.label === label)
+  return isShared && identity?.email ? `${label} · ${identity.email}` : label
 }
 
 const PLANS = new Map([
