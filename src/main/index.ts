@@ -10,7 +10,7 @@ import { loadConfig } from './shell/config'
 import { debugPort } from './shell/debug-port'
 import { openLogFile, teeConsole } from './shell/log-file'
 import { opensInBackground, showMainWindow } from './shell/main-window'
-import { resolveStateDir } from './shell/state-dir'
+import { closeStateDir, resolveStateDir } from './shell/state-dir'
 import { surviveStrays } from './shell/stray-errors'
 
 // The log comes before anything that can end the start.
@@ -19,6 +19,7 @@ const log = openLogFile(stateDir)
 // What is meant for the user alone: the log speaks English.
 const terminal = new console.Console(process.stdout, process.stderr)
 teeConsole(console, log)
+closeStateDir(stateDir)
 
 const appDir = resolve(import.meta.dirname, '../..')
 const { createFrame } = process.versions.electron

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { join } from 'node:path'
 import { expect } from 'vitest'
@@ -6,7 +6,10 @@ import { apiEntries } from '../../src/shared/api-spec'
 import { journey } from './kit'
 
 journey('the window opens, once a state folder, and ends when asked', async kit => {
+  // An earlier version left it open to others.
+  mkdirSync(join(kit.standIns.home, '.vantrel'), { mode: 0o755 })
   const app = await kit.start()
+  expect(statSync(app.stateDir).mode & 0o777).toBe(0o700)
   const page = await kit.attach(app)
   const methods = await page.evaluate(() =>
     Object.entries(window.quorl).map(([name, method]) => [name, typeof method]),
