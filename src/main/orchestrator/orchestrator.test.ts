@@ -43,6 +43,18 @@ test('a damaged list of sessions costs no group, no conversation and nothing in 
   expect(mended.hub.trash.snapshot().items).toEqual([])
 })
 
+test('a conversation that the list lacks after a crash stands in it again', async () => {
+  const world = testWorld()
+  const first = await world.open()
+  const { claudeSessionId } = (await first.launchAsleep()).record
+  await first.close()
+  const [row] = await world.rows()
+  const sessions = [{ ...row, claudeSessionId: null }]
+  writeFileSync(world.at('sessions.json'), JSON.stringify({ sessions }))
+  await world.open()
+  expect(await world.rows()).toMatchObject([{ claudeSessionId }])
+})
+
 test('the end waits until nothing runs any more, and nothing starts meanwhile', async () => {
   const world = testWorld({ starts: [{ steps: [{ ignore: 'SIGTERM' }] }] })
   const { hub, launch } = await world.open()

@@ -332,6 +332,11 @@ export class Orchestrator {
     this.complete = deps.store.loadedIntact && usable.length === records.length
     if (!this.complete) toasts.show(t.session.listIncomplete)
     await restoreSessions(registry.all())
+    // A crash came before the list was saved. It tells which resting conversations are to be kept.
+    for (const { id, claudeSessionId } of usable) {
+      const record = registry.get(id)?.record
+      if (record && record.claudeSessionId !== claudeSessionId) void registry.save(record)
+    }
   }
 
   /** The user chose another one: it counts at once for what is in the trash already. */
