@@ -28,8 +28,8 @@ export class RepoKeyStore {
     this.whole = !(await this.file.hasCopy())
     const rows = Object.entries(asRecord(asRecord(value).repos)).flatMap(([key, stored]) => {
       const text = textOrNull(stored)
-      const counts = this.whole ? text : text !== null
-      return key !== '' && counts ? [[key, text ?? ''] as const] : []
+      const isRow = key !== '' && text !== null && (text !== '' || !this.whole)
+      return isRow ? [[key, text] as const] : []
     })
     this.values.set(new Map(rows))
   }

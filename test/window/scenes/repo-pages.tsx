@@ -81,23 +81,27 @@ const answers: Answers = {
 
 const PAGES = ['setup', 'account', 'github', 'browser', 'mail', 'merge', 'team', 'remote'] as const
 
+const scene = (page: RepoPage, others: Answers = {}): Scene => ({
+  answers: { ...answers, ...others },
+  draw: () => (
+    <WindowRoot>
+      <Drawer first={page} />
+    </WindowRoot>
+  ),
+})
+
 /** As they stand in the drawer; those that aren't listed yet too. */
-const pages: Scenes = Object.fromEntries(
-  PAGES.map((page): [string, Scene] => [
-    page,
-    {
-      answers,
-      draw: () => (
-        <WindowRoot>
-          <Drawer first={page} />
-        </WindowRoot>
-      ),
-    },
-  ]),
-)
+const pages: Scenes = Object.fromEntries(PAGES.map(page => [page, scene(page)]))
 
 export const scenes: Scenes = {
   ...pages,
+  'github-lost': scene('github', {
+    repoGithub: {
+      ...{ key: 'acme/shop', user: null, reason: null, listError: null },
+      lost: 'Could not read all of repo-github.json. Choose its GitHub account again',
+      accounts: [{ user: 'taro', host: 'github.com', active: true }],
+    },
+  }),
   drawer: {
     answers,
     draw: () => (

@@ -106,6 +106,14 @@ test('a linked GitHub user who has logged out is shown, and can’t be pressed',
   expect(await gallery.calls('setRepoGithub')).toEqual([['/home/sample/code/acme/shop', '']])
 })
 
+test('while nobody knows whom a repository was linked to, nothing is chosen, not even no link', async () => {
+  await show('github-lost')
+  await page.getByRole('alert').getByText('Choose its GitHub account again').waitFor()
+  expect(await checked()).toEqual([])
+  await handle('github-user', '').click()
+  expect(await gallery.calls('setRepoGithub')).toEqual([['/home/sample/code/acme/shop', '']])
+})
+
 test('a GitHub login waits on other pages; a cancelled one never answers', async () => {
   await show('github')
   await gallery.hold('finishGithubLogin')
