@@ -23,7 +23,7 @@ type News = { ok: true; defaultBranch: string | null; tips: Map<string, string> 
 type Brought = { ok: true; branch: string | null } | Refusal
 
 /** A large fetch goes on while nobody waits for it any more: the next start has its commits. */
-const FETCH_MS = 600_000
+const FETCH_MS = 120_000
 /** A person looks at the open list. */
 const LIST_MS = 3000
 

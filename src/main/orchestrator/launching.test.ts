@@ -61,6 +61,17 @@ test('a launched session works in a worktree of its own, and the next start know
   expect(sessionStarts(world.its)).toHaveLength(1)
 })
 
+test('a session that could not ask its remote says so, and keeps where it began', async () => {
+  const world = testWorld()
+  const { launch, textsOf } = await world.open()
+  git(world.repo, 'remote', 'set-url', 'origin', '/nowhere')
+  const { record } = await launch()
+  expect(await textsOf(record.id)).toEqual([expect.stringContaining('Could not fetch from origin')])
+  const commit = git(world.repo, 'rev-parse', 'main')
+  const cutFrom = { commit, ref: 'refs/remotes/origin/main' }
+  expect(await world.rows()).toMatchObject([{ id: record.id, cutFrom }])
+})
+
 test('a refused GitHub account leaves nothing of a new session, and all of an old one', async () => {
   const world = testWorld()
   const { launch, close } = await world.open()
