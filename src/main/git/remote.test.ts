@@ -176,6 +176,15 @@ test.each([['--depth=1'], ['--single-branch']])(
   },
 )
 
+test('a branch is found although a former one is in the way of its name', async () => {
+  push('feature')
+  git(it.repo, 'fetch', '--quiet')
+  git(it.origin, 'branch', '--move', 'feature', 'feature/one')
+  const tip = push('feature/one')
+  const { path, notices } = await manager.create(it.repo, 'one', 'feature/one')
+  expect([headOf(path), notices]).toEqual([tip, []])
+})
+
 /** Somebody else pushes a commit to a branch; answers it. */
 function push(branch: string): string {
   const clone = join(it.folder, `pusher-${Math.random()}`)

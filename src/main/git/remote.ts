@@ -20,7 +20,7 @@ interface RemoteOptions {
 /** What `origin` has just now, or git's reason why nobody knows. */
 type News = { ok: true; defaultBranch: string | null; tips: Map<string, string> } | Refusal
 
-type Brought = { ok: true; branch: string | null } | Refusal
+type Brought = { ok: true; start: string | null } | Refusal
 
 /** A large fetch goes on while nobody waits for it any more: the next start has its commits. */
 const FETCH_MS = 120_000
@@ -57,8 +57,8 @@ export class Remote extends GitReader {
   }
 
   /**
-   * Brings the branch as it is on the remote now. Without one it is the default branch, and the answer
-   * tells which that is: null while the remote has none.
+   * Brings the branch as it is on the remote now, without one the default branch, and answers how git
+   * finds it: null when the remote has no such branch.
    */
   bring(repoPath: string, branch: string | null): Promise<Brought> {
     const seconds = Math.round(this.patienceMs / 1000)
@@ -71,9 +71,11 @@ export class Remote extends GitReader {
 
   /** Brings a commit that somebody made there. */
   async bringCommit(repoPath: string, sha: string): Promise<void> {
-    await this.news(repoPath)
-    if (await this.resolves(`${sha}^{commit}`, repoPath)) return
-    await this.fetch(repoPath, [sha])
+    const news = await this.news(repoPath)
+    // Clones of a single branch don't get it with the others.
+    if (news.ok && !(await this.resolves(`${sha}^{commit}`, repoPath))) {
+      await this.fetch(repoPath, [sha])
+    }
   }
 
   private async bringNow(repoPath: string, chosen: string | null): Promise<Brought> {
@@ -81,7 +83,7 @@ export class Remote extends GitReader {
     if (!news.ok) return news
     const branch = chosen ?? news.defaultBranch
     const tip = branch === null ? undefined : news.tips.get(branch)
-    if (branch === null || tip === undefined) return { ok: true, branch: null }
+    if (branch === null || tip === undefined) return { ok: true, start: null }
     const ref = tracking(`origin/${branch}`)
     const known = await this.ask(['rev-parse', '--verify', '--quiet', ref], repoPath)
     if (known !== tip) {
@@ -90,13 +92,17 @@ export class Remote extends GitReader {
       const isShallow = await this.ask(['rev-parse', '--is-shallow-repository'], repoPath)
       const depth = known === null && isShallow === 'true' ? ['--depth=1'] : []
       const run = await this.fetch(repoPath, [...depth, `+refs/heads/${branch}:${ref}`])
-      if (run.code !== 0) return refuse(reasonIn(run))
+      if (run.code !== 0) {
+        // No ref is made for "a/b" beside an "a" that the remote no longer has; its commit is there.
+        const isThere = await this.resolves(`${tip}^{commit}`, repoPath)
+        return isThere ? { ok: true, start: tip } : refuse(reasonIn(run))
+      }
     }
     // For when the remote can't be asked.
     if (chosen === null && (await this.defaultBranchRef(repoPath)) !== `origin/${branch}`) {
       await this.run(['symbolic-ref', 'refs/remotes/origin/HEAD', ref], repoPath)
     }
-    return { ok: true, branch }
+    return { ok: true, start: ref }
   }
 
   /**

@@ -21,8 +21,7 @@ export class StartPoints extends GitReader {
     const hasRemote = (await this.ask(['remote', 'get-url', 'origin'], repoPath)) !== null
     const brought = hasRemote ? await this.remote.bring(repoPath, baseBranch) : null
     const reason = brought?.ok === false ? brought.reason : null
-    const branch = baseBranch ?? (brought?.ok ? brought.branch : null)
-    const start = await this.knownStart(repoPath, branch)
+    const start = (brought?.ok && brought.start) || (await this.lastKnown(repoPath, baseBranch))
     // The default branch never stands in: the session would start where nobody chose to.
     if (baseBranch && !(await this.resolves(`${start}^{commit}`, repoPath))) {
       const { baseMissing } = t.session.worktree
@@ -32,7 +31,7 @@ export class StartPoints extends GitReader {
     return { start, notices }
   }
 
-  private async knownStart(repoPath: string, branch: string | null): Promise<string> {
+  private async lastKnown(repoPath: string, branch: string | null): Promise<string> {
     const ref = branch ? `origin/${branch}` : await this.defaultBranchRef(repoPath)
     return ref ? tracking(ref) : ((await this.ask(['symbolic-ref', 'HEAD'], repoPath)) ?? 'HEAD')
   }

@@ -71,6 +71,14 @@ describe('the session and its base', () => {
     expect(await manager.hasWork(...at)).toBe(true)
   })
 
+  test('a base that was rewritten on the server makes nothing its work', async () => {
+    git(it.repo, 'commit', '--quiet', '--amend', '--message', 'Rewritten')
+    git(it.repo, 'push', '--quiet', '--force', 'origin', 'main')
+    expect(await manager.hasWork(it.repo, tree, from)).toBe(false)
+    git(tree, 'rebase', '--quiet', 'origin/main')
+    expect(await manager.hasWork(it.repo, tree, from)).toBe(false)
+  })
+
   test('what was pushed to a fork is still its work', async () => {
     git(it.folder, 'clone', '--quiet', '--bare', it.origin, 'fork.git')
     git(it.repo, 'remote', 'add', 'fork', join(it.folder, 'fork.git'))

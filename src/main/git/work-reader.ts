@@ -63,8 +63,11 @@ export class WorkReader extends GitReader {
   ): Promise<string | null> {
     const { baseBranch, cutFrom } = from
     if (cutFrom) {
-      const base = cutFrom.ref && (await this.branchBase(repoPath, worktreePath, cutFrom.ref, tip))
-      return base ?? this.mergeBase(cutFrom.commit, worktreePath, tip)
+      const { commit, ref } = cutFrom
+      const base = ref && (await this.branchBase(repoPath, worktreePath, ref, tip))
+      // The nearer one: the branch may have been rewritten since, or be gone.
+      const args = ['merge-base', tip, commit, ...(base ? [base] : [])]
+      return (await this.ask(args, worktreePath)) ?? base
     }
     if (baseBranch) return this.mergeBase(tracking(`origin/${baseBranch}`), worktreePath, tip)
     const upstream = await this.upstreamBase(repoPath, worktreePath)
