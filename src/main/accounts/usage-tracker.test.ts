@@ -106,6 +106,8 @@ test('figures survive a restart, and those of another login are hidden and repla
   expect(shown).toEqual([null])
   await eventually(() => expect(used(next.current())).toBe(7))
   expect(probe).toHaveBeenCalledTimes(1)
+  next.setIdentity({ ...who('b'), email: 'a-colleague@example.com' })
+  expect(probe).toHaveBeenCalledTimes(2)
 })
 
 test('an answer that comes after a new login is not taken for its figures', async () => {

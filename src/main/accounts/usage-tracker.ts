@@ -64,10 +64,14 @@ export class UsageTracker {
 
   setIdentity(identity: Identity | null): void {
     const changed = !sameOrg(identity, this.identity)
+    // Each person of an organisation has limits of their own.
+    const isOther = this.identity !== null && identity?.email !== this.identity.email
     this.identity = identity
     // Also when nothing is left to show: an account without limits would never replace the old ones.
     if (changed) this.emit()
-    if (this.lacksFigures()) void this.refreshNow({ force: changed })
+    if (this.lacksFigures() || (identity && isOther)) {
+      void this.refreshNow({ force: changed || isOther })
+    }
   }
 
   /** Many sessions end their turns at once: one answer serves all, and the last of them is asked. */

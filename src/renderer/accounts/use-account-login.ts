@@ -52,8 +52,11 @@ export function useAccountLogin(): AccountLogin {
   return {
     flow,
     start(accountId) {
-      // The account may have been added after all has closed: nobody would see its login.
-      if (!open.current) return
+      // It was added when all had closed already: nobody would see its login, or wants it any more.
+      if (!open.current) {
+        window.quorl.removeAccount(accountId).catch(() => {})
+        return
+      }
       const attempt = {}
       current.current = attempt
       setFlow({ step: 'starting' })

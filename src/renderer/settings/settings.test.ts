@@ -55,14 +55,14 @@ test('a login that ended before its address was there leaves nobody waiting', as
   await face('idle')
 })
 
-test('an account that was added after all was closed starts no login', async () => {
+test('an account that was added after all was closed starts no login, and goes', async () => {
   await show('accounts')
   await hold('addAccount')
   await page.locator('[data-accounts-add="login"]').dblclick()
   expect(await calls('addAccount')).toHaveLength(1)
   await page.click('[data-settings="close"]')
   await settle({ ok: true, id: 'late' })
-  await painted()
+  await expect.poll(() => calls('removeAccount')).toEqual([['late']])
   expect(await calls('beginAccountLogin')).toEqual([])
 })
 
