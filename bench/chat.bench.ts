@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { call } from '../src/shared/session/samples'
 import type { Theme } from '../src/shared/shell/theme'
 import { makeCard } from '../test/window/cards'
@@ -19,20 +19,28 @@ export const rows: BenchRow[] = [
     name: 'opening a conversation of 10,000 events that was fetched ahead, until its rows are painted, against 100 ms',
     aim: 1,
     async prepare() {
-      const gallery = await Gallery.open()
-      const page = await gallery.show('root/app', { motion: true })
-      const cards = Array.from({ length: 12 }, (_, i) => makeCard({ sessionId: `long-${i}` }))
-      await page.evaluate(
-        ([all, events]) => {
-          window.fake.answer({ historyPacked: new TextEncoder().encode(events) })
-          window.fake.push('onCards', all)
-        },
-        [cards, JSON.stringify(longConversation(10_000))] as const,
-      )
+      const { gallery, page } = await listOfLong(12)
       let next = 0
       return {
         ours: () => openFromList(page, `long-${next++}`),
         bare: async () => AT_ONCE_MS,
+        dispose: () => gallery.close(),
+      }
+    },
+  },
+  {
+    name: 'a letter written to a conversation of 10,000 events, and stored: the longest task but one in a hundred, against a frame',
+    aim: 1,
+    async prepare() {
+      const { gallery, page } = await listOfLong(1)
+      await openFromList(page, 'long-0')
+      await page.locator('[data-session-id="long-0"]').click()
+      await page.locator('[data-vrow]').first().waitFor()
+      const box = page.locator('[data-composer] textarea')
+      await box.fill('税率を読む場所は一つにしてください。\n'.repeat(40))
+      return {
+        ours: async () => slowest(await taskTimes(page, () => write(page, box)), TIMES),
+        bare: async () => FRAME_MS,
         dispose: () => gallery.close(),
       }
     },
@@ -57,6 +65,28 @@ export const rows: BenchRow[] = [
     await page.waitForTimeout(3000)
   }),
 ]
+
+/** The application with so many sessions, each of which has 10,000 events. */
+async function listOfLong(count: number) {
+  const gallery = await Gallery.open()
+  const page = await gallery.show('root/app', { motion: true })
+  const cards = Array.from({ length: count }, (_, i) => makeCard({ sessionId: `long-${i}` }))
+  await page.evaluate(
+    ([all, events]) => {
+      window.fake.answer({ historyPacked: new TextEncoder().encode(events) })
+      window.fake.push('onCards', all)
+    },
+    [cards, JSON.stringify(longConversation(10_000))] as const,
+  )
+  return { gallery, page }
+}
+
+async function write(page: Page, box: Locator): Promise<void> {
+  const stored = () => page.evaluate(() => window.fake.callsOf('saveUnsent').length)
+  const before = await stored()
+  await box.pressSequentially('a letter '.repeat(TIMES).slice(0, TIMES), { delay: 20 })
+  if ((await stored()) < before + TIMES) throw new Error('Not every letter was stored')
+}
 
 /** The longest of the page's tasks but one in a hundred, against a frame. */
 function smooth(

@@ -7,7 +7,10 @@ import { ledgersWritten } from '../stores/json-file'
 import { engine, record } from './test-kit'
 import { UnsentBook } from './unsent-book'
 
-const writing = (text: string): Unsent => ({ text, chips: [], shell: false, paths: ['/a.png'] })
+const writing = (text: string, handoff = ''): Unsent => ({
+  ...{ text, chips: [], shell: false, paths: ['/a.png'] },
+  handoff,
+})
 
 function world() {
   const { folder, registry, dispose } = engine()
@@ -31,18 +34,20 @@ test('what was being written is there at the next start, and what was sent is no
   const second = await open()
   expect(await second.book.get('s1')).toEqual(writing('Half'))
 
+  second.book.save('s1', writing('Half', 'The tax rates'))
   const id = second.book.idOf('s1', 'Half\n\n`/a.png`')!
   expect(second.book.idOf('s1', 'Half')).toBe(undefined)
   // The application ends before the window has said that its box is empty.
   await second.session.recordEvent({ ...echo('Half'), notes: [id] } as never)
   const third = await open()
-  expect(await third.book.get('s1')).toBe(null)
+  const left = { text: '', chips: [], shell: false, paths: [], handoff: 'The tax rates' }
+  expect(await third.book.get('s1')).toEqual(left)
   // The same words once more are others.
   third.book.save('s1', writing('Half'))
   expect(third.book.idOf('s1', 'Half\n\n`/a.png`')).not.toBe(id)
   const fourth = await open()
   expect(await fourth.book.get('s1')).toEqual(writing('Half'))
-  fourth.book.save('s1', { text: '', chips: [], shell: false, paths: [] })
+  fourth.book.save('s1', { ...left, handoff: '' })
   await ledgersWritten()
   expect(isKept()).toBe(false)
 })

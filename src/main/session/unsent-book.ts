@@ -42,7 +42,8 @@ export class UnsentBook {
     }
     const kept = this.newest.get(sessionId)
     // The application may have ended between the sending and the taking away.
-    return kept && !session.hasTaken(kept.id) ? kept.unsent : null
+    if (!kept || !session.hasTaken(kept.id)) return kept?.unsent ?? null
+    return readUnsent({ handoff: kept.unsent.handoff })
   }
 
   /** As it changes. `value` comes from the page. */

@@ -87,7 +87,7 @@ export function useSessionControls(card: CardData) {
     actions,
     draft,
     notes,
-    handoff: useHandoff(card, actions),
+    handoff: useHandoff(card, draft, actions),
     isPending,
     pendingOn,
     waits: sendWaits(card, pendingOn),

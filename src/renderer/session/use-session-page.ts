@@ -3,7 +3,7 @@ import { messageOf, refuse } from '../../shared/result'
 import type { CardData } from '../../shared/session/card'
 import { isAsked } from '../../shared/session/card-rules'
 import { hasComposer, isInTurn, shownActivity } from '../../shared/session/screen-rules'
-import { stepTab, TABS } from '../../shared/session/tabs'
+import { stepTab, TABS, type TabKey } from '../../shared/session/tabs'
 import type { ComposerHandle } from '../chat/composer/Composer'
 import { focusQuestion } from '../chat/rows/focus-question'
 import { handsFree, letGo } from '../keys/hands-free'
@@ -35,7 +35,7 @@ export function useSessionPage(card: CardData) {
   const composer = useRef<ComposerHandle>(null)
   /** Of what asks before the session is removed. */
   const remove = useRef<{ ask(): void }>(null)
-  useHands(card, composer)
+  useHands(card, tab, composer)
 
   const { dropping, handlers } = usePageDrop(hasComposer(card), files =>
     composer.current?.attachFiles(files),
@@ -115,7 +115,7 @@ export function useSessionPage(card: CardData) {
 const ROW = ':is([data-row="session"], [data-row="team"])[aria-current]'
 
 /** Who gets the hands while the user has them nowhere else. */
-function useHands(card: CardData, composer: RefObject<ComposerHandle | null>): void {
+function useHands(card: CardData, tab: TabKey, composer: RefObject<ComposerHandle | null>): void {
   const { sessionId: id } = card
   const nextUi = useStore(state => state.nextUi)
   // In the new layout the arrows walk to the next session. They don't out of a box that has the hands.
@@ -126,7 +126,8 @@ function useHands(card: CardData, composer: RefObject<ComposerHandle | null>): v
   useEffect(() => {
     if (!speaks) return
     if (!reads) composer.current?.invite()
-    else if (!peeking && (handsFree() || document.activeElement?.matches(ROW))) {
+    // Elsewhere the other arrows have something to do.
+    else if (!peeking && tab === 'chat' && (handsFree() || document.activeElement?.matches(ROW))) {
       composer.current?.lend()
     }
   }, [id, speaks, peeking])

@@ -44,5 +44,5 @@ export type SessionView = typeof emptySession
 /** The user's place in a session; whatever can be read again isn't kept. */
 export type ViewMemo = Pick<
   SessionView,
-  'station' | 'commitOpen' | 'commitDiffs' | 'briefs' | 'briefOpen' | 'rowMemory' | 'handoff'
+  'station' | 'commitOpen' | 'commitDiffs' | 'briefs' | 'briefOpen' | 'rowMemory'
 >

@@ -34,11 +34,11 @@ export const sessionChanges = {
     const { [id]: view, ...sessions } = state.sessions
     if (!view) return state
     if (!remember) return { ...state, sessions }
-    const { station, commitOpen, briefOpen, briefs, handoff } = view
+    const { station, commitOpen, briefOpen, briefs } = view
     const diff = commitOpen === null ? undefined : view.commitDiffs[commitOpen]
     const commitDiffs = commitOpen !== null && diff?.kind === 'ready' ? { [commitOpen]: diff } : {}
     const rowMemory = withoutResults(view.rowMemory)
-    const memo = { station, commitOpen, commitDiffs, briefs, briefOpen, rowMemory, handoff }
+    const memo = { station, commitOpen, commitDiffs, briefs, briefOpen, rowMemory }
     return { ...state, sessions, viewMemos: { ...state.viewMemos, [id]: memo } }
   },
 

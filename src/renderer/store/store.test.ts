@@ -158,13 +158,6 @@ describe('a session’s view', () => {
     expect(state().viewMemos).toEqual({})
   })
 
-  test('a handoff that succeeds while its session is out of sight leaves no text behind', () => {
-    dispatch({ type: 'track', id: A }, { type: 'handoffText', id: A, text: 'The tax rates' })
-    dispatch({ type: 'untrack', id: A, remember: true }, { type: 'handoffText', id: A, text: '' })
-    dispatch({ type: 'track', id: A })
-    expect(view()?.handoff.text).toBe('')
-  })
-
   test('nothing is remembered of a session that is gone', () => {
     dispatch({ type: 'track', id: A }, { type: 'untrack', id: A, remember: true })
     dispatch({ type: 'cards', cards: cards(B) })

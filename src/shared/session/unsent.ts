@@ -11,23 +11,27 @@ export interface Unsent {
   shell: boolean
   /** Of attached files. */
   paths: string[]
+  /** What another session is to take over. It is no part of the message. */
+  handoff: string
 }
 
 /** The parts become one text only when they are sent. */
-export function messageOf({ text, chips, shell, paths }: Unsent): string {
+export function messageOf({ text, chips, shell, paths }: Omit<Unsent, 'handoff'>): string {
   return shell ? text.trim() : foldAttachments(composeMessage(chips, text), paths)
 }
 
 /** Null when there is nothing to keep. */
 export function readUnsent(value: unknown): Unsent | null {
-  const { text, chips, shell, paths } = asRecord(value)
+  const { text, chips, shell, paths, handoff } = asRecord(value)
   const unsent = {
     text: asText(text),
     chips: asList(chips).flatMap(readCommand),
     shell: shell === true,
     paths: asList(paths).flatMap(path => asName(path) ?? []),
+    handoff: asText(handoff),
   }
-  return unsent.text || unsent.chips.length > 0 || unsent.paths.length > 0 ? unsent : null
+  const isEmpty = Object.values(unsent).every(part => !part || (part !== true && part.length === 0))
+  return isEmpty ? null : unsent
 }
 
 function readCommand(value: unknown): ComposerCommand[] {

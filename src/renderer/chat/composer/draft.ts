@@ -23,6 +23,8 @@ export interface DraftState {
   /** The text is a command for the session's shell. */
   shell: boolean
   attached: AttachmentItem[]
+  /** What another session is to take over, which isn't written here. */
+  handoff: string
   /** The highlighted row of the open menu. */
   active: number
   /** The beginning of the line on which the user closed the menus. */
@@ -39,6 +41,7 @@ const EMPTY: DraftState = {
   chips: [],
   shell: false,
   attached: [],
+  handoff: '',
   active: 0,
   dismissedAt: null,
   epoch: 0,
@@ -103,21 +106,23 @@ export function withFiles(state: DraftState, files: Omit<AttachmentItem, 'id'>[]
 }
 
 /** The parts of it that make the message. */
-export function unsentOf({ text, chips, shell, attached }: DraftState): Unsent {
-  return { text, chips, shell, paths: attached.map(({ path }) => path) }
+export function unsentOf({ text, chips, shell, attached, handoff }: DraftState): Unsent {
+  return { text, chips, shell, paths: attached.map(({ path }) => path), handoff }
 }
 
 /** What was kept, with whatever was written before it was found behind it. */
-export function reopened(state: DraftState, { text, chips, shell, paths }: Unsent): DraftState {
+export function reopened(state: DraftState, unsent: Unsent): DraftState {
+  const { text, chips, shell, paths } = unsent
+  const handoff = state.handoff || unsent.handoff
   const files = paths.map(path => ({ path, url: null }))
   const isUntouched = state.text === '' && !state.shell
-  const open = { ...withFiles(state, files), chips: [...chips, ...state.chips] }
+  const open = { ...withFiles(state, files), chips: [...chips, ...state.chips], handoff }
   if (isUntouched) return { ...open, text, shell, caret: text.length }
   return withText(open, [text, state.text].filter(Boolean).join('\n\n'))
 }
 
-export function sent({ epoch, nextId }: DraftState): DraftState {
-  return { ...EMPTY, epoch: epoch + 1, nextId }
+export function sent({ epoch, nextId, handoff }: DraftState): DraftState {
+  return { ...EMPTY, epoch: epoch + 1, nextId, handoff }
 }
 
 interface Now {

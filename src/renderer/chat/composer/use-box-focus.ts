@@ -13,6 +13,8 @@ export interface BoxFocus {
   lend(): void
 }
 
+const WALKING = ['ArrowUp', 'ArrowDown', 'Shift', 'Meta']
+
 /**
  * A question gets the hands from an empty box. They are back once it is answered, unless they have
  * found something else to do.
@@ -52,11 +54,18 @@ export function useBoxFocus(
       if (!box || asked) return
       focus()
       box.dataset.lent = ''
-      const take = () => {
+      const taken = new AbortController()
+      const take = (event: Event) => {
+        if (event instanceof KeyboardEvent) {
+          if (WALKING.includes(event.key) || event.metaKey) return
+          // Pressed to open the session that the arrows have reached.
+          if (event.key === 'Enter') event.preventDefault()
+        }
         delete box.dataset.lent
+        taken.abort()
       }
-      for (const deed of ['input', 'pointerdown', 'blur']) {
-        box.addEventListener(deed, take, { once: true })
+      for (const deed of ['keydown', 'input', 'pointerdown', 'blur']) {
+        box.addEventListener(deed, take, { signal: taken.signal })
       }
     },
   }

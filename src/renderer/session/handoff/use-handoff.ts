@@ -1,7 +1,9 @@
+import { useSyncExternalStore } from 'react'
 import { t } from '../../../shared/i18n'
 import { messageOf } from '../../../shared/result'
 import type { CardData } from '../../../shared/session/card'
 import { handoffBlock } from '../../../shared/session/handoff'
+import type { Draft } from '../../chat/composer/draft'
 import { isModalOpen } from '../../modal/open-dialogs'
 import { useDispatch, useGetState } from '../../store/use-store'
 import { useToast } from '../../toast/Toasts'
@@ -12,13 +14,14 @@ import { useSessionView } from '../use-focused'
  * Starts a new session that goes on from this one. The dialog is gone while the main process decides;
  * what it refuses comes back, or waits with its session when the user has gone on to something else.
  */
-export function useHandoff(card: CardData, actions: SessionActions) {
+export function useHandoff(card: CardData, draft: Draft, actions: SessionActions) {
   const id = card.sessionId
-  const { text, dirty } = useSessionView(id, view => view.handoff)
+  const text = useSyncExternalStore(draft.subscribe, () => draft.get().handoff)
+  const dirty = useSessionView(id, view => view.handoffDirty)
   const dispatch = useDispatch()
   const getState = useGetState()
   const notify = useToast()
-  const write = (next: string) => dispatch({ type: 'handoffText', id, text: next })
+  const write = (next: string) => draft.change(now => ({ ...now, handoff: next }))
 
   /** Says why, so that the button can always be pressed. */
   const isRefused = () => {
