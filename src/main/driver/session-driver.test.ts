@@ -207,6 +207,19 @@ describe('control requests', () => {
   })
 })
 
+test('the empty turn after a resume has taken up no instruction', async () => {
+  const its = withStandIns()
+  const lines = [
+    { type: 'system', subtype: 'init', session_id: 'c1' },
+    { type: 'result', subtype: 'success', is_error: false, num_turns: 0 },
+  ].map(line => `'${JSON.stringify(line)}'`)
+  const slow = program(its.folder, `printf '%s\\n' ${lines.join(' ')}; sleep 60`)
+  const { driver, kinds } = drive({ cwd: its.cwd }, slow)
+  driver.send('Go on (with a note)', 'Go on')
+  await until(() => kinds().includes('result'))
+  expect([kinds(), driver.unheard]).toEqual([['init', 'result'], ['Go on']])
+})
+
 test('an instruction typed elsewhere is passed on', async () => {
   const its = withStandIns()
   its.claude({ turns: [{ if: { text: 'start' }, steps: [{ remote: 'From my phone' }] }] })

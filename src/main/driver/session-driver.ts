@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { t } from '../../shared/i18n'
-import type { SessionEvent } from '../../shared/session/events'
+import { type EventKind, isEmptyTurn, type SessionEvent } from '../../shared/session/events'
 import type { PermissionDecision } from '../../shared/session/permission'
 import { parseEventLine } from '../../shared/session/stream-reader'
 import {
@@ -29,6 +29,8 @@ const STDERR_KEEP = 65_536
 const CONTROL_TIMEOUT_MS = 5000
 const OWN_PROMPTS_KEPT = 200
 const INSTANT_DEATH_MS = 3000
+
+const ANSWERS: EventKind[] = ['assistant_text', 'assistant_thinking', 'tool_use']
 
 /** An instruction that was written to the process. */
 interface Written {
@@ -60,6 +62,8 @@ export class SessionDriver implements ClaudeDriver {
   private unread: Written[] = []
   /** This version tells which instruction it takes up. */
   private sendsBack = false
+  /** Nothing was said in it yet. */
+  private turnIsNew = false
   private goneListeners: (() => void)[] = []
   private readonly controls = new ControlQueue(line => this.write(line))
 
@@ -189,12 +193,18 @@ export class SessionDriver implements ClaudeDriver {
    */
   private noteRead(event: SessionEvent): void {
     const before = this.unheard.length
-    if (event.kind === 'result') this.unread = []
-    // Work in the background opens turns, too: then it isn't the instruction's.
-    else if (event.kind === 'init' && !this.sendsBack) this.unread.shift()
-    else if (event.kind === 'user_replay' && this.ownPrompts.includes(event.uuid)) {
+    if (event.kind === 'user_replay' && this.ownPrompts.includes(event.uuid)) {
       this.sendsBack = true
       this.unread = this.unread.filter(({ uuid }) => uuid !== event.uuid)
+    } else if (event.kind === 'init') {
+      this.turnIsNew = true
+    } else if (event.kind === 'result') {
+      // Right after a resume comes an empty turn, which has read nothing.
+      if (!isEmptyTurn(event) || event.isError) this.unread = []
+    } else if (this.turnIsNew && ANSWERS.includes(event.kind)) {
+      this.turnIsNew = false
+      // Work in the background opens turns, too.
+      if (!this.sendsBack) this.unread.shift()
     }
     const count = before - this.unheard.length
     if (count > 0) this.emit({ kind: 'taken_up', count })

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import type { Socket } from 'node:net'
 
 /**
  * The guard's input closes with the application, also when that is killed and can end nothing. Each
@@ -46,8 +47,7 @@ function startGuard(): ChildProcess {
   started.stdin?.on('error', () => {})
   // It alone keeps no application running.
   started.unref()
-  const input = started.stdin as unknown as { unref?(): void } | null
-  input?.unref?.()
+  ;(started.stdin as Socket | null)?.unref()
   return started
 }
 
