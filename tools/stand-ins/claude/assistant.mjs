@@ -4,7 +4,7 @@ import { dirname, join, resolve } from 'node:path'
 import { leave } from '../lib/leave.mjs'
 import { contextUsage } from './controls.mjs'
 import { modelId } from './models.mjs'
-import { agree, isSettling } from './prompts/concierge.mjs'
+import { agree, isSettling, leftUnbuilt } from './prompts/concierge.mjs'
 import { knownAnswer } from './prompts.mjs'
 import { LANGUAGES, LONG, PLACE } from './sayings.mjs'
 import { shell } from './shell.mjs'
@@ -37,6 +37,8 @@ const HABITS = [
   [/[?？]\s*$|教えて/, reply],
 ]
 
+const GO_ON = /^(continue|go on|続き|続けて)$/i
+
 /** A habit that asks these questions on one card. @param {...{ en: object, ja: object }} questions */
 function ask(...questions) {
   return (turn, ja) =>
@@ -49,6 +51,8 @@ function ask(...questions) {
 
 /** @param {import('./turn.mjs').Turn} turn */
 export async function answerInstruction(turn) {
+  if (GO_ON.test(turn.prompt))
+    turn.prompt = leftUnbuilt(turn.conversation.transcript) ?? turn.prompt
   const known = knownAnswer(turn.prompt)
   if (typeof known === 'function') return known(turn)
   if (known !== undefined) {

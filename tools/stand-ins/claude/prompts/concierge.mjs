@@ -22,6 +22,22 @@ export function isSettling(instructions) {
   return last(CONTRACT) > last(IMPLEMENT)
 }
 
+const BUILT = /^(The pull request is open|PR を作りました)/
+
+/**
+ * The instruction to build a spec, when its turn was cut off before there was a pull request.
+ * @param {import('../transcript.mjs').Transcript} transcript
+ */
+export function leftUnbuilt({ lines }) {
+  const at = lines.findLastIndex(
+    ({ type, message }) => type === 'user' && has(String(message.content), IMPLEMENT),
+  )
+  const isBuilt = lines
+    .slice(at)
+    .some(({ type, message }) => type === 'assistant' && BUILT.test(message.content[0]?.text))
+  return at < 0 || isBuilt ? null : String(lines[at].message.content)
+}
+
 /** @param {import('../turn.mjs').Turn} turn @param {boolean} ja */
 export const agree = (turn, ja) =>
   turn.say(
