@@ -66,6 +66,7 @@ export function buildTeams(hub: Orchestrator): Teams {
     letters,
     resumes,
     publish,
+    asks: id => running.get(id)?.record.asked ?? false,
     notify,
   })
   const prWatches = new PrWatchBook({

@@ -68,6 +68,7 @@ export function testTeam() {
   const holds = new TurnHolds({
     ...{ mates, talk, letters, resumes: limits },
     publish: () => registry.publish(),
+    asks: () => false,
     notify,
   })
   const news = { turnStarted() {}, turnEnded() {} }

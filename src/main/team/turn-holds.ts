@@ -15,6 +15,8 @@ interface HoldsDeps {
   resumes: Pick<LimitResumes, 'of'>
   letters: Pick<LetterBook, 'isWaking'>
   talk: Pick<PersonTalk, 'circles' | 'isStopped' | 'turnEnded'>
+  /** The member waits for its manager's answer. */
+  asks(memberId: string): boolean
   notify(notice: DesktopNotice): void
 }
 
@@ -80,10 +82,12 @@ export class TurnHolds implements TurnHolder {
 
   /** Letters to the manager, or between it and a member, go on when the person has written. */
   waitsForPerson(session: SessionRuntime): boolean {
-    const { mates, talk } = this.deps
+    const { mates, talk, asks } = this.deps
     if (!mates.isManager(session)) return false
-    const isLeft = session.snapshot.teamInbox.length > 0 || this.works(session)
-    return talk.circles(session) || (talk.isStopped(session) && isLeft)
+    if (!talk.isStopped(session)) return talk.circles(session)
+    const members = mates.membersOf(session.record.groupId ?? '')
+    const isAwaited = session.snapshot.teamInbox.length > 0 || this.works(session)
+    return isAwaited || members.some(({ record }) => asks(record.id))
   }
 
   /** After each publication of the cards. */

@@ -25,6 +25,10 @@ const ROLES = [
   ['approval', /summarized the agreed spec|仕様の合意をまとめました/],
 ]
 
+/** What tells it to take up what was cut off. */
+const GO_ON = /^(go on|続けて)/i
+const RESTARTED = /Vantrel has restarted:|Vantrel が起動し直しました:/
+
 const quoted = text => `'${text.replaceAll("'", "'\\''")}'`
 
 /** The letters in an instruction, with the words behind each head. @param {string} prompt */
@@ -97,8 +101,15 @@ const agree = (turn, answer, ja) =>
       : `The spec is settled.\n\n- ${answer}\n\n${AGREED}`,
   )
 
+/** The letters that it was at when its turn was cut off. */
+const lastLetters = all => all.map(lettersIn).findLast(letters => letters.length > 0) ?? []
+
 /** What members write to their manager. */
 async function hear(turn, letters, ja) {
+  if (RESTARTED.test(turn.prompt)) {
+    const earlier = turn.conversation.transcript.instructions().slice(0, -1)
+    letters = [...lastLetters(earlier), ...letters]
+  }
   const said = []
   for (const { role, title, id, text } of letters) {
     if (role === 'question') {
@@ -125,6 +136,8 @@ async function lead(turn, words, all, ja) {
     for (const { id } of open) await turn.run(`vantrel tell ${id} --answer ${quoted(words)}`)
     return turn.say(ja ? 'そのまま伝えました。' : 'I passed it on.')
   }
+  const left = GO_ON.test(words) ? lastLetters(earlier) : []
+  if (left.length > 0) return hear(turn, left, ja)
   if (/[?？]$/.test(words)) {
     const { output } = await turn.run('vantrel sessions')
     return turn.say(`\`\`\`\n${output}\n\`\`\``)
