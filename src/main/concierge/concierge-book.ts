@@ -14,14 +14,13 @@ import { isEmptyTurn, type SessionEvent } from '../../shared/session/events'
 import { runsBuiltIn } from '../../shared/session/slash-commands'
 import type { SessionSnapshot } from '../../shared/session/snapshot'
 import type { TurnEnd } from '../../shared/session/turn-end'
-import type { DesktopNotice } from '../../shared/shell/notification'
 import type { SpecAnswer } from '../digest/catchup-book'
 import { isAtRest, isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
 import type { Approval, Sessions } from './approvals'
-import { autopilotNotice } from './notice'
+import { AutopilotNews, type NewsDeps } from './news'
 
-interface ConciergeDeps extends Sessions {
+interface ConciergeDeps extends Sessions, NewsDeps {
   sessions(): SessionRuntime[]
   inTeam(session: SessionRuntime): boolean
   /** Sends an instruction as it is. False when no process can take it. */
@@ -35,7 +34,6 @@ interface ConciergeDeps extends Sessions {
   /** Has the agreed spec written on a page. Never rejects. */
   makeSpec(sessionId: string): Promise<SpecAnswer>
   promote(sessionId: string, spec: { skills: Workflow; specFile: string }): Promise<Approval>
-  notify(notice: DesktopNotice): void
 }
 
 /** Where an agreed spec is on its way to its approval. */
@@ -104,8 +102,11 @@ export class ConciergeBook {
   private readonly skills = new Map<string, Workflow>()
   private readonly agreed = new Set<string>()
   private readonly specs = new Map<string, SpecState>()
+  private readonly news: AutopilotNews
 
-  constructor(private readonly deps: ConciergeDeps) {}
+  constructor(private readonly deps: ConciergeDeps) {
+    this.news = new AutopilotNews(deps)
+  }
 
   /**
    * Words that the last run recorded and didn't live to send must not pass for sent ones. Nor does
@@ -319,7 +320,7 @@ export class ConciergeBook {
   /** A mere "thanks" is such a word, and who wrote it waits for the pull request. */
   private tellWentOn(session: SessionRuntime): void {
     if (!this.isOn(session)) return
-    this.leave(session, t.autopilot.notice.stopped(t.concierge.wentOn))
+    this.news.handBack(session, t.autopilot.notice.stopped(t.concierge.wentOn))
   }
 
   /** `claude` has just said that the application goes on. Teams have specs of their own. */
@@ -329,22 +330,11 @@ export class ConciergeBook {
 
   /** Who has agreed on a spec waits for its pull request, and has perhaps left. */
   private callBack(session: SessionRuntime, reason: string): void {
-    const text = this.notApproved(session, reason)
-    this.deps.notify(autopilotNotice(session, text, 'attention'))
+    this.news.handBack(session, t.concierge.promoteFailed(reason), { sound: 'attention' })
   }
 
-  private notApproved(session: SessionRuntime, reason: string): string {
-    return this.leave(session, t.concierge.promoteFailed(reason))
-  }
-
-  /** The next move is the user's. */
-  private leave(session: SessionRuntime, text: string): string {
-    const { refresh, save } = this.deps
-    void session.recordEvent({ kind: 'notice', text })
-    session.card.unseenTurns ||= 1
-    refresh(session)
-    void save(session.record)
-    return text
+  private notApproved(session: SessionRuntime, reason: string): void {
+    this.news.handBack(session, t.concierge.promoteFailed(reason))
   }
 
   forget(sessionId: string): void {

@@ -29,7 +29,7 @@ async function travel(seed: number): Promise<string> {
   }
   /** What speaks against a merge, and since when (epoch ms). */
   const against = new Map<string, number>()
-  const note = (what: string, on: boolean) => {
+  const speaks = (what: string, on: boolean) => {
     if (!on) against.delete(what)
     else if (!against.has(what)) against.set(what, Date.now())
   }
@@ -39,13 +39,13 @@ async function travel(seed: number): Promise<string> {
     // Nobody is as fast as to write in the moment in which it is opened.
     await pass(0.01)
     if (!isLive()) return
-    if (isOpen()) note('the person wrote', true)
+    if (isOpen()) speaks('the person wrote', true)
     road.say(text)
   }
   const merge = gh.mergePr
   gh.mergePr = (...args) => {
     for (const [what, since] of against) {
-      const isSeen = what === 'the person wrote' || Date.now() - since > LONGEST_LOOK_MS
+      const isSeen = what.startsWith('the person') || Date.now() - since > LONGEST_LOOK_MS
       if (isSeen) road.faults.push(`merges, and ${what}`)
     }
     if (!seenGreen.has(args[2])) road.faults.push(`merges ${args[2]}, which nobody saw green`)
@@ -70,6 +70,13 @@ async function travel(seed: number): Promise<string> {
       runs() && road.turn({ isError: true }, "You've hit your session limit · resets 9pm"),
     'is spoken to': () => isLive() && !isQuiet && says('And this'),
     'is told not to merge': () => isLive() && !isQuiet && says("Don't merge it"),
+    'is to be told later': () => {
+      const { record } = road.session
+      const held = { id: 'n', text: 'Rename it', createdAt: '' }
+      record.pending = isQuiet ? [] : pick([[], [held]])
+      speaks('the person holds a note', record.pending.length > 0)
+      return road.world.registry.save(record)
+    },
     'is told to go on': () => isLive() && road.say(t.overview.stopped.defaultText),
     dies: () => isLive() && road.die(),
     wakes: () => isLive() || road.resume(),
@@ -83,19 +90,19 @@ async function travel(seed: number): Promise<string> {
     },
     'is retargeted': () => {
       hub.base = pick(['main', 'main', 'production'])
-      note('it goes elsewhere', hub.base !== 'main')
+      speaks('it goes elsewhere', hub.base !== 'main')
     },
     'is made a draft': () => {
       hub.draft = pick([false, false, true])
-      note('it is a draft', hub.draft)
+      speaks('it is a draft', hub.draft)
     },
     'is commented on': () => {
       hub.more.comments = pick([[], [], [{ author: 'ann', body: 'Please wait' }]])
-      note('ann commented', hub.more.comments.length > 0)
+      speaks('ann commented', hub.more.comments.length > 0)
     },
     'is to be changed': () => {
       hub.refused = pick([false, false, true])
-      note('ann wants changes', hub.refused)
+      speaks('ann wants changes', hub.refused)
     },
     'is pushed to': () => {
       if (isOpen()) hub.head++

@@ -7,25 +7,23 @@ import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { runsBuiltIn } from '../../shared/session/slash-commands'
 import type { TurnEnd } from '../../shared/session/turn-end'
-import type { DesktopNotice, SoundRole } from '../../shared/shell/notification'
 import type { GhClient } from '../github/gh-client'
 import { isLostWay } from '../github/lost-way'
 import { deleteMergedBranch, lookUpMerge, type MergeOutcome, mergeCommit } from '../github/merge-pr'
 import { isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
 import { type Approval, type ApprovalPorts, Approvals } from './approvals'
-import { autopilotNotice } from './notice'
+import { AutopilotNews, type NewsDeps } from './news'
 import { type Looks, type Next, PullRequestLooks, type Watch } from './pr-looks'
 
 /** Counted, not timed: a night that the Mac slept through is no hour without an answer. */
 const MOST_FAILURES = 120
 
-interface RunDeps extends Looks, ApprovalPorts {
+interface RunDeps extends Looks, ApprovalPorts, NewsDeps {
   sessions(): SessionRuntime[]
   gh: Looks['gh'] &
     ApprovalPorts['gh'] &
     Pick<GhClient, 'prRef' | 'mergePr' | 'behindBase' | 'deleteRemoteBranch'>
-  notify(notice: DesktopNotice): void
 }
 
 interface RunWatch extends Watch {
@@ -53,6 +51,7 @@ const LONGEST_BACKGROUND_MS = 30 * 60_000
 export class ConciergeRunBook {
   private readonly watches = new Map<string, RunWatch>()
   private readonly approvals: Approvals
+  private readonly news: AutopilotNews
   /** Why runs were paused before the user's last words; null for those that had a look under way. */
   private readonly before = new Map<string, string | null>()
   private readonly looks: PullRequestLooks
@@ -60,6 +59,7 @@ export class ConciergeRunBook {
 
   constructor(private readonly deps: RunDeps) {
     this.looks = new PullRequestLooks(deps)
+    this.news = new AutopilotNews(deps)
     this.approvals = new Approvals({
       ...deps,
       isClosed: () => this.closed,
@@ -108,7 +108,7 @@ export class ConciergeRunBook {
       void session.recordEvent({ kind: 'notice', text: t.autopilot.notice.resumed })
     }
     change(run, BACK_TO_WORK)
-    this.keep(session)
+    this.news.keep(session)
   }
 
   /** Also of words that no process could take: they may have been to keep it from merging. */
@@ -116,7 +116,7 @@ export class ConciergeRunBook {
     const run = session.record.conciergeRun
     if (!run?.phase || !isTyped(session, text)) return
     run.spokenAt = new Date().toISOString()
-    this.keep(session)
+    this.news.keep(session)
   }
 
   noteLost(sessionId: string, text: string): void {
@@ -244,7 +244,7 @@ export class ConciergeRunBook {
       case 'again':
         if (next.change) {
           change(run, next.change)
-          this.keep(session)
+          this.news.keep(session)
         }
         if (next.why) this.noteWait(session, run, next.why)
         return this.lookAgain(watch, next.wait)
@@ -255,7 +255,7 @@ export class ConciergeRunBook {
           waitSince: new Date().toISOString(),
           ...next.change,
         })
-        this.keep(session)
+        this.news.keep(session)
         return this.look(watch)
       case 'pause':
         return this.pause(session, run, next.detail)
@@ -274,15 +274,14 @@ export class ConciergeRunBook {
     if (pr === null || waitSince === null) return
     if (Date.now() - Date.parse(waitSince) < LONGEST_SILENCE_MS) return
     run.waitSince = null
-    this.tell(session, t.autopilot.notice.waiting(pr, why), { sound: 'attention' })
-    this.callBack(session)
+    this.news.handBack(session, t.autopilot.notice.waiting(pr, why), { sound: 'attention' })
   }
 
   private async askForFix(watch: RunWatch, fix: Next & { kind: 'fix' }): Promise<void> {
     const { session, run } = watch
     const { ciFixes, reviewFixes, conflictFixed, behindFixes } = run
     change(run, { ...BACK_TO_WORK, ...fix.change })
-    await this.keep(session)
+    await this.news.keep(session)
     if (!this.isOn(watch)) {
       // The user was faster: this one wasn't asked for.
       change(run, { ciFixes, reviewFixes, conflictFixed, behindFixes })
@@ -300,7 +299,7 @@ export class ConciergeRunBook {
   ): Promise<void> {
     const { session, run } = watch
     run.phase = 'merging'
-    await this.keep(session)
+    await this.news.keep(session)
     if (!this.isOn(watch) || session.disposed) return
     if (!holds()) return this.goOnWaiting(watch)
     await this.settleMerge(
@@ -344,7 +343,7 @@ export class ConciergeRunBook {
 
   private goOnWaiting(watch: RunWatch): void {
     watch.run.phase = 'ci'
-    this.keep(watch.session)
+    this.news.keep(watch.session)
     this.lookAgain(watch)
   }
 
@@ -358,8 +357,8 @@ export class ConciergeRunBook {
   ): void {
     change(run, { phase: 'paused', stopDetail: detail })
     this.unwatch(session.record.id)
-    this.tell(session, t.autopilot.notice.paused(detail), silent ? null : { sound: 'stopped' })
-    this.callBack(session)
+    const call = silent ? null : { sound: 'stopped' as const }
+    this.news.handBack(session, t.autopilot.notice.paused(detail), call)
   }
 
   private stop(session: SessionRuntime, run: ConciergeRun, detail: string): void {
@@ -376,31 +375,12 @@ export class ConciergeRunBook {
     const endedAt = new Date().toISOString()
     change(run, { phase: null, result, stopDetail: detail, endedAt })
     this.unwatch(session.record.id)
-    const sound = result === 'stopped' ? 'attention' : null
-    this.tell(session, runEndText(run), silent ? null : { sound })
-    // Nothing is left to do there.
-    if (result === 'merged') this.keep(session)
-    else this.callBack(session)
-  }
-
-  private tell(
-    session: SessionRuntime,
-    text: string,
-    notice: { sound: SoundRole | null } | null,
-  ): void {
-    void session.recordEvent({ kind: 'notice', text })
-    if (notice) this.deps.notify(autopilotNotice(session, text, notice.sound))
-  }
-
-  /** The next move is the person's. */
-  private callBack(session: SessionRuntime): void {
-    session.card.unseenTurns ||= 1
-    void this.keep(session)
-  }
-
-  private keep(session: SessionRuntime): Promise<unknown> {
-    this.deps.refresh(session)
-    return this.deps.save(session.record)
+    const sound = result === 'stopped' ? ('attention' as const) : null
+    const call = silent ? null : { sound }
+    if (result === 'merged') {
+      this.news.tell(session, runEndText(run), call)
+      this.news.keep(session)
+    } else this.news.handBack(session, runEndText(run), call)
   }
 }
 

@@ -249,12 +249,10 @@ export function createGhClient(
     },
 
     async listPrs(repoPath, headBranch) {
+      const fields = 'number,isDraft,baseRefName,state,url,createdAt,headRefOid,isCrossRepository'
       const rows = await json(repoPath, [
         ...['pr', 'list', '--head', headBranch, '--limit', `${PR_LIMIT}`],
-        ...[
-          '--json',
-          'number,isDraft,baseRefName,state,url,createdAt,headRefOid,isCrossRepository',
-        ],
+        ...['--json', fields],
       ])
       return asList(rows)
         .map(asRecord)

@@ -1,0 +1,38 @@
+import { t } from '../../shared/i18n'
+import { repoLabel } from '../../shared/repos'
+import type { DesktopNotice, SoundRole } from '../../shared/shell/notification'
+import type { SessionRuntime } from '../session/runtime'
+import type { Sessions } from './approvals'
+
+export interface NewsDeps extends Pick<Sessions, 'refresh' | 'save'> {
+  notify(notice: DesktopNotice): void
+}
+
+/** The notification that goes with a line of the conversation. */
+type Call = { sound: SoundRole | null }
+
+/** What the user hears of a session that the Autopilot carries. */
+export class AutopilotNews {
+  constructor(private readonly deps: NewsDeps) {}
+
+  tell(session: SessionRuntime, body: string, call: Call | null = null): void {
+    void session.recordEvent({ kind: 'notice', text: body })
+    if (!call) return
+    const { id: sessionId, repoPath } = session.record
+    const title = t.notify.autopilotTitle(repoLabel(repoPath))
+    this.deps.notify({ sessionId, title, body, sound: call.sound })
+  }
+
+  /** The next move is the user's. */
+  handBack(session: SessionRuntime, text: string, call: Call | null = null): void {
+    this.tell(session, text, call)
+    session.card.unseenTurns ||= 1
+    void this.keep(session)
+  }
+
+  /** Shows what has changed of a session, and saves it. */
+  keep(session: SessionRuntime): Promise<unknown> {
+    this.deps.refresh(session)
+    return this.deps.save(session.record)
+  }
+}
