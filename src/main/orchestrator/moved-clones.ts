@@ -1,10 +1,9 @@
-import { existsSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { t } from '../../shared/i18n'
 import { type RepoList, repoLabel } from '../../shared/repos'
 import { type ActionResult, refuse } from '../../shared/result'
 import type { SessionRecord } from '../../shared/session/record'
-import { isCutOff, isUnmounted } from '../git/moved-clone'
+import { isCutOff, isThere, isUnmounted } from '../git/moved-clone'
 import { recordOf } from '../git/worktree-folder'
 import type { SessionRuntime } from '../session/runtime'
 import type { Orchestrator } from './orchestrator'
@@ -46,7 +45,7 @@ export class MovedClones {
     if (lost.length === 0) return
     for (const session of lost) {
       const { repoPath, worktreePath } = session.record
-      if (worktreePath === null || isUnmounted(repoPath)) continue
+      if (worktreePath === null || (await isUnmounted(repoPath))) continue
       const knows = await Promise.all(clones.map(clone => recordOf(clone, worktreePath)))
       const [maker, ...copies] = clones.filter((_, at) => knows[at] !== null)
       if (!maker || copies.length > 0) continue
@@ -67,20 +66,22 @@ export class MovedClones {
 
   private async follow(session: SessionRuntime, worktree: string, clone: string): Promise<void> {
     const { deps, registry, trash } = this.hub
-    const { record, card } = session
+    const { record } = session
     const { repoPath } = record
+    if (session.disposed || repoPath === clone) return
     // Old worktrees lie inside their clone.
     const inside = relative(repoPath, worktree)
     const place = inside.startsWith('..') ? worktree : join(clone, inside)
-    if (existsSync(place)) await deps.worktrees.reconnect(clone, place)
+    if (await isThere(place)) await deps.worktrees.reconnect(clone, place)
     record.worktreePath = place
-    if (card.statusLine === t.session.worktree.cloneGone(repoPath)) card.statusLine = ''
     // Another clone may lie there by now, with sessions of its own.
-    const isGone = !existsSync(repoPath)
+    const isGone = !(await isThere(repoPath))
+    const gone = t.session.worktree.cloneGone(repoPath)
     for (const other of isGone ? [session, ...this.withoutWorktree(repoPath)] : [session]) {
       other.record.repoPath = clone
       other.card.repoPath = clone
       other.card.repo = repoLabel(clone)
+      if (other.card.statusLine === gone) other.card.statusLine = ''
       await registry.save(other.record)
     }
     if (isGone) await trash.moveRepo(repoPath, clone)
@@ -103,7 +104,7 @@ export class MovedClones {
 
   private async isLost(record: SessionRecord): Promise<boolean> {
     const { repoPath, name, worktreePath, keptBranch } = record
-    if (!existsSync(repoPath)) return true
+    if (!(await isThere(repoPath))) return true
     if (worktreePath === null || !(await isCutOff(worktreePath))) return false
     // Its own clone may have forgotten the worktree, but not the branch.
     const { worktrees } = this.hub.deps

@@ -49,7 +49,7 @@ test.each(['repo-accounts.json', 'repo-github.json'])(
     const moved = `${world.repo}-renamed`
     renameSync(world.repo, moved)
     await hub.resuming.resumeSession(id)
-    expect(session.card.statusLine).toContain(`no such file or directory, access '${world.repo}'`)
+    expect(session.card.statusLine).toContain(`no longer at ${world.repo}`)
     expect(sessionStarts(world.its)).toHaveLength(starts)
 
     renameSync(moved, world.repo)
