@@ -99,9 +99,12 @@ describe('the list of sessions', () => {
     await side('b').and(page.locator('[data-opened]')).waitFor()
     await press('ArrowUp')
     await side('a').and(page.locator('[aria-current]')).waitFor()
-    // From the row itself, from a button, and from nowhere.
-    await page.keyboard.type('Wr')
     await side('a').and(page.locator('[data-opened]')).waitFor()
+    // Of habit, to open it.
+    await press('Enter')
+    expect(await box.inputValue()).toBe('')
+    // From where the arrows have left the hands, from a button, and from nowhere.
+    await page.keyboard.type('Wr')
     await page.focus('[data-tab="chat"]')
     await page.keyboard.type('it')
     await page.evaluate(() => (document.activeElement as HTMLElement).blur())

@@ -13,7 +13,7 @@ export interface BoxFocus {
   lend(): void
 }
 
-const WALKING = ['ArrowUp', 'ArrowDown', 'Shift', 'Meta']
+const CARET_KEYS = ['ArrowLeft', 'ArrowRight', 'Home', 'End']
 
 /**
  * A question gets the hands from an empty box. They are back once it is answered, unless they have
@@ -56,17 +56,19 @@ export function useBoxFocus(
       box.dataset.lent = ''
       const taken = new AbortController()
       const take = (event: Event) => {
-        if (event instanceof KeyboardEvent) {
-          if (WALKING.includes(event.key) || event.metaKey) return
-          // Pressed to open the session that the arrows have reached.
-          if (event.key === 'Enter') event.preventDefault()
-        }
+        if (event instanceof KeyboardEvent && !CARET_KEYS.includes(event.key)) return
         delete box.dataset.lent
         taken.abort()
       }
+      const { signal } = taken
       for (const deed of ['keydown', 'input', 'pointerdown', 'blur']) {
-        box.addEventListener(deed, take, { signal: taken.signal })
+        box.addEventListener(deed, take, { signal })
       }
+      // Pressed to open the session that the arrows have reached.
+      const open = (event: KeyboardEvent) => {
+        if (event.key === 'Enter' && !event.metaKey) event.preventDefault()
+      }
+      box.addEventListener('keydown', open, { signal })
     },
   }
 }
