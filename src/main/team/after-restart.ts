@@ -52,8 +52,7 @@ export function tellCutOffManagers(
     const members = mates.membersOf(manager.record.groupId ?? '')
     const isAwaited = members.some(({ record }) => runs.asks(record.id))
     const isTold = manager.snapshot.teamInbox.some(({ role }) => role === 'restart')
-    if (!begun) manager.keepLetters(letters)
-    else if (!isTold && (letters.length > 0 || isAwaited)) {
+    if (begun && !isTold && (letters.length > 0 || isAwaited)) {
       manager.keepLetters([letterFrom(manager, 'restart', t.prompt.team.cutOff)])
     }
   }

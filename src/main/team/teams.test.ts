@@ -45,6 +45,8 @@ test('a manager that the end of the application cut off is told to go on, once',
   expect(await restart()).toEqual(['Which colour?'])
   expect(await restart()).toEqual(['Which colour?'])
   letters.release(lead)
+  // Right after a resume comes an empty turn, which has read nothing.
+  for (const event of [init(), result({ numTurns: 0 })]) lead.recordEvent(event)
   const read = { kind: 'taken_up', count: 1 } as const
   for (const event of [read, init(), said('I ask the human')]) lead.recordEvent(event)
   expect(await restart()).toEqual([t.prompt.team.cutOff])

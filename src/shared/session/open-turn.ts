@@ -1,5 +1,5 @@
 import { inEveryLocale } from '../i18n'
-import type { EventOf, SessionEvent, TeamLetter } from './events'
+import { type EventOf, isEmptyTurn, type SessionEvent, type TeamLetter } from './events'
 
 /** Where a session stands between the words that it was told and the end of their turn. */
 export interface OpenTurn {
@@ -44,6 +44,8 @@ export function followTurn(turn: OpenTurn, event: SessionEvent): OpenTurn {
     case 'notice':
       return saysEnded(event) ? { ...turn, unended: false } : turn
     case 'result': {
+      // Right after a resume comes an empty turn, which has read nothing.
+      if (isEmptyTurn(event) && !event.isError) return { ...turn, begun: false, unended: false }
       const stopped = event.subtype === 'error_during_execution'
       return {
         letters: [],
