@@ -159,11 +159,10 @@ test('what can’t be read is shown as such, never as nothing', async () => {
   const no = () => Promise.reject(new Error('no'))
   fake.answer({ getDiff: no, getCommits: no, getCommitDiff: no, getCarryout: no })
   store.dispatch({ type: 'track', id: 'a' })
-  store.dispatch({ type: 'station', id: 'a', station: 'commits' })
   refreshDiff('a', store.dispatch)
   loadCommitDiff('a', 'c1', store.dispatch)
   refreshCarryout('a', store.dispatch)
-  expect(view()).toMatchObject({ station: null, commitDiffs: { c1: { kind: 'loading' } } })
+  expect(view()).toMatchObject({ commitDiffs: { c1: { kind: 'loading' } } })
   await settled()
   const failed = { kind: 'failed', message: 'no' }
   expect(view()).toMatchObject({

@@ -64,7 +64,7 @@ export function loadCommitDiff(id: string, sha: string, dispatch: Dispatch): voi
 
 /** Asks GitHub too, so it is for the opening of the changes tab only. */
 export function refreshCarryout(id: string, dispatch: Dispatch): void {
-  dispatch({ type: 'station', id, station: null })
+  dispatch({ type: 'carryoutAsked', id })
   inOrder(`carryout ${id}`, window.quorl.getCarryout(id), {
     answered: carryout =>
       dispatch({

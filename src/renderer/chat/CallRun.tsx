@@ -5,6 +5,7 @@ import { openKey, RowMemory, useRowState } from '../row-memory/row-memory'
 import { findHandles, ItemBody } from './ChatRow'
 import { useHoldsHit } from './find/find-reveal'
 import { FoldHead } from './rows/Fold'
+import { CopiedWhole, holdsSelectionEnd } from './use-selected-rows'
 
 interface CallRunProps {
   items: ChatItem[]
@@ -67,6 +68,7 @@ const CallPart = memo(function CallPart({ items, drawn }: { items: ChatItem[]; d
   const height = useRef(items.length * CALL_HEIGHT)
   const [near, setNear] = useState(drawn)
   const found = useHoldsHit(items)
+  const copied = useContext(CopiedWhole)
 
   useEffect(() => {
     const element = part.current!
@@ -74,7 +76,7 @@ const CallPart = memo(function CallPart({ items, drawn }: { items: ChatItem[]; d
       ([entry]) => {
         if (!entry) return
         height.current = entry.boundingClientRect.height
-        setNear(entry.isIntersecting)
+        setNear(entry.isIntersecting || holdsSelectionEnd(element))
       },
       { root: element.closest('.chat-pane'), rootMargin: '100% 0px' },
     )
@@ -82,7 +84,7 @@ const CallPart = memo(function CallPart({ items, drawn }: { items: ChatItem[]; d
     return () => observer.disconnect()
   }, [])
 
-  if (!near && !found) return <div ref={part} style={{ height: height.current }} />
+  if (!near && !found && !copied) return <div ref={part} style={{ height: height.current }} />
   return (
     <div ref={part}>
       {items.map(item => (

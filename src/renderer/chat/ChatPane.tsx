@@ -11,7 +11,9 @@ import { instructionsBefore, pinnedRows } from './conversation-facts'
 import { ChatSearch } from './find/ChatSearch'
 import { FindItem, FindReveal } from './find/find-reveal'
 import { useChatFind } from './find/use-chat-find'
+import { useReadingPlace } from './reading-place'
 import { QuestionBrief, RowServices, RunningTurn, useRowServices } from './row-services'
+import { CopiedWhole } from './use-selected-rows'
 import { useVirtualRows } from './use-virtual-rows'
 import type { Part } from './virtual-rows'
 
@@ -23,11 +25,12 @@ export type { ChatPaneProps, RevealRequest } from './chat-pane-props'
  */
 export function ChatPane(props: ChatPaneProps) {
   const { items, look, tail, findable = false, reveal = null, questionBrief = null } = props
+  const [memory] = useState(() => props.memory ?? new Map<string, unknown>())
   const chatRows = useChatRows(items, look === 'next')
   const rows = useVirtualRows(chatRows, pinnedRows(items).map(chatRows.rowOf))
+  useReadingPlace(rows, chatRows, memory, props.whole ?? true)
   const find = useChatFind({ enabled: findable, items, chatRows, rows, reveal })
   const services = useRowServices(props)
-  const [memory] = useState(() => props.memory ?? new Map<string, unknown>())
   const before = useRef(0)
   const known = before.current
   useLayoutEffect(() => {
@@ -49,6 +52,15 @@ export function ChatPane(props: ChatPaneProps) {
     })
   }
 
+  const drawPart = (part: Part) => {
+    if (part.kind === 'rows') return drawRows(part)
+    const { from, to } = part
+    // Named by the row below it: then no drawn row ever has to change its place.
+    const key = `above ${items.at(chatRows.startOf(to))?.id ?? 'the end'}`
+    const height = rows.offsets[to]! - rows.offsets[from]!
+    return <div key={key} data-vgap="" aria-hidden="true" style={{ height }} />
+  }
+
   return (
     <RowMemory value={memory}>
       <RowServices value={services}>
@@ -59,14 +71,7 @@ export function ChatPane(props: ChatPaneProps) {
                 <div className={look ? `chat-pane ${look}` : 'chat-pane'} ref={rows.box}>
                   {find.open && <ChatSearch find={find} />}
                   <div className="chat-column" ref={rows.column}>
-                    {rows.parts.flatMap(part => {
-                      if (part.kind === 'rows') return drawRows(part)
-                      const { from, to } = part
-                      // Named by the row below it: then no drawn row ever has to change its place.
-                      const key = `above ${items.at(chatRows.startOf(to))?.id ?? 'the end'}`
-                      const height = rows.offsets[to]! - rows.offsets[from]!
-                      return <div key={key} data-vgap="" aria-hidden="true" style={{ height }} />
-                    })}
+                    <CopiedWhole value={rows.copied}>{rows.parts.flatMap(drawPart)}</CopiedWhole>
                     {tail}
                   </div>
                 </div>

@@ -32,8 +32,10 @@ export interface ChatPaneProps {
   loadToolResult?(toolUseId: string): Promise<string | null>
   /** False between turns: a call that its process didn't live to finish isn't running any more. */
   working: boolean
-  /** Without it, what rows remember goes with the pane. */
+  /** Without it, what rows remember goes with the pane, and so does the reader's place. */
   memory?: Map<string, unknown>
+  /** False while the earlier items are still being read. */
+  whole?: boolean
   /** The place decides, not the layout: drawers and the trash keep the old look in both. */
   look?: ChatLook
   /** Stands behind the last row. */

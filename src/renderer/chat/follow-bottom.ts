@@ -45,6 +45,13 @@ export class BottomFollower {
     this.following = false
   }
 
+  /** Whatever comes next at the end is for the reader. */
+  follow(box: HTMLElement): void {
+    this.following = true
+    this.#jumping = false
+    this.stick(box)
+  }
+
   /** Before the content answers the press, by which it may open or close pages of text. */
   pressed(box: HTMLElement, button: Element): void {
     const row = button.closest('[data-vrow]') ?? button

@@ -2,9 +2,12 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, use
 import { flushSync } from 'react-dom'
 import { isTaken } from '../keys/is-taken'
 import { BottomFollower } from './follow-bottom'
+import { noSelectedRows, useSelectedRows } from './use-selected-rows'
 import {
+  elementsOf,
   lineOf,
   type Part,
+  type Place,
   partsOf,
   placeOf,
   RowHeights,
@@ -25,6 +28,14 @@ export interface VirtualRows {
   startJump(): void
   /** Nobody looks for another place any more. */
   endJump(): void
+  /** Where the reader is; null at the end, which is followed. */
+  place(): Place | null
+  /** Brings that line to the top, however high the rows turn out to be. */
+  showAt(place: Place): void
+  /** Back to the end. */
+  follow(): void
+  /** Rows are being copied, and none may leave anything out. */
+  copied: boolean
 }
 
 /**
@@ -39,24 +50,21 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
   const [view, setView] = useState<View>({ top: 0, height: 0 })
   const nextDraw = useRef(0)
   const width = useRef(0)
+  const [selected, setSelected] = useState(noSelectedRows)
+  /** The place to which the box is on its way. */
+  const aim = useRef<Place | null>(null)
 
   const offsets = heights.offsets(list.length)
   const range = rangeAround(offsets, view, bottom.following)
-  const parts = partsOf(range, pinned, list.length)
+  const parts = partsOf(range, [...pinned, ...selected.places], list.length)
+  useSelectedRows(column, parts, setSelected)
 
   /** Says whether any row is of another height than was known. */
   const measure = (): boolean => {
     let news = false
-    let child = column.current?.firstElementChild
-    for (const { kind, from, to } of parts) {
-      if (kind === 'gap') {
-        child = child?.nextElementSibling
-        continue
-      }
-      for (let at = from; at < to; at++) {
-        if (child && heights.measured(at, child.getBoundingClientRect().height)) news = true
-        child = child?.nextElementSibling
-      }
+    for (const { kind, element, from } of elementsOf(column.current!, parts)) {
+      if (kind === 'gap') continue
+      if (heights.measured(from, element.getBoundingClientRect().height)) news = true
     }
     return news
   }
@@ -87,6 +95,11 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
   useLayoutEffect(() => {
     const news = measure()
     bottom.stick(box.current!)
+    if (aim.current) {
+      box.current!.scrollTop = lineOf(heights.offsets(list.length), aim.current)
+      // Every row that is drawn on the way there may still move the place.
+      if (!news && isCovered()) aim.current = null
+    }
     // Low rows leave a hole where higher ones were expected: it is filled before anyone sees it.
     if (!isCovered()) syncView()
     else if (news && nextDraw.current === 0) nextDraw.current = requestAnimationFrame(drawAgain)
@@ -165,8 +178,25 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
     parts,
     offsets,
     syncView,
-    startJump: () => bottom.startJump(),
+    startJump() {
+      aim.current = null
+      bottom.startJump()
+    },
     endJump: () => bottom.endJump(),
+    place() {
+      if (aim.current || bottom.following || list.length === 0) return aim.current
+      return placeOf(heights.offsets(list.length), box.current!.scrollTop)
+    },
+    showAt(place) {
+      bottom.startJump()
+      aim.current = place
+      setView(viewOf(box.current!))
+    },
+    follow() {
+      aim.current = null
+      bottom.follow(box.current!)
+    },
+    copied: selected.copied,
   }
 }
 

@@ -62,7 +62,7 @@ export function rowAt(offsets: ArrayLike<number>, line: number): number {
 }
 
 /** A line of the conversation, which stays where it is whatever height the rows get. */
-interface Place {
+export interface Place {
   row: number
   /** Of the row's height. */
   part: number
@@ -110,6 +110,25 @@ export function partsOf({ start, end }: Range, pinned: readonly number[], count:
   }
   if (done < count) parts.push({ kind: 'gap', from: done, to: count })
   return parts
+}
+
+/** A part's row, or the space of all its rows. */
+interface Drawn extends Part {
+  element: Element
+}
+
+/** What a column holds that is drawn in these parts. */
+export function elementsOf(column: Element, parts: Part[]): Drawn[] {
+  const drawn: Drawn[] = []
+  let element = column.firstElementChild
+  for (const { kind, from, to } of parts) {
+    const size = kind === 'gap' ? to - from : 1
+    for (let at = from; element && at < to; at += size) {
+      drawn.push({ kind, element, from: at, to: at + size })
+      element = element.nextElementSibling
+    }
+  }
+  return drawn
 }
 
 /**

@@ -51,6 +51,7 @@ export function SessionTabBody(props: PaneProps) {
 
 function Conversation({ card, controls, items, look }: PaneProps) {
   const memory = useSessionView(card.sessionId, view => view.rowMemory)
+  const whole = useSessionView(card.sessionId, view => view.whole)
   const unreadable = useSessionView(card.sessionId, view => view.unreadable)
   const { isPending, actions, reveal } = controls
   const openRepoPage = useOpenRepoPage()
@@ -72,6 +73,7 @@ function Conversation({ card, controls, items, look }: PaneProps) {
             </>
           }
           memory={memory}
+          whole={whole}
           working={hasLiveTurn(card)}
           onRespondPermission={actions.respondPermission}
           onAnswerQuestions={actions.answerQuestions}

@@ -5,6 +5,7 @@ import { interceptedCommand } from '../../shared/session/command-args'
 import { answersQuestion, sendWaits } from '../../shared/session/screen-rules'
 import type { TabKey } from '../../shared/session/tabs'
 import { attachApi } from '../chat/attachments/attach-api'
+import { followEnd } from '../chat/reading-place'
 import { isPeeking } from '../store/shown-card'
 import { useDispatch, useGetState, useStore } from '../store/use-store'
 import { useToast } from '../toast/Toasts'
@@ -27,6 +28,7 @@ export function useSessionControls(card: CardData) {
   const draft = useDrafts().of(id)
   const screen = useStore(state => state.screen)
   const notes = useSessionView(id, view => view.pending) ?? NO_NOTES
+  const memory = useSessionView(id, view => view.rowMemory)
   const isPending = card.state === 'pending'
   /** What is written is held. A session that was never started can do nothing else. */
   const pendingOn = isPending || screen.holding
@@ -74,10 +76,11 @@ export function useSessionControls(card: CardData) {
 
   const runShell = useCallback(
     (command: string) => {
+      followEnd(memory)
       actions.runShell(command)
       selectTab('chat')
     },
-    [actions, selectTab],
+    [actions, selectTab, memory],
   )
 
   useFreshChanges(card, screen.tab, actions)

@@ -1,4 +1,4 @@
-import type { Carryout, CommitRow, Station } from '../../shared/changes'
+import { type Carryout, type CommitRow, defaultStation, type Station } from '../../shared/changes'
 import type { DiffFile } from '../../shared/git/diff'
 import type { AppState } from './app-state'
 import { keepEqual } from './keep-equal'
@@ -17,6 +17,8 @@ interface ChangesView {
   station: Station | null
   /** The one commit whose diff is unfolded. */
   commitOpen: string | null
+  /** The user has chosen one of these since the carry-out was last asked for. */
+  chosen: boolean
 }
 
 export type CarryoutView =
@@ -43,6 +45,7 @@ export const noChanges: ChangesView = {
   commitDiffs: {},
   station: null,
   commitOpen: null,
+  chosen: false,
 }
 
 /** What a session's changes tab shows, and the user's place in it. */
@@ -64,8 +67,19 @@ export const changesTabChanges = {
     return updateSession(state, id, () => ({ diffError: message }))
   },
 
+  /** Until the answer, the reader's place stays. */
+  carryoutAsked(state: AppState, { id }: { id: string }): AppState {
+    return updateSession(state, id, () => ({ chosen: false }))
+  },
+
+  /** When the next step is another one by now, it is shown. */
   carryout(state: AppState, { id, view }: { id: string; view: CarryoutView }): AppState {
-    return updateSession(state, id, () => ({ carryout: view }))
+    return updateSession(state, id, ({ carryout, chosen }) => {
+      const before = nextStep(carryout)
+      const now = nextStep(view)
+      const movedOn = !chosen && before !== null && now !== null && now !== before
+      return { carryout: view, ...(movedOn && { station: null, commitOpen: null }) }
+    })
   },
 
   commits(state: AppState, { id, view }: { id: string; view: CommitsView }): AppState {
@@ -82,13 +96,18 @@ export const changesTabChanges = {
   },
 
   station(state: AppState, { id, station }: { id: string; station: Station | null }): AppState {
-    return updateSession(state, id, () => ({ station, commitOpen: null }))
+    return updateSession(state, id, () => ({ station, commitOpen: null, chosen: true }))
   },
 
   /** Folds the commit again when it is the open one. */
   commitOpen(state: AppState, { id, sha }: { id: string; sha: string }): AppState {
     return updateSession(state, id, ({ commitOpen }) => ({
       commitOpen: commitOpen === sha ? null : sha,
+      chosen: true,
     }))
   },
+}
+
+function nextStep(view: CarryoutView): Station | null {
+  return view.kind === 'ready' ? defaultStation(view.carryout) : null
 }

@@ -175,6 +175,25 @@ describe('a session’s view', () => {
     expect(view()?.commitOpen).toBeNull()
   })
 
+  test('asked anew, the track leaves the reader in peace until the next step is another one', () => {
+    const answer = (uncommitted: number, unpushed: number) => {
+      const carryout = { uncommitted, commits: 1, unpushed, prs: [], prError: null }
+      dispatch({ type: 'carryout', id: A, view: { kind: 'ready', carryout } })
+    }
+    dispatch({ type: 'track', id: A })
+    answer(0, 1)
+    dispatch({ type: 'station', id: A, station: 'commits' })
+    dispatch({ type: 'commitOpen', id: A, sha: 'c1' }, { type: 'carryoutAsked', id: A })
+    answer(0, 2)
+    expect(view()).toMatchObject({ station: 'commits', commitOpen: 'c1' })
+    answer(1, 2)
+    expect(view()).toMatchObject({ station: null, commitOpen: null })
+    // Chosen while GitHub took its time.
+    dispatch({ type: 'carryoutAsked', id: A }, { type: 'station', id: A, station: 'pr' })
+    answer(0, 2)
+    expect(view()?.station).toBe('pr')
+  })
+
   test('a diff that can’t be read leaves the last one on the screen', () => {
     dispatch({ type: 'track', id: A }, { type: 'diff', id: A, files: [], notice: 'n' })
     dispatch({ type: 'diffError', id: A, message: 'no' })

@@ -1,8 +1,9 @@
 import './changes.css'
-import { defaultStation, type Station } from '../../../shared/changes'
+import { type Carryout, defaultStation, type Station } from '../../../shared/changes'
 import type { Overlap } from '../../../shared/concierge/overlap'
 import type { DiffFile } from '../../../shared/git/diff'
 import { t } from '../../../shared/i18n'
+import { useKeptScroll } from '../../row-memory/use-kept-scroll'
 import type { CarryoutView, CommitDiffView, CommitsView } from '../../store/changes-tab'
 import { CommitRows } from './CommitRows'
 import { FileList } from './FileList'
@@ -26,13 +27,16 @@ interface ChangesPaneProps {
   onToggleCommit(sha: string, fetch: boolean): void
 }
 
+type LocalStationProps = Pick<ChangesPaneProps, 'files' | 'error' | 'notice'>
+
 /** What a session has changed, and how far that has come on its way out of the worktree. */
 export function ChangesPane(props: ChangesPaneProps) {
   const { carryout: view, overlap, onSelectStation } = props
-  const carryout = view.kind === 'ready' ? view.carryout : null
+  const carryout = view.kind === 'ready' ? withListed(view.carryout, props) : null
   const station = carryout ? (props.station ?? defaultStation(carryout)) : 'local'
+  const pane = useKeptScroll<HTMLDivElement>(`changes:${station}`)
   return (
-    <div className="session-pane changes-pane" data-pane="changes">
+    <div ref={pane} className="session-pane changes-pane" data-pane="changes">
       <div className="changes">
         {overlap && <OverlapLines overlap={overlap} />}
         {carryout ? (
@@ -58,6 +62,11 @@ export function ChangesPane(props: ChangesPaneProps) {
   )
 }
 
+/** Git's count knows nothing of new files, which are listed below it. */
+function withListed(carryout: Carryout, { files, error }: LocalStationProps): Carryout {
+  return files === null || error !== null ? carryout : { ...carryout, uncommitted: files.length }
+}
+
 /** What stands in place of the track. A session without a worktree has nothing to carry out. */
 function TrackStatus({ view }: { view: CarryoutView }) {
   if (view.kind === 'loading') {
@@ -75,8 +84,6 @@ function TrackStatus({ view }: { view: CarryoutView }) {
   )
 }
 
-type LocalStationProps = Pick<ChangesPaneProps, 'files' | 'error' | 'notice'>
-
 function LocalStation({ files, error, notice }: LocalStationProps) {
   if (error !== null) return <ErrorLine>{t.changes.diffFailed(error)}</ErrorLine>
   return (
@@ -84,10 +91,11 @@ function LocalStation({ files, error, notice }: LocalStationProps) {
       {notice !== null && <Note kind="notice">{notice}</Note>}
       {files === null ? (
         <Note kind="loading">{t.changes.diffLoading}</Note>
-      ) : files.length === 0 ? (
-        <Note kind="empty">{t.changes.noLocal}</Note>
       ) : (
-        <FileList files={files} />
+        <>
+          <FileList of="local" files={files} />
+          {files.length === 0 && <Note kind="empty">{t.changes.noLocal}</Note>}
+        </>
       )}
     </>
   )

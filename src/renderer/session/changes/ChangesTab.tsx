@@ -1,3 +1,4 @@
+import { RowMemory } from '../../row-memory/row-memory'
 import type { PaneProps } from '../SessionTabBody'
 import { useSessionView } from '../use-focused'
 import { ChangesPane } from './ChangesPane'
@@ -6,18 +7,20 @@ import { ChangesPane } from './ChangesPane'
 export function ChangesTab({ card, controls: { actions } }: PaneProps) {
   const id = card.sessionId
   return (
-    <ChangesPane
-      files={useSessionView(id, view => view.diff)}
-      error={useSessionView(id, view => view.diffError)}
-      notice={useSessionView(id, view => view.diffNotice)}
-      carryout={useSessionView(id, view => view.carryout)}
-      commits={useSessionView(id, view => view.commits)}
-      commitDiffs={useSessionView(id, view => view.commitDiffs)}
-      station={useSessionView(id, view => view.station)}
-      commitOpen={useSessionView(id, view => view.commitOpen)}
-      overlap={card.overlap}
-      onSelectStation={actions.selectStation}
-      onToggleCommit={actions.toggleCommit}
-    />
+    <RowMemory value={useSessionView(id, view => view.rowMemory)}>
+      <ChangesPane
+        files={useSessionView(id, view => view.diff)}
+        error={useSessionView(id, view => view.diffError)}
+        notice={useSessionView(id, view => view.diffNotice)}
+        carryout={useSessionView(id, view => view.carryout)}
+        commits={useSessionView(id, view => view.commits)}
+        commitDiffs={useSessionView(id, view => view.commitDiffs)}
+        station={useSessionView(id, view => view.station)}
+        commitOpen={useSessionView(id, view => view.commitOpen)}
+        overlap={card.overlap}
+        onSelectStation={actions.selectStation}
+        onToggleCommit={actions.toggleCommit}
+      />
+    </RowMemory>
   )
 }

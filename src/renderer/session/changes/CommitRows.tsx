@@ -44,7 +44,7 @@ function CommitList({ commits, diffs, open, onToggle }: CommitListProps) {
           open={isOpen}
           onPress={() => onToggle(commit.sha, !diff || diff.kind === 'failed')}
         />
-        {isOpen && <CommitDiff view={diff} />}
+        {isOpen && <CommitDiff sha={commit.sha} view={diff} />}
       </div>
     )
   })
@@ -75,7 +75,7 @@ function CommitHead({ commit, open, onPress }: CommitHeadProps) {
   )
 }
 
-function CommitDiff({ view }: { view: CommitDiffView | undefined }) {
+function CommitDiff({ sha, view }: { sha: string; view: CommitDiffView | undefined }) {
   return (
     <div className="changes-commit">
       {!view || view.kind === 'loading' ? (
@@ -85,7 +85,7 @@ function CommitDiff({ view }: { view: CommitDiffView | undefined }) {
       ) : view.files.length === 0 ? (
         <Note kind="empty">{t.changes.emptyCommit}</Note>
       ) : (
-        <FileList files={view.files} />
+        <FileList of={sha} files={view.files} />
       )}
     </div>
   )

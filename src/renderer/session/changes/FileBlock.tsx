@@ -1,24 +1,27 @@
-import { type CSSProperties, memo, useRef, useState } from 'react'
+import { type CSSProperties, memo, useRef } from 'react'
 import type { DiffFile } from '../../../shared/git/diff'
 import { t } from '../../../shared/i18n'
 import { Boundary } from '../../boundary/Boundary'
 import { langOf } from '../../diff/diff-rows'
 import { FileHunks } from '../../diff/FileHunks'
 import { Icon } from '../../icons/Icon'
+import { openKey, useRowState } from '../../row-memory/row-memory'
 import { MarkdownView } from './MarkdownView'
 import { isMarkdownPath } from './markdown-sections'
 import { ErrorLine } from './messages'
 
 interface FileBlockProps {
+  /** Names it for the pane's memory. */
+  id: string
   file: DiffFile
   /** Its place in the list. The bars of the files before it stay above it. */
   index: number
 }
 
 /** One changed file: a bar that stays in sight, and what changed when it is unfolded. */
-export const FileBlock = memo(function FileBlock({ file, index }: FileBlockProps) {
-  const [open, setOpen] = useState(false)
-  const [asDiff, setAsDiff] = useState(false)
+export const FileBlock = memo(function FileBlock({ id, file, index }: FileBlockProps) {
+  const [open, setOpen] = useRowState(openKey(id), false)
+  const [asDiff, setAsDiff] = useRowState(`${id}:as-diff`, false)
   const bar = useRef<HTMLButtonElement>(null)
   const body = useRef<HTMLDivElement>(null)
   const expandable = !file.binary && file.hunks.length > 0

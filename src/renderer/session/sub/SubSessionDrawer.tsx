@@ -4,6 +4,7 @@ import { t } from '../../../shared/i18n'
 import { quoteForMain } from '../../../shared/session/sub-session'
 import { ChatPane } from '../../chat/ChatPane'
 import { Composer, type ComposerHandle } from '../../chat/composer/Composer'
+import { followEnd } from '../../chat/reading-place'
 import { Icon } from '../../icons/Icon'
 import { letGo } from '../../keys/hands-free'
 import { ActivityStrip } from '../../motion/ActivityStrip'
@@ -144,7 +145,10 @@ function Branch({ card, controls }: OverlayProps) {
           <Composer
             ref={composer}
             draft={own}
-            onSend={actions.sendSub}
+            onSend={text => {
+              if (branch) followEnd(branch.rowMemory)
+              actions.sendSub(text)
+            }}
             waits={its.busy ? t.chat.sendWaits : null}
             commands={NO_COMMANDS}
             placeholder={look ? t.nextSession.composer.sub : texts.placeholder}

@@ -1,0 +1,67 @@
+import { createContext, type RefObject, useEffect, useEffectEvent } from 'react'
+import { flushSync } from 'react-dom'
+import { elementsOf, type Part } from './virtual-rows'
+
+export interface SelectedRows {
+  /** The places of rows that have to be drawn for the selection, wherever the reader is. */
+  places: readonly number[]
+  /** They are being copied: nothing in them may be left out. */
+  copied: boolean
+}
+
+export const noSelectedRows: SelectedRows = { places: [], copied: false }
+
+/** What only draws its part in view draws all of it. */
+export const CopiedWhole = createContext(false)
+
+/**
+ * A selection loses the ends that are taken off the page, and the clipboard gets only what is drawn.
+ * So the rows with its ends stay, and all between them come back while they are copied.
+ */
+export function useSelectedRows(
+  column: RefObject<HTMLElement | null>,
+  parts: Part[],
+  select: (next: (before: SelectedRows) => SelectedRows) => void,
+): void {
+  const holdEnds = useEffectEvent(() => {
+    if (!column.current) return
+    const places = elementsOf(column.current, parts)
+      .filter(({ element, kind }) => kind === 'rows' && holdsSelectionEnd(element))
+      .map(({ from }) => from)
+    select(before => {
+      const same = !before.copied && before.places.join() === places.join()
+      return same ? before : { places, copied: false }
+    })
+  })
+
+  const drawAll = useEffectEvent(() => {
+    const selection = document.getSelection()
+    if (!selection || selection.isCollapsed) return
+    const touched = elementsOf(column.current!, parts).filter(({ element }) =>
+      selection.containsNode(element, true),
+    )
+    if (touched.length === 0) return
+    const from = touched[0]!.from
+    const places = Array.from({ length: touched.at(-1)!.to - from }, (_, at) => from + at)
+    // The browser reads the page as soon as this notice has gone round.
+    flushSync(() => select(() => ({ places, copied: true })))
+    setTimeout(holdEnds)
+  })
+
+  useEffect(() => {
+    document.addEventListener('selectionchange', holdEnds)
+    document.addEventListener('copy', drawAll)
+    return () => {
+      document.removeEventListener('selectionchange', holdEnds)
+      document.removeEventListener('copy', drawAll)
+    }
+  }, [])
+}
+
+export function holdsSelectionEnd(element: Element): boolean {
+  const selection = document.getSelection()
+  return (
+    element.contains(selection?.anchorNode ?? null) ||
+    element.contains(selection?.focusNode ?? null)
+  )
+}
