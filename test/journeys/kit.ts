@@ -243,6 +243,19 @@ export function callsOf(page: Page): Remote {
   return new Proxy({} as Remote, { get: (_, name) => call(String(name)) })
 }
 
+/** What was copied. The page itself may not read the clipboard. */
+export async function paste(page: Page): Promise<string> {
+  const field = page.locator('textarea#pasted')
+  await page.evaluate(() => {
+    document.body.append(Object.assign(document.createElement('textarea'), { id: 'pasted' }))
+  })
+  await field.focus()
+  await page.keyboard.press('ControlOrMeta+V')
+  const text = await field.inputValue()
+  await field.evaluate(element => element.remove())
+  return text
+}
+
 /** Waits until the check answers something, and answers that. */
 export async function until<T>(check: () => Promise<T> | T): Promise<NonNullable<T>> {
   const late = Date.now() + PATIENCE_MS

@@ -1,24 +1,10 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { journey, until } from './kit'
+import { journey, paste, until } from './kit'
 import { sessionsOn } from './sessions-on'
 
 const HOUR = 3_600_000
-
-/** The page itself may not read the clipboard. */
-async function paste(page: Page): Promise<string> {
-  const field = page.locator('textarea#pasted')
-  await page.evaluate(() => {
-    document.body.append(Object.assign(document.createElement('textarea'), { id: 'pasted' }))
-  })
-  await field.focus()
-  await page.keyboard.press('ControlOrMeta+V')
-  const text = await field.inputValue()
-  await field.evaluate(element => element.remove())
-  return text
-}
 
 journey('a month of work hours is read and copied while two sessions work', async kit => {
   const { repo } = kit.clone()

@@ -95,7 +95,11 @@ test.each([
   ['[![ci](http://x/b)](http://y) [[a](http://x)](y)', '<ci to http://y> <[a to http://x>](y)'],
   [
     'see http://x.y/#5, (https://z)',
-    'see <http://x.y/#5, to http://x.y/#5,> (<https://z to https://z>)',
+    'see <http://x.y/#5 to http://x.y/#5>, (<https://z to https://z>)',
+  ],
+  [
+    '(http://x.y/Tea_(drink)). "http://x.y/1?", http://x.y/?q=[1]] http://...',
+    '(<http://x.y/Tea_(drink) to http://x.y/Tea_(drink)>). "<http://x.y/1 to http://x.y/1>?", <http://x.y/?q=[1] to http://x.y/?q=[1]>] http://...',
   ],
   [
     '[a](javascript:alert(1)) [b](mailto:c) []( http://',
@@ -138,14 +142,28 @@ test('hostile text of 65,536 characters is read in under 100 ms', () => {
   const fill = (text: string) => text.repeat(Math.ceil(size / text.length)).slice(0, size)
   const half = size / 2
   const sources = [
-    ...['`', '*', '** ', '[', '[a](http://', '#1', '<', '|', '|-', '- a\n', '> a\n', '|a|\n'].map(
-      fill,
-    ),
+    ...[
+      '`',
+      '*',
+      '** ',
+      '[',
+      '[a](http://',
+      'http://a)',
+      'http://a.(',
+      '#1',
+      '<',
+      '|',
+      '|-',
+      '- a\n',
+      '> a\n',
+      '|a|\n',
+    ].map(fill),
     ...['<details>\n', '<details>\n```\n', '<details >\n<summary\n', '</details>', '<summary>'].map(
       fill,
     ),
     `${'['.repeat(half)}a](http://${'a'.repeat(half)}`,
     `#${' '.repeat(size)}a\rb`,
+    `http://a${'.'.repeat(size)}a`,
     `${'`'.repeat(size)} x`,
     `<details><summary>${fill('<p ')}</summary>`,
     `${'<details>\n'.repeat(33)}${fill('a\n')}`,

@@ -1,4 +1,5 @@
 import { githubIssueUrl } from '../../shared/github/links'
+import { bareAddressAt } from './bare-address'
 import type { MarkdownInline, MarkdownOptions } from './markdown'
 
 /** Where a part may begin. */
@@ -6,8 +7,6 @@ const OPENER = /`(?!`)|\*\*(?!\*)|\[|https?:\/\/|#/g
 const CODE = /`([^`]+)`/y
 const BOLD = /\*\*([^*]+)\*\*/y
 const ADDRESS = /https?:\/\/[^\s)]+/y
-/** Japanese goes on behind an address without a blank; its signs stand in none. */
-const BARE_ADDRESS = /https?:\/\/[^\s)、。，．「」『』（）【】！？]+/y
 const REF = /#([1-9][0-9]*)/y
 const BEFORE_NO_REF = /[A-Za-z0-9_&#]/
 const AFTER_NO_REF = /[A-Za-z0-9_]/
@@ -59,7 +58,7 @@ export function toInlines(text: string, options: MarkdownOptions = {}): Markdown
       case '#':
         return options.refs ? readRef(text, at, options.refs) : null
       default: {
-        const href = matchAt(BARE_ADDRESS, text, at)?.[0]
+        const href = bareAddressAt(text, at)
         return href ? { inline: { kind: 'link', text: href, href }, end: at + href.length } : null
       }
     }
