@@ -93,7 +93,13 @@ export function turnSteps(hub: Orchestrator): TurnSteps {
       features.compose,
       { onTurnStarted: ({ record }) => deps.mail?.onTurnStarted(record.id) },
     ],
-    holders: () => [features.ciWatch, features.teams, features.compose, features.rebuild],
+    holders: () => [
+      features.ciWatch,
+      features.teams,
+      features.compose,
+      features.rebuild,
+      hub.handoffs,
+    ],
     listeners: () => [
       features.runs,
       features.concierge,

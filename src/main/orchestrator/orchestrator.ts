@@ -189,6 +189,7 @@ export class Orchestrator {
         const session = this.registry.get(parentId)
         if (session) features.teams.books.letters.resumeAfterHandover(session)
       },
+      notify: notice => deps.notifier?.notify(notice),
     })
     this.trash = this.buildTrash()
     this.spawnPorts = {

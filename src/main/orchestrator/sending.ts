@@ -2,6 +2,7 @@ import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { isResumable } from '../../shared/session/card-rules'
 import type { TeamLetter } from '../../shared/session/events'
+import { isAtRest } from '../../shared/session/handoff'
 import { shortId } from '../../shared/session/heading'
 import type { ResumeStoppedResult } from '../../shared/session/launch'
 import { isInTurn } from '../../shared/session/screen-rules'
@@ -164,7 +165,7 @@ export class Sending {
     const { registry, processes, turns } = this.hub
     const session = registry.get(sessionId)
     if (!session || session.disposed) return
-    if (!processes.isRunning(session) || session.card.state !== 'waiting_input') {
+    if (!processes.isRunning(session) || !isAtRest(session.card)) {
       session.recordEvent({ kind: 'notice', text: t.session.handoff.notTold })
       registry.refresh(session)
       return

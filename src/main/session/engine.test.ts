@@ -179,6 +179,8 @@ describe('a handoff', () => {
     expect(all('handoff_told')).toMatchObject([{ brief: 'The footer' }])
     expect(all('notice')).toEqual([])
     await until(() => session.record.state === 'waiting_input')
+    // That "Understood" is no news to the user.
+    expect(session.card).toMatchObject({ doneNote: 'Hi', unseenTurns: 1 })
   })
 
   test('that can not be written leaves the user with their own text', async () => {

@@ -1,7 +1,10 @@
 import { t } from '../../shared/i18n'
 import { type ActionResult, messageOf } from '../../shared/result'
+import type { EventKind } from '../../shared/session/events'
 import { handoffBlock } from '../../shared/session/handoff'
 import type { LaunchResult } from '../../shared/session/launch'
+import type { TurnEnd } from '../../shared/session/turn-end'
+import type { DesktopNotice } from '../../shared/shell/notification'
 import { HANDOFF_TOOLS } from '../driver/fork-source'
 import { HandoffWriter } from '../driver/handoff-writer'
 import type { ClaudeDriver, HandoffWriting } from '../driver/types'
@@ -9,6 +12,7 @@ import { toasts } from '../shell/toast-bus'
 import type { PendingBook } from './pending-book'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
+import type { Hold } from './transitions'
 
 interface HandoffBookDeps {
   launch(input: { repoPath: string; title: string; pending: true }): Promise<LaunchResult>
@@ -26,9 +30,19 @@ interface HandoffBookDeps {
   transferTeam?(parentId: string, childId: string): Promise<boolean>
   revertTeam?(parentId: string, childId: string): Promise<unknown>
   started?(parentId: string): void
+  notify?(notice: DesktopNotice): void
   /** It can be written to again. */
   ended?(parentId: string): void
 }
+
+/** One of these came before whatever a turn answers. */
+const BOUNDS: EventKind[] = [
+  'user_echo',
+  'team_message',
+  'handoff_told',
+  'context_rebuilt',
+  'result',
+]
 
 type Outcome = Awaited<ReturnType<HandoffWriting['run']>>
 
@@ -54,6 +68,17 @@ export class HandoffBook {
     private readonly registry: SessionRegistry,
     private readonly deps: HandoffBookDeps,
   ) {}
+
+  /** By one line, `claude` takes note of what was handed over. That is no news. */
+  holdTurn({ snapshot, card }: SessionRuntime, turn: TurnEnd): Hold | null {
+    if (turn.empty || turn.event.isError) return null
+    const begun = snapshot.tail.slice(0, -1).findLast(event => BOUNDS.includes(event.kind))
+    if (begun?.kind !== 'handoff_told') return null
+    card.unseenTurns = Math.max(0, card.unseenTurns - 1)
+    return notice => {
+      if (notice.sound !== 'done') this.deps.notify?.(notice)
+    }
+  }
 
   /** Answers when the new session is there. The rest runs on and shows on the cards. */
   async start(parentId: string, userText: string): Promise<ActionResult> {

@@ -47,7 +47,7 @@ export async function openHost(stateDir: string, push: Push) {
   const slashCommands = new SlashCommandBook(registry, { push, initial: {}, persist: () => {} })
   const turns = new TurnBook(registry, transitions, {
     starters: () => [],
-    holders: () => [],
+    holders: () => [handoffs],
     listeners: () => [],
   })
   const lifecycle = new LifecycleBook(registry, transitions, {

@@ -1,6 +1,6 @@
 import { t } from '../i18n'
 import type { CardData } from './card'
-import { isAsked } from './card-rules'
+import { isAsked, isHandedBack } from './card-rules'
 
 /**
  * Why this session can't hand over now; null when it can. Only a session at rest has a conversation
@@ -8,5 +8,10 @@ import { isAsked } from './card-rules'
  */
 export function handoffBlock(card: CardData): string | null {
   if (card.handingOff) return t.session.handoff.busy
-  return card.state !== 'waiting_input' || isAsked(card) ? t.session.handoff.notIdle : null
+  return !isAtRest(card) || isAsked(card) ? t.session.handoff.notIdle : null
+}
+
+/** A server that was left running ends by itself no more than the wait for the user does. */
+export function isAtRest(card: CardData): boolean {
+  return card.state === 'waiting_input' || isHandedBack(card)
 }

@@ -33,8 +33,10 @@ test('a turn leaves its texts behind', () => {
   })
 })
 
-test('a rebuilt conversation gives the person no new reply', () => {
-  const rebuilt: SessionEvent = { kind: 'context_rebuilt', before: null, text: 'Memory' }
+test.each<SessionEvent>([
+  { kind: 'context_rebuilt', before: null, text: 'Memory' },
+  { kind: 'handoff_told', brief: 'Footer', text: 'Leave the footer alone' },
+])('what only the application asked for gives the person no new reply: $kind', rebuilt => {
   const first = [echo('Go'), said('Y'), result(), rebuilt, said('X'), result()]
   expect(fold(...first)).toMatchObject({ lastAssistantText: 'X', lastReplyToHuman: 'Y' })
   expect(fold(...first, said('Z'), result()).lastReplyToHuman).toBe('Z')

@@ -32,7 +32,7 @@ export function emptySnapshot(): SessionSnapshot {
     lastAssistantText: '',
     lastReplyToHuman: '',
     lastFailure: '',
-    rebuildTurn: false,
+    unaskedTurn: false,
     activity: null,
     tail: [],
     backgroundTasks: [],
@@ -135,7 +135,7 @@ function advance(next: SessionSnapshot, event: SessionEvent, seq: number): void 
     case 'user_echo': {
       const { text } = event
       const { claudeSessionId } = next
-      next.rebuildTurn = false
+      next.unaskedTurn = false
       next.request = text
       next.firstRequest ??= text
       next.specPhase = specTransition(next.specPhase, specTriggerOf(text))
@@ -176,23 +176,24 @@ function advance(next: SessionSnapshot, event: SessionEvent, seq: number): void 
       next.lastTurnText = turnTexts.join('\n')
       next.lastAssistantText = turnTexts.at(-1) ?? ''
       next.lastFailure = hasFailed ? next.lastAssistantText : ''
-      if (!next.rebuildTurn) {
+      if (!next.unaskedTurn) {
         next.lastReplyToHuman = hasFailed
           ? (turnTexts.at(-2) ?? next.lastReplyToHuman)
           : next.lastAssistantText
       }
       next.turnTexts = []
-      next.rebuildTurn = false
+      next.unaskedTurn = false
       next.mailsTold = []
       break
     }
     case 'team_message':
-      next.rebuildTurn = false
+      next.unaskedTurn = false
       // The application may end before it has written that the inbox is empty.
       next.teamInbox = withoutLetters(next.teamInbox, event.letters)
       break
     case 'context_rebuilt':
-      next.rebuildTurn = true
+    case 'handoff_told':
+      next.unaskedTurn = true
       break
   }
 }

@@ -80,11 +80,12 @@ export type SessionSnapshot = {
   turnTexts: string[]
   lastTurnText: string
   lastAssistantText: string
-  /** As `lastAssistantText`, but neither the answer to a rebuilt opening nor why a turn failed. */
+  /** As `lastAssistantText`, but neither what only the application asked for nor why a turn failed. */
   lastReplyToHuman: string
   /** Why the last turn failed, as `claude` said it; empty when it didn't. */
   lastFailure: string
-  rebuildTurn: boolean
+  /** The running turn answers what the application told `claude` by itself. */
+  unaskedTurn: boolean
   activity: string | null
   tail: SessionEvent[]
   backgroundTasks: BackgroundTask[]

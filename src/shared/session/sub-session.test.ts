@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { GrowingList } from '../growing-list'
 import { setLocale, t } from '../i18n'
-import type { CardData } from './card'
+import type { CardData, TaskCard } from './card'
 import type { RecordedEvent, SessionEvent } from './events'
 import { handoffBlock } from './handoff'
 import { isStaleBranch, quoteForMain, toSubMark } from './sub-session'
@@ -30,10 +30,26 @@ test('a branch is marked only while it is out of sight', () => {
   expect(toSubMark({ state: 'waiting_input', unread: 0, visible: false })).toBeNull()
 })
 
+const task = (kind: 'bash' | 'agent'): TaskCard => ({
+  id: 't',
+  type: `local_${kind}`,
+  description: 'npm run dev',
+  startedAt: null,
+})
+
 test.each<[string, Partial<CardData>, () => string | null]>([
   ['at rest', {}, () => null],
   ['with an open question', { question: 'Where?' }, () => t.session.handoff.notIdle],
-  ['with work in the background', { state: 'background' }, () => t.session.handoff.notIdle],
+  [
+    'with a server left running',
+    { state: 'background', backgroundTasks: [task('bash')] },
+    () => null,
+  ],
+  [
+    'with an agent at work',
+    { state: 'background', backgroundTasks: [task('agent')] },
+    () => t.session.handoff.notIdle,
+  ],
   ['handing over', { state: 'running', handingOff: true }, () => t.session.handoff.busy],
 ])('a session %s may or may not hand over', (_, more, reason) => {
   expect(handoffBlock({ state: 'waiting_input', ...more } as CardData)).toBe(reason())
