@@ -98,10 +98,11 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
     if (aim.current) {
       box.current!.scrollTop = lineOf(heights.offsets(list.length), aim.current)
       // Every row that is drawn on the way there may still move the place.
-      if (!news && isCovered()) aim.current = null
+      if (news || !isCovered()) setView(viewOf(box.current!))
+      else aim.current = null
     }
     // Low rows leave a hole where higher ones were expected: it is filled before anyone sees it.
-    if (!isCovered()) syncView()
+    else if (!isCovered()) syncView()
     else if (news && nextDraw.current === 0) nextDraw.current = requestAnimationFrame(drawAgain)
   })
 

@@ -6,6 +6,7 @@ import { TABS, type TabKey, type TabMark, tabLabel, tabMarkOf } from '../../shar
 import { Icon, type IconName } from '../icons/Icon'
 import { Beat, Halo } from '../motion/marks'
 import { NameTag } from '../name-tag/NameTag'
+import { useQuietAfterPress } from '../name-tag/use-quiet-after-press'
 import type { SessionActions } from '../session/session-actions'
 import { useBranchButton } from '../session/sub/use-branch-button'
 import { RemoveButton } from '../session-remove/RemoveButton'
@@ -93,12 +94,23 @@ interface RailButtonProps extends ComponentProps<'button'> {
   name: string
 }
 
-function RailButton({ icon, name, children, ...rest }: RailButtonProps) {
+function RailButton({ icon, name, children, onClick, ...rest }: RailButtonProps) {
+  const { hush, handlers } = useQuietAfterPress()
   return (
     <NameTag
       side="right"
       button={
-        <button type="button" className="btn quiet icon" aria-label={name} {...rest}>
+        <button
+          type="button"
+          className="btn quiet icon"
+          aria-label={name}
+          {...rest}
+          {...handlers}
+          onClick={event => {
+            hush()
+            onClick?.(event)
+          }}
+        >
           <Icon name={icon} size={18} />
           {children}
         </button>
@@ -113,7 +125,7 @@ function MarkOnTab({ mark }: { mark: TabMark | null }): ReactNode {
   if (!mark) return null
   return (
     <span className="tab-mark figures" data-tab-mark={mark.kind === 'you' ? 'attn' : mark.name}>
-      {mark.kind === 'you' ? <Halo /> : mark.n}
+      {mark.kind === 'you' ? <Halo /> : mark.n < 1000 ? mark.n : '999+'}
     </span>
   )
 }

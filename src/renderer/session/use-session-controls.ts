@@ -68,10 +68,13 @@ export function useSessionControls(card: CardData) {
           draft.insert(text)
           notify('error', t.pending.holdFailed)
         })
-      } else if (concierge) actions.sendConcierge(text)
-      else actions.send(text)
+      } else {
+        followEnd(memory)
+        if (concierge) actions.sendConcierge(text)
+        else actions.send(text)
+      }
     },
-    [pendingOn, concierge, actions, draft, dispatch, notify],
+    [pendingOn, concierge, actions, draft, dispatch, notify, memory],
   )
 
   const runShell = useCallback(

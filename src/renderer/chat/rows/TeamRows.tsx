@@ -1,5 +1,4 @@
 import './side-rows.css'
-import { useId } from 'react'
 import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import { isLater } from '../../../shared/session/team-call'
@@ -14,7 +13,10 @@ type TeamItem = ChatItemOf<'team'>
 /** What the session did with the `vantrel` command, as one sentence that opens. */
 export function TeamRow({ item }: { item: TeamItem }) {
   const [open, setOpen] = useRowState(openKey(item.id), false)
-  const sentence = useId()
+  const { before, target, after } = sentenceOf(item)
+  // A new member is named by its heading, which another session may have too.
+  const short = item.verb === 'spawn' ? null : target
+  const peer = usePeerLabel(short ?? '')
   const phase = phaseOf(item)
   const text = [item.question, item.detail].filter(Boolean).join('\n\n')
   return (
@@ -28,13 +30,16 @@ export function TeamRow({ item }: { item: TeamItem }) {
           type="button"
           className="fold-sign"
           aria-expanded={open}
-          aria-labelledby={sentence}
+          // By itself: read from the sentence, it would be named by the link in it.
+          aria-label={`${before}${(short && peer) ?? target ?? ''}${after}`}
           onClick={() => setOpen(!open)}
         >
           <FoldSign open={open} />
         </button>
-        <span id={sentence}>
-          🔎 <Sentence item={item} />
+        <span>
+          🔎 {before}
+          {short === null ? <b>{target}</b> : <Peer short={short} />}
+          {after}
         </span>
       </p>
       {open && text !== '' && <div className="side-text">{text}</div>}
@@ -49,20 +54,14 @@ function phaseOf({ done, isError, detail, verb, question }: TeamItem) {
   return waits || isLater(detail) ? 'later' : 'done'
 }
 
-function Sentence({ item }: { item: TeamItem }) {
+/** The session that it is about stands between the two halves. */
+function sentenceOf(item: TeamItem) {
   const { verb, target } = item
   const phase = phaseOf(item)
-  if (verb === 'report') return t.chat.team.report(phase)
-  if (verb === 'sessions' || target === null) return t.chat.team.sessions(phase)
-  const { before, after } = t.chat.team[verb](phase)
-  return (
-    <>
-      {before}
-      {/* A new member is named by its heading, which another session may have too. */}
-      {verb === 'spawn' ? <b>{target}</b> : <Peer short={target} />}
-      {after}
-    </>
-  )
+  const whole = (before: string) => ({ before, target: null, after: '' })
+  if (verb === 'report') return whole(t.chat.team.report(phase))
+  if (verb === 'sessions' || target === null) return whole(t.chat.team.sessions(phase))
+  return { ...t.chat.team[verb](phase), target }
 }
 
 function Peer({ short }: { short: string }) {

@@ -79,6 +79,8 @@ test('what a session does in its team reads as sentences, which lead to whoever 
     'Approving the spec of Search finds archived orders',
     'Search finds archived orders refused the question',
   ])
+  const fold = 'Looked at how Search finds archived orders is going'
+  await page.getByRole('button', { name: fold, exact: true }).waitFor()
   const { length } = await page.locator('[data-team-peer]').all()
   expect(length).toBe(5)
   await page.locator('[data-chat="team"] [aria-expanded]').last().click()

@@ -6,6 +6,7 @@ export const teamHelp: typeof ja = {
     '`vantrel ask <id> "<question>"` asks one of them: a read-only branch with that session\'s context answers, and its work is not interrupted (a few times per turn at most).',
     'Use these when the human asks how other work is going or what was decided in another session.',
     '`vantrel help` shows the usage.',
+    'If this conversation was summarised, or you miss what went before it, your earlier record is still there, tool calls and results included: search it with `vantrel history search "<word>"` instead of guessing.',
     'Change the instructions that Vantrel keeps for this repository (its CLAUDE.md and its rules; the product premise is the always-read rule `premise`) only when the human clearly asks you to "keep", "change", "remove", "restore" or "tidy up the instructions".',
     'Do not offer to write them, and do not write them on your own judgement: they are read on every turn, so unasked additions bloat the context.',
     "Team members write them only when the human's request reaches them through the manager.",
