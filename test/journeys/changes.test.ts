@@ -41,7 +41,7 @@ journey('the work of a session is followed to its pull request', async kit => {
     await expect.poll(told).toBe(expected)
   }
 
-  await track('1 0 0 — local', 'Write it')
+  await track('2 0 0 — local', 'Write it')
   await shows('file').getByText('prices.md').click()
   await shows('markdown').getByRole('heading', { name: 'Prices' }).waitFor()
   await kit.shot(page, 'read as text')
@@ -63,14 +63,12 @@ journey('the work of a session is followed to its pull request', async kit => {
   await page.getByText('No PRs').waitFor()
 
   kit.standIns.github({ ...hub, failures: [{ if: { args: ['list'] }, stderr: 'no such host' }] })
-  await track('0 1 0 ? commits')
-  await page.click('[data-station="pr"]')
+  await track('0 1 0 ? pr')
   await page.getByText('Could not check PRs').waitFor()
   await kit.shot(page, 'offline')
 
   kit.standIns.github(hub)
-  await track('0 1 0 #1 commits', 'Open the pull request')
-  await page.click('[data-station="pr"]')
+  await track('0 1 0 #1 pr', 'Open the pull request')
   await shows('pr').getByText('Prices with tax').waitFor()
   await kit.shot(page, 'pull request')
 })

@@ -16,6 +16,7 @@ export const quietAnswers: Answers = {
   historyEvents: [],
   historyPacked: () => new TextEncoder().encode('[]'),
   toolResult: null,
+  shellOutput: null,
   getSlashCommands: [],
   pickAttachments: [],
   readImage: null,

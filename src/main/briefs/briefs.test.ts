@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { BriefView } from '../../shared/brief'
 import { setLocale, t } from '../../shared/i18n'
+import { readBrief } from '../../shared/read-brief'
 import type { CardData } from '../../shared/session/card'
 import { echo, said } from '../../shared/session/samples'
 import { sessionHandlers } from '../orchestrator/handlers'
@@ -106,6 +107,14 @@ test('a question is explained at once, and its parts are asked about side by sid
     expect([cwd, env.CLAUDE_CONFIG_DIR]).toEqual([explainer!.cwd, undefined])
   }
 }, 30_000)
+
+test('pieces of another form than asked for read as not there yet', () => {
+  const question = { terms: 'none', options: [{ label: 'A', pros: [{ text: 'x' }, 'y'] }, null] }
+  expect(readBrief({ history: ['a'], questions: [question, 'b'] })).toMatchObject({
+    history: undefined,
+    questions: [{ terms: [], options: [{ label: 'A', pros: ['y'] }, {}] }, { options: [] }],
+  })
+})
 
 test('an explainer that failed says why, and is written again when it is opened', async () => {
   const written = { type: 'input_json_delta', partial_json: '{"history":"You asked' }

@@ -1,7 +1,7 @@
-import type { BriefThread, BriefView, Partly, QuestionBrief } from '../../shared/brief'
+import type { BriefThread, BriefView } from '../../shared/brief'
 import { t } from '../../shared/i18n'
 import { parsePartialJson } from '../../shared/partial-json'
-import { asRecord } from '../../shared/read'
+import { readBrief } from '../../shared/read-brief'
 import type { Question } from '../../shared/session/questions'
 import type { Variables } from '../driver/types'
 import type { BriefSpawner } from '../side-runs/brief-spawner'
@@ -60,11 +60,9 @@ export class Explainer {
         this.conversation = id
       },
       onStage: stage => this.change({ stage }),
-      onPartial: json => {
-        this.change({ brief: asRecord(parsePartialJson(json)) as Partly<QuestionBrief> })
-      },
+      onPartial: json => this.change({ brief: readBrief(parsePartialJson(json)) }),
       onResult: (brief, error) => {
-        if (brief) this.change({ state: 'ready', brief: brief as QuestionBrief })
+        if (brief) this.change({ state: 'ready', brief: readBrief(brief) })
         else fail(t.chat.brief.failed(error ?? ''))
       },
       onExit: (code, stderr) => {

@@ -33,6 +33,8 @@ export function sessionHandlers(hub: Orchestrator) {
     getUnsent: id => unsent.get(id),
     saveUnsent: (id, value) => unsent.save(id, value),
     runShell: (id, command) => shells.run(id, command, unsent.idOf(id, command)),
+    shellOutput: (id, runId) => shells.output(id, runId),
+    stopShell: (id, runId) => shells.stop(id, runId),
     respondPermission: (id, requestId, decision) => permissions.respond(id, requestId, decision),
     answerMailSend: async (id, draftId, send) =>
       (await features.mailSends?.answer(id, draftId, send)) ?? refuse(t.mail.send.settled),

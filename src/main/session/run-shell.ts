@@ -1,7 +1,8 @@
 import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process'
 import { messageOf } from '../../shared/result'
 import type { ShellResult } from '../../shared/session/events'
-import { SHELL_OUTPUT_MAX, SHELL_TIMEOUT_MS } from '../../shared/session/shell-blocks'
+import { SHELL_OUTPUT_MAX, SHELL_TIMEOUT_MS, shellOutput } from '../../shared/session/shell-blocks'
+import { terminalText } from '../../shared/terminal-text'
 import { killGroup } from '../programs/child-process'
 import { guarded } from '../programs/guarded'
 
@@ -19,6 +20,8 @@ interface ShellRunInput {
 export interface ShellRun {
   /** Always arrives: a command that can't start has a result too. */
   done: Promise<Omit<ShellResult, 'command'>>
+  /** What it has printed so far. */
+  output(): string
   kill(): void
 }
 
@@ -35,7 +38,8 @@ export function runShell(input: ShellRunInput): ShellRun {
     const start = () => spawn(shell, ['-c', command], { cwd, env, detached: true, stdio })
     child = guarded(start, 'close')
   } catch (error) {
-    return { done: Promise.resolve(unstarted(messageOf(error))), kill: () => {} }
+    const done = Promise.resolve(unstarted(messageOf(error)))
+    return { done, output: () => '', kill: () => {} }
   }
   const stdout = keepEnd(child.stdout)
   const stderr = keepEnd(child.stderr)
@@ -62,8 +66,8 @@ export function runShell(input: ShellRunInput): ShellRun {
     child.once('close', exitCode => {
       clearTimeout(timer)
       resolve({
-        stdout: stdout.text,
-        stderr: stderr.text,
+        stdout: terminalText(stdout.text),
+        stderr: terminalText(stderr.text),
         exitCode,
         truncated: stdout.truncated || stderr.truncated,
         timedOut,
@@ -73,6 +77,8 @@ export function runShell(input: ShellRunInput): ShellRun {
   })
   return {
     done,
+    output: () =>
+      shellOutput({ stdout: terminalText(stdout.text), stderr: terminalText(stderr.text) }),
     kill: () => {
       killed = true
       end()

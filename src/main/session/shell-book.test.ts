@@ -68,6 +68,20 @@ describe('one command', () => {
 })
 
 describe('the commands of a session', () => {
+  test('are read while they run, without their colours, and end when the user says so', async () => {
+    vi.stubEnv('SHELL', '/bin/sh')
+    its.start({ worktreePath: its.folder })
+    const book = new ShellBook(its.registry)
+    book.run('s1', "printf '\\033[32mready\\033[0m'; sleep 100")
+    await until(() => events().length === 1)
+    const { runId } = events()[0] as unknown as { runId: string }
+    await until(() => book.output('s1', runId) === 'ready')
+    book.stop('s1', runId)
+    await until(() => events().length === 2)
+    expect(events()[1]).toMatchObject({ stdout: 'ready', stopped: true, killed: false })
+    expect(book.output('s1', runId)).toBeNull()
+  })
+
   test('run in its worktree, with the variables of the repository and no token', async () => {
     vi.stubEnv('SHELL', '/bin/sh')
     const { session } = its.start({ worktreePath: its.folder })

@@ -10,6 +10,7 @@ import { laidOver, terminalEnv } from './terminal-env'
 interface Running {
   command: string
   run: ShellRun
+  stopped: boolean
 }
 
 /**
@@ -44,14 +45,29 @@ export class ShellBook {
       shell: userShell(),
     })
     const runs = this.running.get(sessionId) ?? new Map<string, Running>()
-    this.running.set(sessionId, runs.set(runId, { command, run }))
+    const running = { command, run, stopped: false }
+    this.running.set(sessionId, runs.set(runId, running))
     void run.done.then(result => {
       // Its end is recorded already when the session was dropped meanwhile.
       if (!runs.delete(runId)) return
       if (runs.size === 0 && this.running.get(sessionId) === runs) this.running.delete(sessionId)
-      rt.recordEvent({ kind: 'shell_done', runId, command, ...result })
+      const end = running.stopped ? { ...result, killed: false, stopped: true } : result
+      rt.recordEvent({ kind: 'shell_done', runId, command, ...end })
     })
     return true
+  }
+
+  /** What a running command has printed so far; null when it has ended. */
+  output(sessionId: string, runId: string): string | null {
+    return this.running.get(sessionId)?.get(runId)?.run.output() ?? null
+  }
+
+  /** Its end is recorded as any other, with what it has printed. */
+  stop(sessionId: string, runId: string): void {
+    const running = this.running.get(sessionId)?.get(runId)
+    if (!running) return
+    running.stopped = true
+    running.run.kill()
   }
 
   /**

@@ -11,6 +11,13 @@ export interface RevealRequest {
   seq: number
 }
 
+/** Always the same object. */
+export interface ShellRuns {
+  /** What one has printed so far; null once it has ended. */
+  output(runId: string): Promise<string | null>
+  stop(runId: string): void
+}
+
 /** "next": as a letter, for the session's page in the new layout. */
 export type ChatLook = 'next' | undefined
 
@@ -30,6 +37,8 @@ export interface ChatPaneProps {
   onQuote?(text: string): void
   /** The whole of a result that arrived cut; without it the head is all there is. */
   loadToolResult?(toolUseId: string): Promise<string | null>
+  /** The user's own commands, as long as they run. */
+  shells?: ShellRuns
   /** False between turns: a call that its process didn't live to finish isn't running any more. */
   working: boolean
   /** Without it, what rows remember goes with the pane, and so does the reader's place. */

@@ -12,6 +12,7 @@ export type RowServices = Pick<
   | 'onOpenBrief'
   | 'onQuote'
   | 'loadToolResult'
+  | 'shells'
   | 'look'
 >
 
@@ -34,7 +35,7 @@ export function useRowServices(props: RowServices): RowServices {
   const onOpenBrief = useSteady(props.onOpenBrief)
   const onQuote = useSteady(props.onQuote)
   const loadToolResult = useSteady(props.loadToolResult)
-  const { look } = props
+  const { look, shells } = props
   return useMemo(
     () => ({
       onRespondPermission,
@@ -44,6 +45,7 @@ export function useRowServices(props: RowServices): RowServices {
       onOpenBrief,
       onQuote,
       loadToolResult,
+      shells,
       look,
     }),
     [
@@ -54,6 +56,7 @@ export function useRowServices(props: RowServices): RowServices {
       onOpenBrief,
       onQuote,
       loadToolResult,
+      shells,
       look,
     ],
   )

@@ -82,6 +82,7 @@ function Conversation({ card, controls, items, look }: PaneProps) {
           onOpenBrief={actions.openBrief}
           questionBrief={card.brief}
           loadToolResult={actions.loadToolResult}
+          shells={actions.shells}
           findable
           reveal={reveal}
         />

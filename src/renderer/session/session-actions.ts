@@ -104,6 +104,11 @@ function sessionActions(id: string, dispatch: Dispatch) {
       api.askBrief(id, requestId, index, text),
     closeBrief: () => dispatch({ type: 'briefDrawer', id, requestId: null }),
 
+    /** The "!" commands that run. */
+    shells: {
+      output: (runId: string) => api.shellOutput(id, runId),
+      stop: (runId: string) => api.stopShell(id, runId),
+    },
     loadToolResult: (toolUseId: string) => api.toolResult(id, toolUseId),
   }
 }

@@ -68,6 +68,7 @@ type Row =
   | { kind: 'team-letter'; letter: TeamLetter }
   | {
       kind: 'shell'
+      runId: string
       command: string
       output: string
       note: string | null

@@ -213,7 +213,10 @@ export type ShellResult = {
   exitCode: number | null
   truncated: boolean
   timedOut: boolean
+  /** Its session was closed over it. */
   killed: boolean
+  /** The user stopped it. */
+  stopped?: boolean
 }
 
 /** Reads a stored history. Other versions' logs hold surprises: one costs no more than itself. */

@@ -6,10 +6,11 @@ export const SHELL_OUTPUT_MAX = 30_000
 
 export const SHELL_TIMEOUT_MS = 120_000
 
-type Ending = Pick<ShellResult, 'exitCode' | 'truncated' | 'timedOut' | 'killed'>
+type Ending = Pick<ShellResult, 'exitCode' | 'truncated' | 'timedOut' | 'killed' | 'stopped'>
 
 type ShellWords = {
   killed: string
+  stopped: string
   timedOut: (sec: number) => string
   exitCode: (code: number | null) => string
   truncated: string
@@ -20,12 +21,18 @@ type ShellWords = {
  * screen never changes what `claude` is told.
  */
 export function shellNote(end: Ending, words: ShellWords = t.chat.shell): string | null {
+  if (end.stopped) return words.stopped
   if (end.killed) return words.killed
   if (end.timedOut) return words.timedOut(SHELL_TIMEOUT_MS / 1000)
   const notes = []
   if (end.exitCode !== 0) notes.push(words.exitCode(end.exitCode))
   if (end.truncated) notes.push(words.truncated)
   return notes.length > 0 ? notes.join(' · ') : null
+}
+
+/** Both outputs as the conversation shows them. */
+export function shellOutput({ stdout, stderr }: Pick<ShellResult, 'stdout' | 'stderr'>): string {
+  return [stdout, stderr].filter(Boolean).join('\n')
 }
 
 /** The tags are those of `claude`'s own bash mode: it reads them as commands the person ran. */

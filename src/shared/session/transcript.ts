@@ -12,7 +12,7 @@ import type {
 } from './chat-item'
 import { type EventOf, type SessionEvent, takeEach } from './events'
 import { parseQuestions } from './questions'
-import { shellNote } from './shell-blocks'
+import { shellNote, shellOutput } from './shell-blocks'
 import { parseTeamCall, teamOutput } from './team-call'
 import { totalOf } from './token-flow'
 import { toolLabel } from './tool-label'
@@ -165,6 +165,7 @@ export class Transcript {
           event.runId,
           this.#append({
             kind: 'shell',
+            runId: event.runId,
             command: event.command,
             output: '',
             note: null,
@@ -272,8 +273,9 @@ export class Transcript {
   #finishShell(event: EventOf<'shell_done'>): void {
     const row = {
       kind: 'shell',
+      runId: event.runId,
       command: event.command,
-      output: [event.stdout, event.stderr].filter(Boolean).join('\n'),
+      output: shellOutput(event),
       note: shellNote(event),
       done: true,
       isError: event.exitCode !== 0,

@@ -1,6 +1,7 @@
 import { t } from '../i18n'
 import { asList, asRecord } from '../read'
 import type { Refusal } from '../result'
+import { terminalText } from '../terminal-text'
 
 /** What a new worktree of a repository gets before its session starts to work. */
 export interface RepoSetup {
@@ -84,14 +85,8 @@ export function outputBlock(lines: string[]): string {
   return `\n\n${fence}\n${lines.join('\n')}\n${fence}\n`
 }
 
-/** Colours and cursor moves, window titles, and the escapes of two characters. */
-const ANSI =
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: escape sequences begin with one
-  /\x1b(?:\[[0-?]*[ -/]*[@-~]|\][^\x07\x1b]*(?:\x07|\x1b\\)|[@-Z\\-_])/g
-
 /**
- * Raw output as a person saw it at the end: a line redrawn by carriage returns reads as its last
- * state. `cutHead`: the text is the tail of a longer one, so its first line may begin anywhere.
+ * The lines of raw output that say something. `cutHead`: the text is the tail of a longer one, so its first line may begin anywhere.
  */
 export function outputLines(text: string, { cutHead = false } = {}): string[] {
   const lines = text.replaceAll('\r\n', '\n').split('\n')
@@ -100,14 +95,8 @@ export function outputLines(text: string, { cutHead = false } = {}): string[] {
     const redrawn = head.indexOf('\r')
     if (redrawn >= 0) lines.unshift(head.slice(redrawn + 1))
   }
-  return lines
-    .map(
-      line =>
-        line
-          .replace(ANSI, '')
-          .split('\r')
-          .findLast(piece => piece.trim() !== '') ?? '',
-    )
+  return terminalText(lines.join('\n'))
+    .split('\n')
     .map(line => line.trim())
     .filter(line => line !== '')
 }

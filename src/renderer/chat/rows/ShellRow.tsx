@@ -1,7 +1,9 @@
+import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import { openKey, useRowState } from '../../row-memory/row-memory'
 import { useFindReveal } from '../find/find-reveal'
+import { RowServices } from '../row-services'
 import { FoldHead, Outcome } from './Fold'
 
 /** A command that the user ran; it starts open, because its result is what was wanted. */
@@ -21,6 +23,7 @@ export function ShellRow({ item }: { item: ChatItemOf<'shell'> }) {
         </span>
         <span className="mono">{item.command}</span>
       </FoldHead>
+      {!item.done && <RunningShell runId={item.runId} open={open} />}
       {open && item.done && (
         <>
           {item.output === '' ? (
@@ -38,5 +41,56 @@ export function ShellRow({ item }: { item: ChatItemOf<'shell'> }) {
         </>
       )}
     </div>
+  )
+}
+
+const LOOK_MS = 500
+
+/** What a command prints, while it does, and the way to end it. */
+function RunningShell({ runId, open }: { runId: string; open: boolean }) {
+  const { shells } = useContext(RowServices)
+  const [output, setOutput] = useState('')
+  useEffect(() => {
+    if (!open || !shells) return
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let isOver = false
+    const look = async () => {
+      const text = await shells.output(runId).catch(() => null)
+      if (isOver) return
+      if (text !== null) setOutput(text)
+      timer = setTimeout(look, LOOK_MS)
+    }
+    void look()
+    return () => {
+      isOver = true
+      clearTimeout(timer)
+    }
+  }, [runId, open, shells])
+
+  const box = useRef<HTMLPreElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the newest lines are at the end
+  useLayoutEffect(() => {
+    if (box.current) box.current.scrollTop = box.current.scrollHeight
+  }, [output])
+
+  if (!shells) return null
+  return (
+    <>
+      {open && output !== '' && (
+        <pre ref={box} className="call-body" data-find-skip="">
+          {output}
+        </pre>
+      )}
+      <p className="call-caption" data-find-skip="">
+        <button
+          type="button"
+          className="btn small"
+          data-shell-stop=""
+          onClick={() => shells.stop(runId)}
+        >
+          {t.chat.shell.stop}
+        </button>
+      </p>
+    </>
   )
 }

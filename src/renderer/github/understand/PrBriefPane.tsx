@@ -21,6 +21,7 @@ interface PrBriefPaneProps {
  */
 export function PrBriefPane({ pr, headOid }: PrBriefPaneProps) {
   const { view, remake } = useBrief(pr)
+  const silent = useSilence(view)
   const page = useRef<HTMLElement>(null)
   const texts = t.github.understand
   const { summary, behaviors = [], decisions = [], risks = [] } = view?.brief ?? {}
@@ -44,6 +45,7 @@ export function PrBriefPane({ pr, headOid }: PrBriefPaneProps) {
     <article className="understand-page" data-github="brief" ref={page}>
       {ready && isStale(view, headOid) && <Notice text={texts.stale} onRemake={remake} />}
       {failed && <Notice text={view.error ?? ''} onRemake={remake} />}
+      {silent && <Notice text={texts.silent} onRemake={remake} />}
       {summary && <p className="understand-summary">{summary}</p>}
       {!summary && !ready && !failed && <Ghost shape="summary" live={waiting === 'summary'} />}
       <BriefIndex id={startId(pr)} view={view} page={page} />
@@ -64,6 +66,19 @@ function Notice({ text, onRemake }: { text: string; onRemake(): void }) {
       </button>
     </p>
   )
+}
+
+const SILENCE_MS = 60_000
+
+/** The writer has told nothing for so long that it may never again. */
+function useSilence(view: PrBriefView | null): boolean {
+  const [silent, setSilent] = useState<PrBriefView | null>(null)
+  useEffect(() => {
+    if (view?.state !== 'making') return
+    const timer = setTimeout(() => setSilent(view), SILENCE_MS)
+    return () => clearTimeout(timer)
+  }, [view])
+  return view !== null && silent === view
 }
 
 function startId(pr: GithubRef): string {

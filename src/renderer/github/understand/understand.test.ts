@@ -54,6 +54,16 @@ test('a page has its form from the beginning, and its parts stay where they are 
   await page.getByText('There were pushes after this page was written').waitFor()
 })
 
+test('a page whose writer says nothing for a minute can be written again', async () => {
+  page = await gallery.show('understand/begun', { clock: true })
+  await part('index').waitFor()
+  await page.clock.runFor(59_000)
+  expect(await part('remake').count()).toBe(0)
+  await page.clock.runFor(2000)
+  await part('remake').click()
+  expect(await calls('remakePrBrief')).toHaveLength(1)
+})
+
 test('what is to be known stands in sight, and the rest unfolds', async () => {
   page = await gallery.show('understand/ready')
   await part('index').waitFor()

@@ -154,6 +154,8 @@ export const chat: Dictionary['chat'] = {
     truncated: 'Output was long, so only the end was kept',
     timedOut: sec => `Stopped after ${sec}s`,
     killed: 'Stopped because the session was closed',
+    stopped: 'You stopped it',
+    stop: 'Stop',
     noOutput: '(no output)',
     pending: 'Will be passed to claude with your next instruction',
   },

@@ -48,6 +48,7 @@ export const github: Dictionary['github'] = {
     noSession:
       'The conversation that made this PR was not found, so decisions are written from the PR body only',
     stale: 'There were pushes after this page was written',
+    silent: 'Nothing new has been written for a minute',
     remake: 'Rewrite',
     behavior: 'Behavior',
     decisions: 'Decisions',

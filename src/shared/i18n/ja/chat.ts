@@ -148,6 +148,8 @@ export const chat = {
     truncated: '出力が長いため末尾だけを残しました',
     timedOut: (sec: number) => `${sec}秒で打ち切りました`,
     killed: 'セッションを閉じたため止めました',
+    stopped: '途中で止めました',
+    stop: '止める',
     noOutput: '（出力なし）',
     pending: '次の指示に添えて claude へ渡します',
   },

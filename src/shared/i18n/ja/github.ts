@@ -46,6 +46,7 @@ export const github = {
     },
     noSession: '作った会話が見つからないため、判断は PR の本文からしか書けていません',
     stale: 'この1枚を書いた後に push がありました',
+    silent: '1分のあいだ、続きが書かれていません',
     remake: '作り直す',
     behavior: '振る舞い',
     decisions: '判断',

@@ -36,6 +36,7 @@ export const sessionNotes: typeof ja = {
     truncated: '(output was long, so only the end was kept)',
     timedOut: sec => `(stopped after ${sec}s)`,
     killed: '(stopped midway)',
+    stopped: '(the user stopped it)',
   },
 
   handoff: text => [

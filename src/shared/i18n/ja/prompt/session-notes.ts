@@ -39,6 +39,7 @@ export const sessionNotes = {
     truncated: '（出力が長いため末尾だけを残した）',
     timedOut: (sec: number) => `（${sec}秒で打ち切った）`,
     killed: '（途中で止めた）',
+    stopped: '（ユーザーが途中で止めた）',
   },
 
   handoff: (text: string) => [

@@ -1,0 +1,16 @@
+/** Colours and cursor moves, window titles, and the escapes of two characters. */
+const ANSI =
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: escape sequences begin with one
+  /\x1b(?:\[[0-?]*[ -/]*[@-~]|\][^\x07\x1b]*(?:\x07|\x1b\\)|[@-Z\\-_])/g
+
+/** Raw output as a person saw it at the end: a line redrawn by carriage returns reads as its last state. */
+export function terminalText(raw: string): string {
+  return raw
+    .replaceAll('\r\n', '\n')
+    .split('\n')
+    .map(line => {
+      const states = line.replace(ANSI, '').split('\r')
+      return states.findLast(state => state.trim() !== '') ?? ''
+    })
+    .join('\n')
+}
