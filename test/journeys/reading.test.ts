@@ -15,7 +15,6 @@ async function read(kit: Kit, nextUi: boolean) {
   const { repo } = kit.clone()
   const page = await kit.attach(await kit.start())
   const { quorl, launch, tell } = sessionsOn(page)
-  page.setDefaultTimeout(40_000) // TMP
   await quorl.setNextUi(nextUi)
   await page.reload()
   const id = await launch(repo)
@@ -53,10 +52,10 @@ async function read(kit: Kit, nextUi: boolean) {
   const read = await place()
   expect(read).toBeGreaterThan(1000)
   await page.click('[data-tab="chat"]')
-  await expect.poll(top, { timeout: 30_000 }).toBe(left)
+  await expect.poll(top).toBe(left)
   await kit.shot(page, 'back in the conversation')
   await page.click('[data-tab="changes"]')
-  await expect.poll(place, { timeout: 30_000 }).toBe(read)
+  await expect.poll(place).toBe(read)
   await kit.shot(page, 'back in the changes')
 
   await page.click('[data-tab="chat"]')
@@ -64,5 +63,5 @@ async function read(kit: Kit, nextUi: boolean) {
   await page.locator('[data-composer] textarea').fill('Write about tea')
   await page.keyboard.press('Meta+Enter')
   await chat.getByText('Write about tea').first().waitFor()
-  await expect.poll(below, { timeout: 30_000 }).toBeLessThan(2)
+  await expect.poll(below).toBeLessThan(2)
 }

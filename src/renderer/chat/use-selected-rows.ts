@@ -21,17 +21,16 @@ export const CopiedWhole = createContext(false)
 export function useSelectedRows(
   column: RefObject<HTMLElement | null>,
   parts: Part[],
-  select: (next: (before: SelectedRows) => SelectedRows) => void,
+  selected: SelectedRows,
+  select: (next: SelectedRows) => void,
 ): void {
   const holdEnds = useEffectEvent(() => {
     if (!column.current) return
     const places = elementsOf(column.current, parts)
       .filter(({ element, kind }) => kind === 'rows' && holdsSelectionEnd(element))
       .map(({ from }) => from)
-    select(before => {
-      const same = !before.copied && before.places.join() === places.join()
-      return same ? before : { places, copied: false }
-    })
+    const isNews = selected.copied || selected.places.join() !== places.join()
+    if (isNews) select({ places, copied: false })
   })
 
   const drawAll = useEffectEvent(() => {
@@ -44,7 +43,7 @@ export function useSelectedRows(
     const from = touched[0]!.from
     const places = Array.from({ length: touched.at(-1)!.to - from }, (_, at) => from + at)
     // The browser reads the page as soon as this notice has gone round.
-    flushSync(() => select(() => ({ places, copied: true })))
+    flushSync(() => select({ places, copied: true }))
     setTimeout(holdEnds)
   })
 
@@ -58,10 +57,10 @@ export function useSelectedRows(
   }, [])
 }
 
+/** Also a place in the text that was only pressed: a press with ⇧ elsewhere selects from there on. */
 export function holdsSelectionEnd(element: Element): boolean {
-  const selection = document.getSelection()
-  return (
-    element.contains(selection?.anchorNode ?? null) ||
-    element.contains(selection?.focusNode ?? null)
-  )
+  const { anchorNode, focusNode, isCollapsed } = document.getSelection() ?? {}
+  // The caret of a field stands beside it.
+  if (!anchorNode || !focusNode || (isCollapsed && !(anchorNode instanceof Text))) return false
+  return element.contains(anchorNode) || element.contains(focusNode)
 }

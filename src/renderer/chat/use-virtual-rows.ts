@@ -57,7 +57,7 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
   const offsets = heights.offsets(list.length)
   const range = rangeAround(offsets, view, bottom.following)
   const parts = partsOf(range, [...pinned, ...selected.places], list.length)
-  useSelectedRows(column, parts, setSelected)
+  useSelectedRows(column, parts, selected, setSelected)
 
   /** Says whether any row is of another height than was known. */
   const measure = (): boolean => {
