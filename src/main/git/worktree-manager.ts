@@ -105,7 +105,10 @@ export class WorktreeManager extends WorkReader {
       // Tracking its base, a plain `git push` of the session would aim at the shared branch.
       const anew = ['--no-track', '-b', branch, path, start]
       const added = await this.placer.add(repoPath, path, hadBranch ? [path, branch] : anew)
-      if (added.whole) return { path, branch, made: true, notices: [...notices, ...added.notices] }
+      if (added.whole) {
+        const told = hadBranch ? added.notices : [...notices, ...added.notices]
+        return { path, branch, made: true, notices: told }
+      }
       // Left behind, either would fail or fool the next attempt.
       if (found !== 'other') await this.placer.clear(repoPath, path)
       if (!hadBranch) await this.branches.dropUntouched(repoPath, branch)
