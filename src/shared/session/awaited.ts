@@ -1,5 +1,6 @@
 import { inEveryLocale, t } from '../i18n'
 import type { SessionEvent, TeamLetter } from './events'
+import { isSameLetter } from './open-turn'
 
 /** What `claude` was told and hasn't taken up yet: that can be an hour later, or never. */
 export interface Awaited {
@@ -40,7 +41,7 @@ export function followAwaited(
     case 'team_queued':
       return awaited.flatMap(told => {
         if (!told.letters) return told
-        const letters = told.letters.filter(({ text }) => text !== event.letter.text)
+        const letters = told.letters.filter(letter => !isSameLetter(letter, event.letter))
         return letters.length > 0 ? { ...told, letters } : []
       })
     default:

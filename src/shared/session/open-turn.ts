@@ -29,7 +29,10 @@ export function followTurn(turn: OpenTurn, event: SessionEvent): OpenTurn {
       return { ...turn, letters: [...turn.letters, ...event.letters] }
     case 'team_queued':
       // No process has read it: it lies in the inbox again.
-      return { ...turn, letters: turn.letters.filter(letter => !isSame(letter, event.letter)) }
+      return {
+        ...turn,
+        letters: turn.letters.filter(letter => !isSameLetter(letter, event.letter)),
+      }
     case 'user_echo':
       if (event.via === 'host') return turn
       return { ...turn, stopped: false, wordsWait: turn.begun }
@@ -66,6 +69,6 @@ function saysEnded({ lost, text }: EventOf<'notice'>): boolean {
   return lost === true || texts.flat().includes(text)
 }
 
-function isSame(a: TeamLetter, b: TeamLetter): boolean {
+export function isSameLetter(a: TeamLetter, b: TeamLetter): boolean {
   return a.from === b.from && a.role === b.role && a.text === b.text
 }

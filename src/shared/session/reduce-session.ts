@@ -8,6 +8,7 @@ import {
   type TeamLetter,
 } from './events'
 import { reduceMailSends } from './mail-sends'
+import { isSameLetter } from './open-turn'
 import { backgroundTask, noteTaskOutput, settleTask, startTask } from './parallel-tasks'
 import { shellBlock } from './shell-blocks'
 import type { SessionSnapshot, SnapshotEntry } from './snapshot'
@@ -200,9 +201,7 @@ function advance(next: SessionSnapshot, event: SessionEvent, seq: number): void 
 
 function withoutLetters(inbox: TeamLetter[], handed: TeamLetter[]): TeamLetter[] {
   if (inbox.length === 0) return inbox
-  const isHanded = ({ from, role, text }: TeamLetter) =>
-    handed.some(letter => letter.from === from && letter.role === role && letter.text === text)
-  return inbox.filter(letter => !isHanded(letter))
+  return inbox.filter(letter => !handed.some(other => isSameLetter(letter, other)))
 }
 
 function addEntry(next: SessionSnapshot, entry: SnapshotEntry): void {
