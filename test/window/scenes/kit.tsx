@@ -183,6 +183,18 @@ function Marks() {
         activity={{ kind: 'rate_limited', resetsAt: 1_798_600_000 }}
         stalled={false}
       />
+      {(['next', undefined] as const).map(look => (
+        <ActivityStrip
+          key={look ?? 'old'}
+          look={look}
+          sessionId="e"
+          activity={{ kind: 'thinking' }}
+          stalled={false}
+          since={since}
+          onCancel={() => {}}
+          onRestart={async () => {}}
+        />
+      ))}
     </Page>
   )
 }
