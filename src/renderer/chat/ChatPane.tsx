@@ -27,8 +27,10 @@ export function ChatPane(props: ChatPaneProps) {
   const { items, look, tail, findable = false, reveal = null, questionBrief = null } = props
   const [memory] = useState(() => props.memory ?? new Map<string, unknown>())
   const chatRows = useChatRows(items, look === 'next')
-  const rows = useVirtualRows(chatRows, pinnedRows(items).map(chatRows.rowOf))
-  useReadingPlace(rows, chatRows, memory, props.whole ?? true)
+  const open = pinnedRows(items)
+  const rows = useVirtualRows(chatRows, open.map(chatRows.rowOf))
+  const { whole = true } = props
+  useReadingPlace({ rows, chatRows, memory, length: items.length, open, whole })
   const find = useChatFind({ enabled: findable, items, chatRows, rows, reveal })
   const services = useRowServices(props)
   const before = useRef(0)

@@ -9,28 +9,34 @@ interface ReadingPlace {
   item: number
   /** How much of its row is above. */
   part: number
+  /** So many items there were. */
+  length: number
 }
 
 const KEY = 'reading-place'
 const shown = new WeakMap<Memory, () => void>()
 
-/**
- * Whoever looks aside comes back to the same line. A conversation whose events are still being read
- * (not `whole`) has no such line yet.
- */
-export function useReadingPlace(
-  rows: VirtualRows,
-  chatRows: ChatRows,
-  memory: Memory,
-  whole: boolean,
-): void {
+interface Options {
+  rows: VirtualRows
+  chatRows: ChatRows
+  memory: Memory
+  length: number
+  /** The places of what waits for an answer. */
+  open: number[]
+  /** Its events have been read: before that, the line isn't there. */
+  whole: boolean
+}
+
+/** Whoever looks aside comes back to the same line, unless a question has come up meanwhile. */
+export function useReadingPlace({ rows, chatRows, memory, length, open, whole }: Options): void {
   const arrive = useEffectEvent(() => {
     const kept = memory.get(KEY) as ReadingPlace | undefined
-    if (kept) rows.showAt({ row: chatRows.rowOf(kept.item), part: kept.part })
+    if (kept && open.every(at => at < kept.length))
+      rows.showAt({ row: chatRows.rowOf(kept.item), part: kept.part })
   })
   const leave = useEffectEvent(() => {
     const place = rows.place()
-    if (place) memory.set(KEY, { item: chatRows.startOf(place.row), part: place.part })
+    if (place) memory.set(KEY, { item: chatRows.startOf(place.row), part: place.part, length })
     else memory.delete(KEY)
   })
   const follow = useEffectEvent(() => rows.follow())

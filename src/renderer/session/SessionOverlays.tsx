@@ -4,6 +4,7 @@ import type { CardData } from '../../shared/session/card'
 import { hasLiveTurn } from '../../shared/session/card-rules'
 import { pendingRunBlock } from '../../shared/session/pending-notes'
 import { SessionBrief } from '../briefs/SessionBrief'
+import { followEnd } from '../chat/reading-place'
 import { RunPendingModal } from '../pending/RunPendingModal'
 import type { SessionDialog } from '../store/session-screen'
 import { useDispatch } from '../store/use-store'
@@ -44,12 +45,14 @@ function RunPending({ card, controls }: OverlayProps) {
   const { notes, isPending, actions } = controls
   const dispatch = useDispatch()
   const id = card.sessionId
+  const memory = useSessionView(id, view => view.rowMemory)
   return (
     <RunPendingModal
       notes={notes}
       firstRun={isPending}
       blocked={pendingRunBlock(card)}
       onRun={async () => {
+        followEnd(memory)
         const result = await actions.runPending()
         if (result.ok) dispatch({ type: 'holding', id, on: false })
         return result

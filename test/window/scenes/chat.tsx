@@ -79,6 +79,11 @@ declare global {
   }
 }
 
+const SHELLS = {
+  output: (runId: string) => window.quorl.shellOutput('s', runId),
+  stop: (runId: string) => window.quorl.stopShell('s', runId),
+}
+
 /** Grows from outside, as a conversation does. */
 function Growing() {
   const [transcript] = useState(() => new Transcript())
@@ -101,6 +106,7 @@ function Growing() {
         onRespondPermission={(id, decision) => window.quorl.respondPermission('s', id, decision)}
         onAnswerQuestions={(id, answers) => window.quorl.answerQuestions('s', id, answers)}
         loadToolResult={id => window.quorl.toolResult('s', id)}
+        shells={SHELLS}
       />
     </Place>
   )

@@ -12,6 +12,15 @@ const sent = (name: 'respondPermission' | 'answerQuestions') =>
   page.evaluate(asked => window.fake.callsOf(asked).map(args => args.slice(1)), name)
 const option = (label: string) => page.locator(`[data-question-option="${label}"]`)
 
+test('a command of the user is read while it runs, and can be stopped', async () => {
+  page = await gallery.show('chat/long')
+  await page.evaluate(() => window.fake.answer({ shellOutput: 'Listening on port 3000' }))
+  await arrive({ kind: 'shell_started', runId: 'r1', command: 'npm run dev' })
+  await page.getByText('Listening on port 3000').waitFor()
+  await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  expect(await gallery.calls('stopShell')).toEqual([['s', 'r1']])
+})
+
 test('a permission is given, or denied with the reason as typed', async () => {
   page = await gallery.show('chat/permission')
   await page.getByText('Deny', { exact: true }).click()
