@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { init, result } from '../../shared/session/samples'
+import { init, result, said } from '../../shared/session/samples'
 import type { SessionRuntime } from '../session/runtime'
 import { letter, testTeam } from './test-letters'
 
@@ -45,15 +45,22 @@ test('letters to a manager that the person stopped wait until they write, also o
   expect(holds.waitsForPerson(lead)).toBe(false)
 })
 
-test('words that were on their way when the person stopped the turn still count', () => {
+test.each([
+  ['on their way when the person stopped the turn still count', false],
+  ['read before the person stopped the turn don’t count', true],
+])('words that were %s', (_, isRead) => {
   const { lead, letters, instruct, stop, work, inbox } = atWork()
+  const taken = { kind: 'taken_up', count: 1 } as const
   instruct(lead)
   lead.recordEvent(init())
   lead.recordEvent({ kind: 'user_echo', text: 'Do this instead' })
+  if (isRead) for (const event of [taken, said('I do')]) lead.recordEvent(event)
+  // What is left of them at the end of a turn counts as taken up, too.
+  else lead.recordEvent(taken)
   stop(lead)
   work(lead)
   letters.deliver(lead, [letter('Done')])
-  expect(inbox(lead)).toEqual([])
+  expect(inbox(lead)).toEqual(isRead ? ['Done'] : [])
 })
 
 test('two who only answer each other wait for the person after thirty turns', async () => {

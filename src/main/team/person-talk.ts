@@ -131,8 +131,10 @@ export class PersonTalk {
 
   /** The member that the letter comes from, or goes to; null for what no member has to do with. */
   private memberIn(target: SessionRuntime, { from }: TeamLetter): string | null {
-    if (from === target.record.id) return null
-    return this.deps.mates.isManager(target) ? from : target.record.id
+    const { id, groupId } = target.record
+    const { mates } = this.deps
+    if (!mates.isManager(target)) return from === id ? null : id
+    return mates.membersOf(groupId ?? '').some(({ record }) => record.id === from) ? from : null
   }
 
   /** Begun anew whenever a pull request of the team was opened or merged: work goes forward. */

@@ -73,7 +73,10 @@ class Claude extends FakeDriver {
     this.unheard = []
     const count = read.filter(({ words }) => words).length
     this.handlers?.onEvent({ kind: 'taken_up', count })
-    if (this.inTurn) return true
+    if (this.inTurn) {
+      this.handlers?.onEvent(said('I see'))
+      return true
+    }
     this.inTurn = true
     this.handlers?.onEvent(init(`c${this.heard.length}`))
     return true
@@ -207,6 +210,15 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
       }
       app = await open()
     }
+    /** Two who find no end of each other. */
+    const circle = async (member: SessionRuntime | undefined) => {
+      for (let turn = 0; turn < 40; turn++) {
+        const [from, to, verb] = turn % 2 ? [lead(), member, 'tell'] : [member, lead(), 'report']
+        await say(from, verb, to, `${word()} and you?`)
+        claudeOf(to)?.read()
+        claudeOf(to)?.end('Done')
+      }
+    }
     const wake = (session: SessionRuntime) =>
       !session.starting &&
       !claudeOf(session)?.running &&
@@ -255,6 +267,7 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
           app.trash.sessionIds()[0] &&
           app.removal.restoreTrash(app.trash.sessionIds()[0]!),
         () => random(3) === 0 && handOver(),
+        () => random(4) === 0 && circle(member),
         ...Array.from({ length: 8 }, () => () => claude?.read()),
         ...Array.from({ length: 5 }, () => () => claude?.end('Done')),
         () => claude?.end(`Settled ${CONCIERGE_AGREED}`),

@@ -9,8 +9,11 @@ export interface OpenTurn {
   begun: boolean
   /** Nor does the conversation say that its process went away before. */
   unended: boolean
-  /** The person wrote in the middle of it: those words may get a turn of their own. */
-  wordsWait: boolean
+  /**
+   * What the person wrote in the middle of it. Taken up and unanswered, a stop may have come between:
+   * then it gets a turn of its own.
+   */
+  words: 'none' | 'waiting' | 'taken'
   /** The person ended the last turn, and has written nothing since. */
   stopped: boolean
 }
@@ -19,7 +22,7 @@ export const AT_REST: OpenTurn = {
   letters: [],
   begun: false,
   unended: false,
-  wordsWait: false,
+  words: 'none',
   stopped: false,
 }
 
@@ -35,15 +38,21 @@ export function followTurn(turn: OpenTurn, event: SessionEvent): OpenTurn {
       }
     case 'user_echo':
       if (event.via === 'host') return turn
-      return { ...turn, stopped: false, wordsWait: turn.begun }
+      return { ...turn, stopped: false, words: turn.begun ? 'waiting' : 'none' }
     case 'init':
       return {
         ...turn,
         begun: true,
         unended: true,
-        wordsWait: false,
-        stopped: turn.stopped && !turn.wordsWait,
+        words: 'none',
+        stopped: turn.stopped && turn.words === 'none',
       }
+    case 'taken_up':
+      return turn.words === 'waiting' ? { ...turn, words: 'taken' } : turn
+    case 'assistant_text':
+    case 'assistant_thinking':
+    case 'tool_use':
+      return turn.words === 'taken' ? { ...turn, words: 'none' } : turn
     case 'notice':
       return saysEnded(event) ? { ...turn, unended: false } : turn
     case 'result': {
@@ -54,7 +63,7 @@ export function followTurn(turn: OpenTurn, event: SessionEvent): OpenTurn {
         letters: [],
         begun: false,
         unended: false,
-        wordsWait: stopped && turn.wordsWait,
+        words: stopped ? turn.words : 'none',
         stopped: stopped || turn.stopped,
       }
     }

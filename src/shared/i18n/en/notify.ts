@@ -3,7 +3,7 @@ import type { Dictionary } from '../ja'
 export const notify: Dictionary['notify'] = {
   mailSend: subject => `Confirm sending mail: ${subject}`,
   teamCircles: turns =>
-    `The manager and a member have answered each other ${turns} times without you. Write to the manager to let them go on`,
+    `The team waits for your word: the manager and a member answered each other ${turns} times in a row`,
   answered: 'Replied',
   asking: 'Has a question for you',
   exited: 'Session ended',
