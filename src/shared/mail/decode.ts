@@ -3,6 +3,15 @@ import { type MailPart, rawHeaderOf } from './gmail-message'
 
 const PLAIN_UTF8 = ['', 'utf-8', 'utf8', 'us-ascii']
 const ESCAPE = 0x1b
+/** Names that mail programs write, and decoders don't know. */
+const OTHER_NAMES = new Map([
+  ['cp932', 'shift_jis'],
+  ['cp51932', 'euc-jp'],
+  ['iso-2022-jp-ms', 'iso-2022-jp'],
+  ['cp50220', 'iso-2022-jp'],
+  ['cp50221', 'iso-2022-jp'],
+  ['cp50222', 'iso-2022-jp'],
+])
 
 /** The text of a body. Gmail converts some mails itself, and leaves the name of the former charset. */
 export function decode(data: string, charset: string | null): string {
@@ -10,7 +19,7 @@ export function decode(data: string, charset: string | null): string {
 }
 
 function textOf(bytes: Uint8Array, charset: string | null): string {
-  const name = (charset ?? '').trim().toLowerCase()
+  const name = knownName(charset ?? '')
   const utf8 = new TextDecoder()
   const declared = PLAIN_UTF8.includes(name) ? null : decoderOf(name)
   if (!declared) return utf8.decode(bytes)
@@ -21,6 +30,11 @@ function textOf(bytes: Uint8Array, charset: string | null): string {
   } catch {
     return declared.decode(bytes)
   }
+}
+
+function knownName(charset: string): string {
+  const name = charset.trim().toLowerCase()
+  return OTHER_NAMES.get(name) ?? name
 }
 
 /** Null for a charset that nobody here knows. */
@@ -48,20 +62,38 @@ export function charsetOf(part: MailPart): string | null {
 }
 
 const WORD = /=\?([^?\s]+)\?([bq])\?([^?]*)\?=/gi
+const WORDS = new RegExp(`${WORD.source}(?:\\s*${WORD.source})*`, 'gi')
 
 /** A header as its reader sees it. What can't be decoded stays as it was written. */
 export function decodeHeader(value: string): string {
-  if (value.search(WORD) < 0) return value
-  return value
-    .replace(/\?=\s+=\?/g, '?==?')
-    .replace(WORD, (word, charset: string, kind: string, text: string) => {
-      try {
-        const bytes = kind.toLowerCase() === 'b' ? bytesOf(text) : quotedBytesOf(text)
-        return new TextDecoder(charset).decode(bytes)
-      } catch {
-        return word
-      }
-    })
+  return value.replace(WORDS, readWords)
+}
+
+/** Some programs cut in the middle of a character, so that the next word has the rest of it. */
+function readWords(words: string): string {
+  const texts: string[] = []
+  let name = ''
+  let decoder: ReturnType<typeof decoderOf> = null
+  for (const [word, charset = '', kind = '', text = ''] of words.matchAll(WORD)) {
+    const next = knownName(charset)
+    // With escapes each word is whole: one that follows another would be an error.
+    if (next !== name || next.startsWith('iso-2022')) {
+      texts.push(decoder?.decode() ?? '')
+      name = next
+      decoder = decoderOf(name)
+    }
+    const bytes = kind.toLowerCase() === 'b' ? bytesOrNull(text) : quotedBytesOf(text)
+    texts.push(bytes && decoder ? decoder.decode(bytes, { stream: true }) : word)
+  }
+  return texts.join('') + (decoder?.decode() ?? '')
+}
+
+function bytesOrNull(base64: string): Uint8Array | null {
+  try {
+    return bytesOf(base64)
+  } catch {
+    return null
+  }
 }
 
 function quotedBytesOf(text: string): Uint8Array {

@@ -101,12 +101,20 @@ export function stripTags(html: string): string {
   return replaceTags(html, TAGS, '')
 }
 
+/** Where a cell of a table begins, with the end of the one before it. */
+const CELLS = /(?:<\/t[dh]\s*>\s*)?<t[dh]\b[^>]*>/gi
+
+/** "2" and "200 yen" side by side would be another price. From here on only they have tabs. */
+function markCells(html: string): string {
+  return replaceTags(html.replaceAll('\t', ' '), CELLS, '\t')
+}
+
 /** What a reader sees of it, with the addresses of its links. */
 export function htmlToText(html: string): string {
-  return decodeEntities(stripTags(replaceTags(writeLinks(dropUnseen(html)), BREAKS, '\n')))
-    .replace(/[ \t]{2,}|\t/g, ' ')
+  const marked = writeLinks(markCells(dropUnseen(html)))
+  return decodeEntities(stripTags(replaceTags(marked, BREAKS, '\n')))
     .split('\n')
-    .map(line => line.trim())
+    .map(line => line.trim().replace(/[ \t]+/g, gap => (gap.includes('\t') ? ' | ' : ' ')))
     .join('\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim()

@@ -12,8 +12,7 @@ export function bodyOf({ payload }: Pick<MailMessage, 'payload'>): {
 } {
   const { own, attached, files } = partsOf(payload)
   // The words of an attached mail only stand in for those of a mail that has none.
-  const { plain, html } = own.plain || own.html ? own : attached
-  const text = plain ? textOf(plain) : html ? htmlToText(textOf(html)) : ''
+  const text = wordsOf(own) || wordsOf(attached)
   return { text: text.replace(/\r\n/g, '\n'), attachments: files.map(attachmentLine) }
 }
 
@@ -33,21 +32,37 @@ export function draftContent(
 }
 
 interface Texts {
-  plain?: MailPart
-  html?: MailPart
+  plain: MailPart[]
+  html: MailPart[]
 }
 
+/** Many senders put an empty text beside the HTML that holds all their words. */
+function wordsOf({ plain, html }: Texts): string {
+  return firstWords(plain, textOf) || firstWords(html, part => htmlToText(textOf(part)))
+}
+
+function firstWords(parts: MailPart[], read: (part: MailPart) => string): string {
+  for (const part of parts) {
+    const text = read(part)
+    if (SEEN.test(text)) return text
+  }
+  return ''
+}
+
+/** Neither blank nor of no width. */
+const SEEN = /[^\s\u200b-\u200f\u2060\u00ad]/
+
 function partsOf(payload: unknown) {
-  const own: Texts = {}
-  const attached: Texts = {}
+  const own: Texts = { plain: [], html: [] }
+  const attached: Texts = { plain: [], html: [] }
   const files: MailPart[] = []
   walk(payload, (part, inFile) => {
     const texts = inFile ? attached : own
     const type = part.mimeType.toLowerCase()
     if (part.filename !== '') files.push(part)
     else if (part.data === '') return
-    else if (type === 'text/plain') texts.plain ??= part
-    else if (type === 'text/html') texts.html ??= part
+    else if (type === 'text/plain') texts.plain.push(part)
+    else if (type === 'text/html') texts.html.push(part)
   })
   return { own, attached, files }
 }
@@ -62,12 +77,39 @@ function attachmentLine({ filename, mimeType, size }: MailPart): string {
 }
 
 const ATTRIBUTION = /^(?:On .+wrote:|\d{4}年\d{1,2}月\d{1,2}日.*:)$/
+/** Mail programs break a long one into so many lines. */
+const ATTRIBUTION_LINES = 3
+/** Empty lines below it. More of them would be looked through again at each quotation. */
+const ATTRIBUTION_GAP = 3
+const TIME = /\d:\d\d/
 
-/** Earlier mails of a thread stand in it themselves. `omitted`: how many lines went. */
+/**
+ * Earlier mails of a thread stand in it themselves. An answer may stand above, between or below what it
+ * quotes. `omitted`: how many lines went.
+ */
 export function trimQuoted(body: string): { text: string; omitted: number } {
   const lines = body.split('\n')
-  const lastQuoted = lines.findLastIndex(line => line.startsWith('>'))
-  const head = lines.findIndex((line, at) => at < lastQuoted && ATTRIBUTION.test(line.trim()))
-  const kept = lines.slice(0, head < 0 ? undefined : head).filter(line => !line.startsWith('>'))
+  const kept: string[] = []
+  let inQuote = false
+  for (const line of lines) {
+    const isQuoted = line.startsWith('>')
+    if (isQuoted && !inQuote) dropAttribution(kept)
+    if (!isQuoted) kept.push(line)
+    inQuote = isQuoted
+  }
   return { text: kept.join('\n').trim(), omitted: lines.length - kept.length }
+}
+
+/** Takes the line that begins a quotation from the end of what stands above it. */
+function dropAttribution(above: string[]): void {
+  let end = above.length
+  for (let gap = 0; gap < ATTRIBUTION_GAP && above[end - 1]?.trim() === ''; gap++) end--
+  for (let count = 1; count <= Math.min(ATTRIBUTION_LINES, end); count++) {
+    const words = above.slice(end - count, end).map(line => line.trim())
+    const line = words.join(' ')
+    // "On Monday I was ill." above "Ken wrote:" is no such line.
+    if (!ATTRIBUTION.test(line) || (count > 1 && !TIME.test(line))) continue
+    above.length = end - count
+    return
+  }
 }

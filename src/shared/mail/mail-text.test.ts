@@ -26,6 +26,9 @@ test.each([
   ['iso-2022-jp', ISO_2022, '山'],
   ['iso-2022-jp', '山', '山'],
   ['x-unheard-of', '山', '山'],
+  ['cp932', SJIS, '山'],
+  ['ISO-2022-JP-MS', ISO_2022, '山'],
+  ['cp50221', ISO_2022, '山'],
   [null, [0xff, 0x41], '\ufffdA'],
 ])('a body in %s', (charset, bytes, text) => {
   expect(decode(data(bytes), charset)).toBe(text)
@@ -34,6 +37,10 @@ test.each([
 test.each([
   ['=?UTF-8?B?5bGx?= =?UTF-8?B?55Sw?=', '山田'],
   ['Re: =?UTF-8?Q?caf=C3=A9_=41?=', 'Re: café A'],
+  // Cut within the character, by programs that count bytes.
+  ['=?UTF-8?B?5bE=?=\r\n =?utf-8?Q?=B1!?=', '山!'],
+  ['=?ISO-2022-JP?B?GyRCOzMbKEI=?= =?ISO-2022-JP?B?GyRCOzMbKEI=?=', '山山'],
+  ['=?cp932?B?jlI=?= =?x-unheard-of?Q?a?=', '山=?x-unheard-of?Q?a?='],
   ['=?x-unheard-of?Q?a?= b', '=?x-unheard-of?Q?a?= b'],
   ['=?UTF-8?B?%%?=', '=?UTF-8?B?%%?='],
   ['Why?= =?', 'Why?= =?'],
@@ -57,6 +64,10 @@ test.each([
     '<!-- [if mso]><p>Other</p><![endif] -->One<br/>two  \t three</div><p>p</p>\n\n\n<div>d</div>',
     'One\ntwo three\np\n\nd',
   ],
+  [
+    '<table><tr><th>Qty</th><th>Price</th></tr>\n<tr>\n\t<td>2</td>\n\t<td>&nbsp;</td><td>200 yen</td></tr></table>',
+    'Qty | Price\n\n2 | 200 yen',
+  ],
 ])('the HTML %s', (html, text) => expect(htmlToText(html)).toBe(text))
 
 test.each(['<a href="x', '<a href="x">', '<script>', '<!--', '< ', '&#', '<a ', "<p href='"])(
@@ -78,6 +89,12 @@ test('the quotation of an earlier mail goes, with the line that begins it', () =
     text: 'はい',
   })
   expect(trimQuoted('On Monday he wrote:\nnothing')).toMatchObject({ omitted: 0 })
+})
+
+test('half a megabyte of empty quotations is read in no time', () => {
+  const start = performance.now()
+  trimQuoted('>\n\n'.repeat(170_000))
+  expect(performance.now() - start).toBeLessThan(2000)
 })
 
 test('a mail nested without end is read, and its text found', () => {

@@ -1,4 +1,5 @@
 import { onOneLine } from '../quoted-lines'
+import { splitAddresses } from './addresses'
 
 interface OutgoingMail {
   to: string
@@ -58,11 +59,6 @@ export function encodeAddresses(list: string): string {
       return name && address ? `${encodeName(name)} ${address}` : piece
     })
     .join(', ')
-}
-
-/** A comma inside quotes belongs to the name. */
-function splitAddresses(list: string): string[] {
-  return list.match(/(?:"(?:\\.|[^"\\])*"|[^,])+/g) ?? []
 }
 
 function encodeName(name: string): string {

@@ -1,5 +1,6 @@
 import { t } from '../i18n'
 import { fmtMinute, groupDigits } from '../numbers'
+import { isSamePeople } from './addresses'
 import { headerOf } from './decode'
 import { type MailMessage, type MailThread, readPart } from './gmail-message'
 import { decodeEntities, stripTags } from './html-to-text'
@@ -72,10 +73,14 @@ function mailLines({ message, body, omitted, attachments }: ReadMail & { message
   const texts = t.mail.read
   const head = readPart(message.payload)
   const cc = headerOf(head, 'Cc')
+  const from = headerOf(head, 'From')
+  const replyTo = headerOf(head, 'Reply-To')
   return [
     '',
     `--- ${texts.mailId}: ${message.id}`,
-    `${texts.from}: ${headerOf(head, 'From')}`,
+    ...(message.labelIds.includes('DRAFT') ? [texts.unsent] : []),
+    `${texts.from}: ${from}`,
+    ...(isSamePeople(replyTo || from, from) ? [] : [`${texts.replyTo}: ${replyTo}`]),
     `${texts.to}: ${headerOf(head, 'To')}`,
     ...(cc === '' ? [] : [`${texts.cc}: ${cc}`]),
     `${texts.date}: ${shortDate(headerOf(head, 'Date'))}`,

@@ -1,0 +1,107 @@
+import { beforeAll, expect, test } from 'vitest'
+import { setLocale } from '../i18n'
+import { readThread } from './gmail-message'
+import { formatThread } from './transcripts'
+
+beforeAll(() => setLocale('en'))
+
+interface Mail {
+  headers?: Record<string, string>
+  labelIds?: string[]
+  plain?: string
+  html?: string
+}
+
+const part = (mimeType: string, text: string) => ({
+  ...{ mimeType, body: { size: text.length, data: Buffer.from(text).toString('base64url') } },
+})
+
+/** What a session reads of it, from its id on. */
+function read({ headers = {}, labelIds = [], plain, html }: Mail): string[] {
+  const payload = {
+    mimeType: 'multipart/alternative',
+    headers: Object.entries(headers).map(([name, value]) => ({ name, value })),
+    parts: [
+      ...(plain === undefined ? [] : [part('text/plain', plain)]),
+      ...(html === undefined ? [] : [part('text/html', html)]),
+    ],
+  }
+  const thread = readThread({ id: 't', messages: [{ id: 'm', labelIds, payload }] })
+  const lines = formatThread(thread, { account: 'me', first: false, fence: 'f' }).split('\n')
+  return lines.slice(lines.indexOf('--- Mail id: m') + 1, -2)
+}
+
+const bodyOf = (lines: string[]) => lines.slice(lines.indexOf('') + 1)
+
+const WROTE = 'On Mon, Jan 5, 2026 at 10:00 AM Ken Sato <ken@x.example> wrote:'
+const omitted = (lines: number) => `(omitted ${lines} lines quoting earlier mails)`
+
+test.each<[string, Mail, string[]]>([
+  [
+    'Gmail: the answer above the quotation',
+    { plain: `Yes.\r\n\r\n${WROTE}\r\n\r\n> Shall we?\r\n>\r\n> K\r\n` },
+    ['Yes.', omitted(5)],
+  ],
+  [
+    'Thunderbird: the answer below the quotation',
+    { plain: 'On 2026/01/05 10:00, Ken wrote:\n> Shall we?\n\nYes.\n\n-- \nHana' },
+    ['Yes.', '', '-- ', 'Hana', omitted(2)],
+  ],
+  [
+    'a mailing list: answers between the lines',
+    { plain: `Hi Ken,\n\n${WROTE}\n> Tea?\n\nGreen.\n\n> When?\n\nAt nine.` },
+    ['Hi Ken,', '', '', 'Green.', '', '', 'At nine.', omitted(3)],
+  ],
+  [
+    'a long first line that was broken',
+    { plain: `${WROTE.replace(' <', '\n<').replace(' wrote', '\nwrote')}\n> Tea?\nYes.` },
+    ['Yes.', omitted(4)],
+  ],
+  [
+    'Gmail in Japanese, where the address has a line of its own',
+    { plain: 'はい\n\n2026年1月5日(月) 10:00 山田 <\ny@x.example>:\n\n> 質問\nそうです' },
+    ['はい', '', 'そうです', omitted(4)],
+  ],
+  [
+    'a sentence above the quotation that only looks like its beginning',
+    { plain: 'On Monday I was ill.\nKen wrote:\n> Tea?\nI agree.' },
+    ['On Monday I was ill.', 'Ken wrote:', 'I agree.', omitted(1)],
+  ],
+  [
+    'a newsletter: a blank text beside the HTML',
+    { plain: ' \r\n\u200b\r\n', html: '<p>Spring sale</p>' },
+    ['Spring sale'],
+  ],
+  [
+    'a shop: the order as a table',
+    {
+      html: `<table><tr><th>Tea</th><th>Qty</th><th>Price</th></tr>
+        <tr>
+          <td>Sencha</td>
+          <td align="right">2</td><td>&nbsp;</td><td>1,200 yen</td>
+        </tr></table>`,
+    },
+    ['Tea | Qty | Price', '', 'Sencha | 2 | 1,200 yen'],
+  ],
+])('%s', (_, mail, body) => expect(bodyOf(read(mail))).toEqual(body))
+
+test.each<[string, Mail, string[]]>([
+  [
+    'a contact form, which nobody can answer at its sender',
+    { headers: { From: 'Shop <noreply@x.example>', 'Reply-To': 'Ken <ken@y.example>' } },
+    ['From: Shop <noreply@x.example>', 'Reply-To: Ken <ken@y.example>'],
+  ],
+  [
+    'a sender who names the same mailbox twice',
+    { headers: { From: '"Sato, Ken" <ken@y.example>', 'Reply-To': 'Ken@y.example' } },
+    ['From: "Sato, Ken" <ken@y.example>'],
+  ],
+  [
+    'an answer that was never sent',
+    { headers: { From: 'me@x.example' }, labelIds: ['DRAFT'] },
+    ['(draft, not sent)', 'From: me@x.example'],
+  ],
+])('the head of %s', (_, mail, head) => {
+  const lines = read(mail)
+  expect(lines.slice(0, lines.indexOf('To: '))).toEqual(head)
+})
