@@ -173,7 +173,7 @@ test('only the commit that was looked at is merged, and a lost answer is looked 
 test('a branch that went on while the merge’s answer was lost isn’t deleted', async () => {
   await waiting({ mergeAnswer: 'lost' })
   await road.pass(1)
-  Object.assign(road.hub, { down: false, newer: 1 })
+  Object.assign(road.hub, { down: false, later: 1 })
   await road.pass(1)
   expect(road.run).toMatchObject({ result: 'merged' })
   expect(road.hub.deleted).toEqual([])

@@ -92,12 +92,12 @@ export class ConciergeRunBook {
     else this.watch(session, run, awaitsTurnUntil)
   }
 
-  /** The end of the turn that begins now is looked at. */
-  noteHumanSend(sessionId: string, text: string): void {
+  /** The end of the turn that begins now is looked at. `own`: the user only pressed a button. */
+  noteHumanSend(sessionId: string, text: string, own = false): void {
     const session = this.deps.sessionOf(sessionId)
     const run = session?.record.conciergeRun
     if (!session || !run?.phase) return
-    this.noteWords(session, text)
+    if (!own) this.noteWords(session, text)
     if (run.phase === 'merging') return
     const watch = this.watches.get(sessionId)
     if (run.phase === 'paused') this.before.set(sessionId, run.stopDetail ?? t.chat.turnAborted)
@@ -300,7 +300,8 @@ export class ConciergeRunBook {
     const { session, run } = watch
     run.phase = 'merging'
     await this.news.keep(session)
-    if (!this.isOn(watch) || session.disposed) return
+    if (!this.isOn(watch)) return
+    if (session.disposed) return this.lookAgain(watch)
     if (!holds()) return this.goOnWaiting(watch)
     await this.settleMerge(
       watch,

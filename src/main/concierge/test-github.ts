@@ -70,8 +70,10 @@ export function fakeGithub() {
     down: false,
     /** "lost": it merges, and the answer never comes. */
     mergeAnswer: null as 'lost' | 'refused' | null,
-    /** Commits that one branch has before another. */
+    /** Commits that the base has, and the pull request lacks. */
     newer: 0,
+    /** Commits that its branch has gained since the merge. */
+    later: 0,
     /** A branch has to have the newest of its base. */
     strict: false,
     merged: [] as string[],
@@ -166,7 +168,8 @@ export function fakeGithub() {
         hub.down = true
         throw new Error('gh: no answer within 60 seconds')
       }),
-    behindBase: () => answer(() => hub.newer),
+    behindBase: (_: string, __: number, from: string) =>
+      answer(() => (from === hub.branch ? hub.later : hub.newer)),
     requiresLatestBase: () => answer(() => hub.strict),
     deleteRemoteBranch: (_: string, branch: string) => answer(() => void hub.deleted.push(branch)),
   }

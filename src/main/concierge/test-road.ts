@@ -79,9 +79,9 @@ export function testRoad() {
       await pass(0)
     },
     /** The person writes, from wherever. */
-    say(text: string) {
+    say(text: string, { own = false } = {}) {
       turns.write(session, text, echo(text))
-      book.noteHumanSend('s1', text)
+      book.noteHumanSend('s1', text, own)
     },
     /** The application ends without a word, and is started again. */
     async restart() {

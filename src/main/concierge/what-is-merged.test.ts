@@ -99,6 +99,29 @@ const CASES: Record<string, Case> = {
     },
     became: 'merged',
   },
+  'the person presses the button that has a check mended': {
+    async meanwhile(road) {
+      road.say('Mend the CI', { own: true })
+      await road.turn()
+    },
+    became: 'merged',
+  },
+  'the session is kept after all, as it was about to merge': {
+    async meanwhile(road) {
+      const { hub, session, world } = road
+      hub.check = 'success'
+      const { save } = world.registry
+      vi.spyOn(world.registry, 'save').mockImplementation(record => {
+        if (record.conciergeRun?.phase === 'merging') session.disposed = true
+        return save.call(world.registry, record)
+      })
+      await road.pass(5)
+      expect(session.disposed).toBe(true)
+      vi.mocked(world.registry.save).mockRestore()
+      session.disposed = false
+    },
+    became: 'merged',
+  },
   'the person writes while GitHub’s answer to the merge is lost': {
     async meanwhile(road) {
       const { gh, hub } = road
@@ -231,6 +254,18 @@ const CASES: Record<string, Case> = {
       await pass(2)
       expect(hub.merged).toEqual([])
       const time = '2026-12-02T09:00:00Z'
+      hub.more.checks = [run('test', 'SUCCESS', time), run('deploy', 'SUCCESS', time)]
+    },
+    became: 'merged',
+  },
+  'the base moves while such a late check runs': {
+    async meanwhile({ hub, pass }) {
+      Object.assign(hub, { repository: { rules: [required('deploy')] }, check: 'success' })
+      await pass(2)
+      const time = '2026-12-02T09:00:00Z'
+      hub.more.checks = [run('test', 'SUCCESS', time), run('deploy', '', time)]
+      hub.newer = 1
+      await pass(2)
       hub.more.checks = [run('test', 'SUCCESS', time), run('deploy', 'SUCCESS', time)]
     },
     became: 'merged',

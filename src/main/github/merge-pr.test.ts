@@ -28,6 +28,8 @@ test.each([
   ['gh: Base branch was modified. Review and try the merge again. (HTTP 405)', 'OPEN', 'notYet'],
   ['gh: Required status check "test" is expected. (HTTP 405)', 'OPEN', 'notYet'],
   ['gh: 2 of 3 required status checks are expected. (HTTP 405)', 'OPEN', 'notYet'],
+  ['gh: Required status check "deploy" is in progress. (HTTP 405)', 'OPEN', 'notYet'],
+  ['gh: Required status check "deploy" is failing. (HTTP 405)', 'OPEN', 'refused'],
   ['gh: no answer within 60 seconds', 'MERGED', 'merged'],
   ['gh: At least 1 approving review is required. (HTTP 405)', 'OPEN', 'refused'],
   ['gh: no answer within 60 seconds', new Error('no network'), 'unknown'],

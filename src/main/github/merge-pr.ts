@@ -14,7 +14,8 @@ export type MergeOutcome =
   /** GitHub doesn't tell now. Ask `lookUpMerge` until it does. */
   | { kind: 'unknown'; reason: string }
 
-const NOT_YET = /\bHTTP 409\b|base branch was modified|pull request is not mergeable/i
+const NOT_YET =
+  /\bHTTP 409\b|base branch was modified|pull request is not mergeable|required status checks? .*(?:queued|pending|in progress)/i
 
 /** GitHub waits for a required check. It says so too when the branch lacks the newest of its base. */
 export function awaitsCheck(reason: string): boolean {

@@ -38,7 +38,7 @@ export function sessionHandlers(hub: Orchestrator) {
     respondPermission: (id, requestId, decision) => permissions.respond(id, requestId, decision),
     answerMailSend: async (id, draftId, send) =>
       (await features.mailSends?.answer(id, draftId, send)) ?? refuse(t.mail.send.settled),
-    answerQuestions: (id, requestId, answers) => permissions.answer(id, requestId, answers),
+    answerQuestions: (id, requestId, answers) => sending.answerQuestions(id, requestId, answers),
     setTitle: (id, title) => sending.setTitle(id, title),
     markSeen: id => sending.markSeen(id),
     uncommittedFiles: id => removal.uncommittedFiles(id),

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { readConciergeRun } from '../../shared/concierge/run'
 import { t } from '../../shared/i18n'
 import { commit, write } from '../git/test-repo'
 import { collectToasts } from '../session/test-kit'
@@ -226,4 +227,31 @@ test('the last result of a tool is the one that is shown, also in the trash', as
   expect(await hub.views.toolResult(id, 'y')).toBeNull()
   await hub.removal.trashSession(id)
   expect(await hub.views.toolResult(id, 'x')).toBe('whole')
+})
+
+test('words count also where they answer a question, and a pressed button says none', async () => {
+  const question = { question: 'Where?', header: '', options: [{ label: 'Here' }] }
+  const world = testWorld({ turns: [{ steps: [{ ask: [question] }] }] })
+  const { hub, launch } = await world.open()
+  const session = await launch()
+  const { id } = session.record
+  const run = readConciergeRun({ parent: 6, title: 'Teas', base: 'main', phase: 'working' })!
+  session.record.conciergeRun = run
+  const handlers = sessionHandlers(hub)
+  /** Whether the run takes it for the user's words. */
+  const speaks = async (answer: (requestId: string) => void) => {
+    handlers.send(id, 'Mend the CI', { own: true })
+    await until(() => session.card.question)
+    expect(run.spokenAt).toBeNull()
+    answer(session.openRequests[0]!)
+    await until(() => session.card.state === 'waiting_input')
+    const { spokenAt } = run
+    run.spokenAt = null
+    return spokenAt !== null
+  }
+  const onCard = (answer: string) => (requestId: string) =>
+    handlers.answerQuestions(id, requestId, { 'Where?': answer })
+  expect(await speaks(onCard('Here'))).toBe(false)
+  expect(await speaks(onCard('Nowhere. Do not merge'))).toBe(true)
+  expect(await speaks(() => handlers.send(id, 'Do not merge'))).toBe(true)
 })

@@ -5,6 +5,8 @@ import type { TeamLetter } from '../../shared/session/events'
 import { isAtRest } from '../../shared/session/handoff'
 import { shortId } from '../../shared/session/heading'
 import type { ResumeStoppedResult } from '../../shared/session/launch'
+import type { QuestionAnswers } from '../../shared/session/permission'
+import { isPicked } from '../../shared/session/questions'
 import { isInTurn } from '../../shared/session/screen-rules'
 import { withShellContext } from '../../shared/session/shell-blocks'
 import { runsBuiltIn } from '../../shared/session/slash-commands'
@@ -18,6 +20,8 @@ export interface SendOptions {
   echoed?: string
   /** The ids of the held notes, or of the unsent text, that the words were. */
   notes?: string[]
+  /** The application put the words into the user's mouth: they only pressed a button. */
+  own?: boolean
 }
 
 /**
@@ -31,7 +35,7 @@ export class Sending {
    * True when `claude` runs and gets the text, once that is recorded. Should it die in between, the
    * conversation says so.
    */
-  send(sessionId: string, text: string, { origin, echoed, notes }: SendOptions = {}): boolean {
+  send(sessionId: string, text: string, { origin, echoed, notes, own }: SendOptions = {}): boolean {
     const { registry, processes, turns, features } = this.hub
     const { teams, memos, rebuild, runs } = features
     const session = registry.get(sessionId)
@@ -39,7 +43,7 @@ export class Sending {
     // On its way out, its process may live until the phone has let go of it.
     const canHear = session && !session.disposed && processes.isRunning(session)
     if (!canHear || session.card.handingOff) {
-      if (session && origin !== 'host') runs.noteWords(session, words)
+      if (session && origin !== 'host' && !own) runs.noteWords(session, words)
       this.refuse(sessionId, words)
       return false
     }
@@ -68,7 +72,7 @@ export class Sending {
     teams.afterSend(session, words, teamSend)
     if (human) {
       rebuild.noteWords(session)
-      runs.noteHumanSend(sessionId, words)
+      runs.noteHumanSend(sessionId, words, own)
       teams.noteHumanSend(session, words)
     }
     return true
@@ -77,7 +81,7 @@ export class Sending {
   /**
    * What the user writes in the window. Opening a session wakes it up, and its box is open meanwhile:
    * such words wait for the process instead of being refused. `carry`: the Autopilot takes them.
-   * `own`: the application put them into the user's mouth, and they answer nothing.
+   * Those that are the application's `own` answer nothing.
    */
   sendOnceAwake(sessionId: string, text: string, { carry = false, own = false } = {}): void {
     const { registry, processes, pending, permissions, unsent, features } = this.hub
@@ -87,9 +91,20 @@ export class Sending {
     if (session?.starting) {
       const start = processes.startSettled(session)
       void pending.sendAfter(start, session, { id, text, forAutopilot: carry })
-    } else if (session && !own && permissions.answerInWords(session, text, notes)) return
-    else if (carry) void features.concierge.send(sessionId, text, notes)
-    else this.send(sessionId, text, { notes })
+    } else if (session && !own && permissions.answerInWords(session, text, notes)) {
+      features.runs.noteWords(session, text)
+    } else if (carry) void features.concierge.send(sessionId, text, notes)
+    else this.send(sessionId, text, { notes, own })
+  }
+
+  /** On the card of the questions. What the user writes there counts like any other words. */
+  answerQuestions(sessionId: string, requestId: string, answers: QuestionAnswers): void {
+    const { registry, permissions, features } = this.hub
+    const session = registry.get(sessionId)
+    const asked = session?.pendingQuestionsFor(requestId) ?? []
+    const written = asked.find(each => !isPicked(each, answers[each.question] ?? ''))
+    permissions.answer(sessionId, requestId, answers)
+    if (session && written) features.runs.noteWords(session, answers[written.question] ?? '')
   }
 
   /** Held notes that were written for the Autopilot. */

@@ -15,6 +15,14 @@ test.each([
   ['that waits', [run('', '0001-01-01T00:00:00Z'), run('CANCELLED', EARLY)], ['']],
   ['that waits, in GraphQL', [run('CANCELLED', EARLY), run('', undefined)], ['']],
   [
+    'cancelled before it began',
+    [
+      run('SUCCESS', LATE, { status: 'COMPLETED' }),
+      run('CANCELLED', '0001-01-01T00:00:00Z', { status: 'COMPLETED' }),
+    ],
+    ['SUCCESS'],
+  ],
+  [
     'of another workflow',
     [run('FAILURE', EARLY), run('SUCCESS', LATE, { workflowName: 'Release' })],
     ['FAILURE', 'SUCCESS'],

@@ -22,8 +22,12 @@ function keyOf(check: Check): string {
   return JSON.stringify([asText(check.name), asText(workflow), asText(check.context)])
 }
 
-/** One that waits for its turn hasn't started: `gh` then tells the year 1, and GraphQL nothing. */
+/**
+ * One that waits for its turn hasn't started: `gh` then tells the year 1, and GraphQL nothing. One that
+ * was cancelled while it waited never will, and says least of all.
+ */
 function startOf(check: Check): number {
   const started = Date.parse(asText(check.startedAt))
-  return started > 0 ? started : Number.POSITIVE_INFINITY
+  if (started > 0) return started
+  return check.status === 'COMPLETED' ? 0 : Number.POSITIVE_INFINITY
 }

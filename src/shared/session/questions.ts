@@ -28,3 +28,9 @@ export function parseQuestions(input: unknown): Question[] {
     }))
     .filter(({ question, options }) => question !== '' && options.length > 0)
 }
+
+/** Whether an answer was only pressed, and nothing of it written. */
+export function isPicked({ options, multiSelect }: Question, answer: string): boolean {
+  const isLabel = (text: string) => options.some(({ label }) => label === text)
+  return isLabel(answer) || (multiSelect && answer.split(', ').every(isLabel))
+}
