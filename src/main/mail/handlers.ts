@@ -4,7 +4,7 @@ import type { MailAccountBook } from './mail-account-book'
 /** The page's calls about mail accounts. */
 export function mailHandlers(book: MailAccountBook) {
   return {
-    mailAccounts: () => book.list(),
+    mailAccounts: () => book.look(),
     loginMail: request => book.login(request),
     cancelMailLogin: () => book.cancelLogin(),
     setDefaultMail: id => book.setDefault(id),

@@ -12,6 +12,7 @@ import type { OriginReader } from '../git/origin-reader'
 import type { RepoKeyStore } from '../stores/repo-key-store'
 import { AccessTokens, type AccessTokensDeps } from './access-tokens'
 import { revokeToken } from './google-tokens'
+import { LockedAccounts } from './locked-accounts'
 import { viewOf } from './mail-account-view'
 import type { StoredMailAccount } from './mail-ledger-store'
 import { MailLogin, type MailLoginDeps } from './mail-login'
@@ -27,13 +28,15 @@ export type FoundAccount = { ok: true; account: MailAccountView } | Refusal
 /** The user's Gmail accounts, and which one each repository uses. No secret leaves it. */
 export class MailAccountBook {
   private readonly tokens: AccessTokens
+  private readonly locked: LockedAccounts
   private readonly signIn: MailLogin
   /** By account. */
   private readonly signOuts = new Map<string, Promise<MailLogoutResult>>()
 
   constructor(private readonly deps: MailAccountBookDeps) {
     this.tokens = new AccessTokens(deps)
-    this.signIn = new MailLogin({ ...deps, tokens: this.tokens })
+    this.locked = new LockedAccounts(deps)
+    this.signIn = new MailLogin({ ...deps, tokens: this.tokens, locked: this.locked })
   }
 
   async init(): Promise<void> {
@@ -43,6 +46,12 @@ export class MailAccountBook {
 
   list(): MailAccountView[] {
     return this.deps.ledger.current.accounts.map(account => this.view(account))
+  }
+
+  /** As they stand now. */
+  async look(): Promise<MailAccountView[]> {
+    await this.locked.look()
+    return this.list()
   }
 
   login(request: MailLoginRequest): Promise<MailLoginResult> {
@@ -93,7 +102,7 @@ export class MailAccountBook {
   async repoStatus(repoPath: string): Promise<RepoMailStatus> {
     const { ledger, repos, originKeyOf } = this.deps
     const key = await originKeyOf(repoPath)
-    const accounts = this.list()
+    const accounts = await this.look()
     if (key === null) return { key, accountId: null, reason: t.mail.repo.noOrigin, accounts }
     return { key, accountId: ledger.get(repos.get(key))?.id ?? null, reason: null, accounts }
   }
@@ -121,6 +130,7 @@ export class MailAccountBook {
     } catch (error) {
       return refuse(t.accounts.originUnreadable(messageOf(error)))
     }
+    await this.locked.look()
     const linked = key === null ? null : repos.get(key)
     const account = ledger.get(linked ?? ledger.current.defaultId)
     return account ? { ok: true, account: this.view(account) } : refuse(t.mail.repo.noAccount)
@@ -139,7 +149,7 @@ export class MailAccountBook {
   }
 
   private view(account: StoredMailAccount): MailAccountView {
-    return viewOf(account, this.deps.ledger.current)
+    return viewOf(account, this.deps.ledger.current, this.locked)
   }
 }
 

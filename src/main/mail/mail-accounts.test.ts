@@ -164,6 +164,25 @@ test('a revoked key puts the account out of use, once, until the user signs in a
   expect(await book.accessToken(id)).toMatchObject({ ok: true })
 })
 
+test('an account whose key is lost says so, and comes back with another client', async () => {
+  const { book, id } = await signedIn()
+  await book.setForRepo('/acme/shop', id)
+  world.keychain = 'new'
+  const later = await world.open()
+  expect(await later.look()).toMatchObject([{ id, state: 'locked' }])
+  expect(await later.accountFor('/acme/shop')).toMatchObject({ account: { state: 'locked' } })
+  expect(await later.login({ accountId: id, level: 'read' })).toMatchObject({
+    reason: expect.stringContaining('choose its client JSON'),
+  })
+  const other = google.clientFile({ id: 'another' })
+  expect(await later.login({ clientJson: other, level: 'write' })).toMatchObject({
+    account: { id, state: 'ok' },
+  })
+  expect(await later.look()).toHaveLength(1)
+  expect(await later.accountFor('/acme/shop')).toMatchObject({ account: { id, state: 'ok' } })
+  expect(await later.accessToken(id)).toMatchObject({ ok: true })
+})
+
 test('a Google that cannot be reached changes no state', async () => {
   const { book, id } = await signedIn()
   google.answer({ on: '/token', status: 500, body: { error: 'invalid_grant' } })

@@ -7,12 +7,14 @@ import { isMailLevel, scopesOf } from '../../shared/mail/mail-levels'
 import { type OAuthClient, parseClientJson } from '../../shared/mail/oauth-client'
 import type { AccessTokens, AccessTokensDeps } from './access-tokens'
 import type { LoginOutcome } from './google-tokens'
+import type { LockedAccounts } from './locked-accounts'
 import { type LoopbackLogin, startLoopbackLogin } from './loopback-login'
 import { viewOf } from './mail-account-view'
 import type { StoredMailAccount } from './mail-ledger-store'
 
 export interface MailLoginDeps extends AccessTokensDeps {
   tokens: AccessTokens
+  locked: LockedAccounts
   /** Opens the consent page in the user's own browser. Rejects when it doesn't. */
   open(url: string): Promise<void>
 }
@@ -71,7 +73,7 @@ export class MailLogin {
     const stored = ledger.get(request.accountId)
     if (!stored) return failed(t.mail.repo.unknownAccount)
     const clientSecret = await secrets.open(stored.sealedSecret).catch(() => null)
-    if (clientSecret === null) return failed(t.mail.login.noSafeStorage)
+    if (clientSecret === null) return failed(t.mail.login.locked(stored.email))
     return { client: { clientId: stored.clientId, clientSecret }, level, stored }
   }
 
@@ -97,7 +99,7 @@ export class MailLogin {
     if (stored && stored.email !== email) {
       return failed(t.mail.login.wrongAccount(stored.email, email))
     }
-    const { ledger, secrets, tokens } = this.deps
+    const { ledger, secrets, tokens, locked } = this.deps
     const sealed = {
       sealedSecret: await secrets.seal(client.clientSecret),
       sealedRefresh: await secrets.seal(outcome.refreshToken),
@@ -105,7 +107,9 @@ export class MailLogin {
     let id = ''
     await ledger.change(({ defaultId, accounts }) => {
       const { clientId } = client
-      const known = accounts.find(one => one.email === email && one.clientId === clientId)
+      const own = accounts.filter(one => one.email === email)
+      // Google shows a client's secret once, so a lost one comes back as another client.
+      const known = own.find(one => one.clientId === clientId) ?? own.find(one => locked.has(one))
       id = stored?.id ?? known?.id ?? randomBytes(6).toString('hex')
       const account = { id, email, level, clientId, ...sealed, state: 'ok' as const }
       const at = accounts.findIndex(one => one.id === id)
@@ -118,7 +122,7 @@ export class MailLogin {
     const account = ledger.get(id)
     // Signed out in the very moment.
     if (!account) return failed(t.mail.repo.unknownAccount)
-    return { ok: true, account: viewOf(account, ledger.current) }
+    return { ok: true, account: viewOf(account, ledger.current, locked) }
   }
 
   private async refused({ client, level, stored }: Login, error: string): Promise<Refused> {

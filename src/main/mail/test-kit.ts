@@ -23,6 +23,8 @@ export async function mailWorld() {
     clientJson: google.clientFile(),
     /** What the user was told. */
     warned: [] as string[],
+    /** What secrets are sealed with. */
+    keychain: 'sealed',
     /** What happens to the consent page. The browser opens at once; its page is answered later. */
     browser: async (_url: string): Promise<void> => {},
     openAs(email: string | null): void {
@@ -39,8 +41,12 @@ export async function mailWorld() {
         originKeyOf: async repoPath => (repoPath === '/bare' ? null : repoPath.slice(1)),
         secrets: {
           available: async () => available,
-          seal: async text => Buffer.from(`sealed ${text}`).toString('base64'),
-          open: async sealed => Buffer.from(sealed, 'base64').toString().replace('sealed ', ''),
+          seal: async text => Buffer.from(`${world.keychain} ${text}`).toString('base64'),
+          async open(sealed) {
+            const [key, text = ''] = Buffer.from(sealed, 'base64').toString().split(' ')
+            if (key !== world.keychain) throw new Error('Error while decrypting')
+            return text
+          },
         },
         endpoints: world.endpoints,
         open: url => world.browser(url),

@@ -4,6 +4,7 @@ import type { Refusal } from '../result'
 export const MAIL_LEVELS = ['read', 'write', 'organize'] as const
 export type MailLevel = (typeof MAIL_LEVELS)[number]
 
+/** As they are stored. */
 export const MAIL_STATES = ['ok', 'relogin', 'admin'] as const
 export type MailState = (typeof MAIL_STATES)[number]
 
@@ -12,7 +13,8 @@ export interface MailAccountView {
   id: string
   email: string
   level: MailLevel
-  state: MailState
+  /** `locked`: its stored secrets don't open here. Only its client file helps. */
+  state: MailState | 'locked'
   clientId: string
   isDefault: boolean
 }

@@ -25,7 +25,7 @@ export function MailAccountRow({ account, mail }: MailAccountRowProps) {
         <LevelSelect
           label={texts.changeLevel}
           level={level}
-          disabled={mail.busy}
+          disabled={mail.busy || state === 'locked'}
           onPick={picked => mail.login({ accountId: id, level: picked })}
           handle="row-level"
         />
@@ -39,7 +39,7 @@ export function MailAccountRow({ account, mail }: MailAccountRowProps) {
             {texts.copyAdmin}
           </button>
         )}
-        {state !== 'ok' && (
+        {(state === 'relogin' || state === 'admin') && (
           <button
             type="button"
             className="btn small primary"

@@ -263,6 +263,7 @@ export const mail: Dictionary['mail'] = {
     ok: 'Ready',
     relogin: 'Sign in again',
     admin: 'Waiting for admin approval',
+    locked: 'Stored key no longer opens: add the account again with its client file',
   },
   clientJson: {
     notJson: 'Could not read the file as JSON',
@@ -286,6 +287,8 @@ export const mail: Dictionary['mail'] = {
       "Google did not open the mailbox. Enable the Gmail API in your client's Google Cloud project and sign in again a few minutes later",
     failed: reason => `Could not sign in: ${reason}`,
     noSafeStorage: 'This Mac cannot encrypt secrets for storage, so the sign-in is not saved',
+    locked: email =>
+      `The stored key of ${email} no longer opens on this computer. Under "Add an account", choose its client JSON and sign in; you need not sign out first`,
     busy: 'Another sign-in is in progress',
     returnToVantrel: 'Return to Vantrel. You can close this tab.',
     wrongAccount: (expected, got) =>

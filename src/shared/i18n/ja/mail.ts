@@ -296,6 +296,7 @@ export const mail = {
     ok: '使える',
     relogin: 'ログインし直してください',
     admin: '管理者の許可待ち',
+    locked: '保存した鍵が開きません。クライアントの JSON で足し直してください',
   },
   clientJson: {
     notJson: 'JSON のファイルとして読めませんでした',
@@ -320,6 +321,8 @@ export const mail = {
       'Google がメールボックスを開きませんでした。クライアントを作った Google Cloud のプロジェクトで Gmail API を有効にし、数分待ってからログインし直してください',
     failed: (reason: string) => `ログインできませんでした: ${reason}`,
     noSafeStorage: 'この Mac では秘密を暗号化して保存できないため、ログインを保存しません',
+    locked: (email: string) =>
+      `${email} の保存した鍵が、このコンピュータでは開きません。「アカウントを足す」でクライアントの JSON を選んでログインしてください（先にログアウトする必要はありません）`,
     busy: '別のログインが進んでいます',
     returnToVantrel: 'Vantrel に戻ってください。このタブは閉じて構いません。',
     wrongAccount: (expected: string, got: string) =>

@@ -1,0 +1,37 @@
+import type { MailLedgerStore, StoredMailAccount } from './mail-ledger-store'
+import type { SecretsBox } from './secrets-box'
+
+interface LockedAccountsDeps {
+  ledger: MailLedgerStore
+  secrets: SecretsBox
+}
+
+/**
+ * The accounts whose stored secrets don't open: the folder came from another Mac, or the keychain lost
+ * its entry. That is never stored, as the entry may come back.
+ */
+export class LockedAccounts {
+  private readonly keys = new Set<string>()
+
+  constructor(private readonly deps: LockedAccountsDeps) {}
+
+  /** As of the last look. */
+  has({ sealedRefresh }: StoredMailAccount): boolean {
+    return this.keys.has(sealedRefresh)
+  }
+
+  async look(): Promise<void> {
+    const { ledger, secrets } = this.deps
+    await Promise.all(
+      ledger.current.accounts.map(async ({ sealedSecret, sealedRefresh }) => {
+        const opening = Promise.all([secrets.open(sealedSecret), secrets.open(sealedRefresh)])
+        const opens = await opening.then(
+          () => true,
+          () => false,
+        )
+        if (opens) this.keys.delete(sealedRefresh)
+        else this.keys.add(sealedRefresh)
+      }),
+    )
+  }
+}
