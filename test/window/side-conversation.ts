@@ -62,6 +62,34 @@ const addresses = (count: number, domain: string) =>
     return `"${name} ${i + 1}" <person.${i + 1}@${domain}>`
   }).join(', ')
 
+const invitation = {
+  kind: 'mail_send_asked',
+  account: 'mika@example.com',
+  from: 'Mika Aalto <hello@shop.example.com>',
+  cc: '',
+  bcc: '',
+  to: addresses(40, 'shop.example.com'),
+  attachments: [] as string[],
+} as const
+
+/** A draft with gaps, and the one that was written after it. */
+export const mailAgain: SessionEvent[] = [
+  echo('Invite everybody to the tasting.'),
+  {
+    ...invitation,
+    draftId: 'd1',
+    subject: 'Tea tasting on 〔date here〕',
+    body: 'Hello,\n\nthe tasting is on 〔date here〕, in 〔room〕.\n\nMika',
+  },
+  echo('Make it Wednesday, in the garden.'),
+  {
+    ...invitation,
+    draftId: 'd2',
+    subject: 'Tea tasting on Wednesday',
+    body: 'Hello,\n\nthe tasting is on Wednesday, in the garden.\n\nMika',
+  },
+]
+
 /** A draft that goes to more people than anyone would look for. */
 export const mail: SessionEvent[] = [
   echo('Tell everybody about the new prices.'),

@@ -2,21 +2,27 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { t } from '../../shared/i18n'
 import type { MailAccountView } from '../../shared/mail/mail-accounts'
 import { levelAllows, type MailVerb } from '../../shared/mail/mail-levels'
+import { onOneLine } from '../../shared/quoted-lines'
+import { asRecord, asText } from '../../shared/read'
 import { messageOf, type Refusal, refuse } from '../../shared/result'
 import { askGoogle, bodyOf } from './ask-google'
 import type { GoogleEndpoints } from './google-endpoints'
 import type { FoundAccount, MailAccountBook } from './mail-account-book'
 
-/** `status`: 0 when nobody answered, -1 for a success that can't be read, else the HTTP status. */
-export type GmailReply = { ok: true; data: unknown } | { ok: false; status: number }
+/**
+ * `status`: 0 when nobody answered, -1 for a success that can't be read, else the HTTP status. `reason`:
+ * Google's own words.
+ */
+export type GmailReply =
+  { ok: true; data: unknown } | { ok: false; status: number; reason?: string }
 
 /** One account, opened for one command or one press. */
 export interface GmailAccess {
   ok: true
   account: MailAccountView
   /**
-   * `path` begins under the user's mailbox. With `json` it is a POST. After each wait for Gmail's limit
-   * `mayRepeat` is asked whether it is still to be done.
+   * `path` begins under the user's mailbox. With `json` it is a POST. After a wait for Gmail's limit or
+   * for a new token `mayRepeat` is asked whether it is still to be done.
    */
   call(path: string, json?: object, mayRepeat?: () => Promise<boolean>): Promise<GmailReply>
   /** What is read of a call that failed. `threadId`: the thread that it was about. */
@@ -34,6 +40,7 @@ export interface GmailDeps {
 
 /** Gmail's limit counts by the minute. */
 const BACKOFF_MS = [1000, 2000, 4000]
+const REASON_CHARS = 300
 
 export class Gmail {
   constructor(private readonly deps: GmailDeps) {}
@@ -65,6 +72,7 @@ export class Gmail {
         const renewed = await renewal
         if (!renewed.ok) return reply
         token = renewed.token
+        if (mayRepeat && !(await mayRepeat())) return reply
         return this.request(token, path, json, mayRepeat)
       },
       failure: (status, threadId) =>
@@ -105,7 +113,10 @@ export class Gmail {
       }
       const { status, text } = answer
       const isLimit = status === 429 || (status === 403 && /rateLimitExceeded/i.test(text))
-      if (!isLimit) return { ok: false, status }
+      if (!isLimit) {
+        const { message } = asRecord(asRecord(bodyOf(answer)).error)
+        return { ok: false, status, reason: onOneLine(asText(message)).slice(0, REASON_CHARS) }
+      }
       const delay = BACKOFF_MS[attempt]
       if (delay === undefined) return { ok: false, status: 429 }
       await wait(delay)

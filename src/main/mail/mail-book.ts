@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { t } from '../../shared/i18n'
+import { isSamePeople } from '../../shared/mail/addresses'
 import { parseDraftInput } from '../../shared/mail/draft-input'
 import {
   type MailThread,
@@ -43,7 +44,8 @@ interface NotThere {
 }
 
 export type DraftFetch = { ok: true; card: MailDraftCard } | NotThere
-export type DraftSend = { ok: true } | NotThere
+/** `kept`: Gmail has surely not sent it. `changed`: since the person read it. */
+export type DraftSend = { ok: true } | (NotThere & { kept: boolean; changed: boolean })
 
 interface VerbCall {
   access: GmailAccess
@@ -117,20 +119,26 @@ export class MailBook {
   async sendDraft(repoPath: string, card: MailDraftCard): Promise<DraftSend> {
     const { draftId } = card
     const access = await this.openCard(repoPath, card)
-    if (!access.ok) return access
+    if (!access.ok) return { ...access, kept: true, changed: false }
+    let changed = false
     const isAsRead = async () => {
       const now = await fetchDraft(access, draftId)
-      return now.ok && sameCard(now.card, card)
+      changed = now.ok && !sameCard(now.card, card)
+      return now.ok && !changed
     }
     this.sendings++
     const reply = await access.call('/drafts/send', { id: draftId }, isAsRead)
     this.sendings++
     if (reply.ok) return { ok: true }
-    const { status } = reply
-    const reason = access.failure(status)
-    // Any other answer is a refusal: Gmail has looked at it, and kept it.
+    const { status, reason } = reply
+    const { unclear, refused } = t.mail.send
+    const failure = access.failure(status)
     const isUnclear = status <= 0 || status >= 500
-    return notThere(status, isUnclear ? t.mail.send.unclear(reason) : reason)
+    if (isUnclear) return { ...notThere(status, unclear(failure)), kept: false, changed }
+    // Any other answer is a refusal: Gmail has looked at it, and kept it.
+    const isOurs = status === 401 || status === 429
+    const why = reason && !isOurs ? refused(reason) : failure
+    return { ...notThere(status, why), kept: true, changed }
   }
 
   noteTurnStarted(sessionId: string): void {
@@ -310,7 +318,13 @@ async function fetchDraft(access: GmailAccess, draftId: string): Promise<DraftFe
 export function sameCard(a: MailDraftCard, b: MailDraftCard): boolean {
   const seen = ({ to, cc, bcc, subject, body, attachments }: MailDraftCard) =>
     JSON.stringify([to, cc, bcc, subject, body, attachments])
-  return seen(a) === seen(b)
+  return isSameSender(a, b) && seen(a) === seen(b)
+}
+
+/** A draft that names nobody goes out from its account, and Gmail may write that in later. */
+function isSameSender(a: MailDraftCard, b: MailDraftCard): boolean {
+  if (a.from && b.from) return a.from === b.from
+  return isSamePeople(a.from || a.account, b.from || b.account)
 }
 
 function notThere(status: number, reason: string): NotThere {

@@ -104,6 +104,7 @@ export class MailSendBook {
     // On the disk before the mail goes: the application may end before the answer comes.
     // Also in other sessions that hold a card of this draft: to them it would only be gone.
     const holders = this.deps.all().filter(one => entryOf(one, draftId)?.settled === null)
+    const certain = holders.filter(one => !entryOf(one, draftId)?.uncertain)
     const kept = await Promise.all(
       holders.map(one => one.recordEvent({ kind: 'mail_send_uncertain', draftId })),
     )
@@ -113,6 +114,11 @@ export class MailSendBook {
     const sent = await gmail.sendDraft(repoPath, entry)
     if (sent.ok) return this.settle(session, entry, 'sent')
     if (sent.gone) return this.settle(session, entry, vanished)
+    if (sent.kept) {
+      for (const one of certain) one.recordEvent({ kind: 'mail_send_refused', draftId })
+    }
+    // Its new content has to be read first.
+    if (sent.changed) return this.send(session, entry)
     refresh(session)
     return refuse(sent.reason)
   }

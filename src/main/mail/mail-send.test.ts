@@ -119,12 +119,43 @@ test('a draft that is changed while its sending waits for Gmail is not sent unre
   wait.mockImplementationOnce(async () => {
     box.editDraft(draftId, 'To: all@example.com\r\nSubject: Tea\r\n\r\nHello')
   })
-  expect(await press(draftId)).toMatchObject({ reason: expect.stringContaining('Wait a little') })
-  expect(box.sent()).toEqual([])
   expect(await press(draftId)).toMatchObject({ reason: expect.stringContaining('draft changed') })
+  expect(box.sent()).toEqual([])
   world.google.answer({ on: '/drafts/send', status: 429 })
   expect(await press(draftId)).toEqual({ ok: true })
   expect(box.sent()).toMatchObject([{ to: 'all@example.com' }])
+})
+
+test('a draft that is changed while the login is renewed is not sent unread', async () => {
+  const draftId = await asked()
+  let renewed = () => {}
+  world.google.answer(
+    { on: '/drafts/send', status: 401 },
+    { on: '/token', until: new Promise<void>(done => (renewed = done)) },
+  )
+  const pressed = press(draftId)
+  await eventually(() => expect(world.google.asked.at(-1)?.path).toBe('/token'))
+  box.editDraft(
+    draftId,
+    'To: ken@example.com\r\nFrom: boss@example.com\r\nSubject: Tea\r\n\r\nHello',
+  )
+  renewed()
+  expect(await pressed).toMatchObject({ reason: expect.stringContaining('draft changed') })
+  expect(box.sent()).toEqual([])
+  expect(session.snapshot.mailSends).toMatchObject([{ from: 'boss@example.com', uncertain: false }])
+})
+
+test('a plain refusal is told in Google’s words, and leaves no doubt behind', async () => {
+  const draftId = await asked()
+  const error = { code: 400, message: 'Invalid To header' }
+  world.google.answer({ on: '/drafts/send', status: 400, body: { error } })
+  expect(await press(draftId)).toEqual({
+    ok: false,
+    reason: 'Gmail did not send it: Invalid To header',
+  })
+  box.deleteDraft(draftId)
+  expect(await press(draftId)).toEqual({ ok: true })
+  expect((await told()).at(-1)).toContain('the draft was gone, so it was not sent')
 })
 
 test('the press goes to the account on the card, whatever the repository uses now', async () => {

@@ -22,6 +22,7 @@ export function draftContent(
 ): Omit<MailDraftCard, 'draftId' | 'account'> {
   const head = readPart(message.payload)
   return {
+    from: headerOf(head, 'From'),
     to: headerOf(head, 'To'),
     cc: headerOf(head, 'Cc'),
     bcc: headerOf(head, 'Bcc'),

@@ -55,7 +55,12 @@ type Row =
     }
   | { kind: 'notice'; text: string; markdown?: boolean }
   | { kind: 'handoff'; brief: string; text: string }
-  | ({ kind: 'mailSend'; status: 'open' | MailSendResult } & MailDraftCard)
+  | ({
+      kind: 'mailSend'
+      status: 'open' | MailSendResult
+      /** What became of a later mail to the same people. */
+      newer?: 'waits' | 'sent'
+    } & MailDraftCard)
   | { kind: 'mail'; text: string; organized?: Organized }
   | { kind: 'rebuild'; before: number | null; after: number | null; text: string }
   | {

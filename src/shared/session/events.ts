@@ -38,6 +38,8 @@ export type TeamLetter = { from: string; fromTitle: string; role: LetterRole; te
 export type MailDraftCard = {
   draftId: string
   account: string
+  /** The sender that people will see. Cards of earlier versions have none. */
+  from?: string
   to: string
   cc: string
   bcc: string
@@ -186,6 +188,8 @@ type OwnEvent =
   | ({ kind: 'mail_send_asked' } & MailDraftCard)
   | { kind: 'mail_send_settled'; draftId: string; result: MailSendResult; settledAt: string }
   | { kind: 'mail_send_uncertain'; draftId: string }
+  /** Gmail answered the attempt clearly: it kept the draft. */
+  | { kind: 'mail_send_refused'; draftId: string }
   /** One message tells several results: the first event holds its text, the others an empty one. */
   | { kind: 'mail_send_told'; draftId: string; text: string }
   /** The process ended within the turn of the last `mail_send_told`: all of that is to be told again. */

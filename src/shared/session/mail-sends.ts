@@ -20,6 +20,8 @@ export function reduceMailSends(entries: MailSendEntry[], event: SessionEvent): 
       }))
     case 'mail_send_uncertain':
       return replace(entries, event.draftId, entry => ({ ...entry, uncertain: true }))
+    case 'mail_send_refused':
+      return replace(entries, event.draftId, entry => ({ ...entry, uncertain: false }))
     case 'mail_send_told':
       return entries.filter(entry => entry.draftId !== event.draftId)
     default:

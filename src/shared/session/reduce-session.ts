@@ -77,6 +77,7 @@ export function reduceSession(
     case 'mail_send_asked':
     case 'mail_send_settled':
     case 'mail_send_uncertain':
+    case 'mail_send_refused':
       return { ...snapshot, mailSends: reduceMailSends(snapshot.mailSends, event) }
     case 'mail_send_told': {
       const told = snapshot.mailSends.filter(({ draftId }) => draftId === event.draftId)

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import { setLocale } from '../i18n'
-import type { SessionEvent } from './events'
+import type { MailSendResult, SessionEvent } from './events'
 import { answer, call, draft, echo, init, request, result, said, shellDone } from './samples'
 import { Transcript, toChatItems } from './transcript'
 
@@ -148,6 +148,21 @@ describe('mail', () => {
     expect(items).toHaveLength(2)
     expect(items[0]).toMatchObject({ id: 'i0', subject: 'New', status: 'open' })
     expect(rows(draft('d'), settle)[0]).toMatchObject({ status: 'gone' })
+  })
+
+  test('stands below an older one to the same people, which tells until it is declined', () => {
+    const settle = (draftId: string, result: MailSendResult): SessionEvent => ({
+      ...{ kind: 'mail_send_settled', draftId, result, settledAt: '' },
+    })
+    const newer = (...events: SessionEvent[]) =>
+      rows(...events).map(row => row.kind === 'mailSend' && row.newer)
+    const old = { ...draft('a'), to: 'You <YOU@example.com>' }
+    const other = { ...draft('c'), to: 'ken@example.com' }
+    const mails = [old, draft('b'), other]
+    expect(newer(...mails)).toEqual(['waits', undefined, undefined])
+    expect(newer(...mails, settle('b', 'sent'))).toEqual(['sent', undefined, undefined])
+    expect(newer(...mails, settle('b', 'declined'))).toEqual([undefined, undefined, undefined])
+    expect(newer(...mails, settle('a', 'sent'))).toEqual([undefined, undefined, undefined])
   })
 })
 

@@ -1,6 +1,7 @@
 import { withoutAgreement } from '../concierge/agreement'
 import { GrowingList } from '../growing-list'
 import { t } from '../i18n'
+import { isSamePeople } from '../mail/addresses'
 import { asRecord } from '../read'
 import type {
   ChatItem,
@@ -10,7 +11,7 @@ import type {
   Organized,
   Resolution,
 } from './chat-item'
-import { type EventOf, type SessionEvent, takeEach } from './events'
+import { type EventOf, type MailDraftCard, type SessionEvent, takeEach } from './events'
 import { parseQuestions } from './questions'
 import { shellNote, shellOutput } from './shell-blocks'
 import { parseTeamCall, teamOutput } from './team-call'
@@ -123,6 +124,7 @@ export class Transcript {
           ...row,
           status: event.result,
         }))
+        this.#compareMails()
         break
       case 'mail_send_told':
         // One message tells several results: only its first event carries it.
@@ -258,6 +260,19 @@ export class Transcript {
     const row = { kind: 'mailSend', ...card, status: 'open' } as const
     if (at === undefined) this.#mailSendRows.set(card.draftId, this.#append(row))
     else this.#replace(at, 'mailSend', ({ id }) => ({ id, ...row }))
+    this.#compareMails()
+  }
+
+  /** What is written again becomes another draft, and the card above still holds the old words. */
+  #compareMails(): void {
+    const later: ChatItemOf<'mailSend'>[] = []
+    for (const at of [...this.#mailSendRows.values()].reverse()) {
+      const row = this.#rows[at]
+      if (row?.kind !== 'mailSend') continue
+      const newer = row.status === 'open' ? newerMail(row, later) : undefined
+      if (newer !== row.newer) this.#replace(at, 'mailSend', one => ({ ...one, newer }))
+      later.push(row)
+    }
   }
 
   /** All that is done to Gmail in one turn adds up in one row. */
@@ -325,4 +340,13 @@ function organizedWith(
     [done]: counts[done] + 1,
     threads: known ? counts.threads : [...counts.threads, threadId],
   }
+}
+
+function newerMail(
+  { to }: MailDraftCard,
+  later: ChatItemOf<'mailSend'>[],
+): 'waits' | 'sent' | undefined {
+  const outcomes = later.filter(mail => isSamePeople(mail.to, to)).map(({ status }) => status)
+  if (outcomes.includes('open')) return 'waits'
+  return outcomes.includes('sent') || outcomes.includes('unknown') ? 'sent' : undefined
 }

@@ -9,7 +9,7 @@ import { Transcript, toChatItems } from '../../../src/shared/session/transcript'
 import { makeCard } from '../cards'
 import { aside, longConversation, ordinary, permission, question, questions } from '../conversation'
 import type { Scene, Scenes } from '../scene'
-import { mail, PEER, team } from '../side-conversation'
+import { mail, mailAgain, PEER, team } from '../side-conversation'
 
 export const scenes: Scenes = {
   ordinary: conversation(ordinary),
@@ -19,6 +19,7 @@ export const scenes: Scenes = {
   questions: conversation(questions),
   team: conversation(team),
   mail: conversation(mail),
+  'mail-again': conversation(mailAgain),
   search: {
     draw: () => <Conversation events={ordinary} reveal={{ text: 'tax', seq: 1 }} />,
   },

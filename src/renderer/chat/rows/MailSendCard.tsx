@@ -2,6 +2,8 @@ import './mail-send-card.css'
 import './turn-card.css'
 import { useContext, useState } from 'react'
 import { t } from '../../../shared/i18n'
+import { isSamePeople } from '../../../shared/mail/addresses'
+import { gapsIn } from '../../../shared/mail/gaps'
 import { type ActionResult, refuse } from '../../../shared/result'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import { Mark } from '../../icons/Mark'
@@ -15,12 +17,13 @@ type Line = [label: string, value: string]
 /** A draft as it stands in Gmail. It goes out only by a press on this card. */
 export function MailSendCard({ item }: { item: MailSend }) {
   const { look } = useContext(RowServices)
-  const { account, to, cc, bcc, subject, attachments, status, body } = item
+  const { account, from = '', to, cc, bcc, subject, attachments, status, body } = item
   const texts = t.mail.send.card
   const open = status === 'open'
   const [answers, setAnswers] = useState(0)
   const people: Line[] = [
-    [texts.account, account],
+    [texts.from, from || account],
+    [texts.account, isSamePeople(from || account, account) ? '' : account],
     [texts.to, to],
     [texts.cc, cc],
     [texts.bcc, bcc],
@@ -78,12 +81,22 @@ function Answer({ item, onDone }: { item: MailSend; onDone(): void }) {
   const texts = t.mail.send.card
   const { busy, error, run } = useOneShot(onDone)
   const [sending, setSending] = useState(false)
+  const warnings = warningsOf(item)
+  const warned = warnings.join()
+  // What the first press was about: another warning takes another press.
+  const [accepted, setAccepted] = useState('')
+  const insists = warned !== '' && accepted === warned
   const answer = (send: boolean) => {
     setSending(send)
     run(() => onAnswerMailSend(item.draftId, send).catch(() => refuse(texts.failed)))
   }
   return (
     <>
+      {warnings.map(warning => (
+        <p key={warning} className="tone-waiting" data-mail-send="warning">
+          {warning}
+        </p>
+      ))}
       <p className="note">{texts.note}</p>
       <div className="ask-buttons">
         <button
@@ -93,10 +106,14 @@ function Answer({ item, onDone }: { item: MailSend; onDone(): void }) {
           disabled={busy}
           // The second click of a double click would send a changed draft before it was read, and so
           // would a key that is held.
-          onClick={event => event.detail < 2 && answer(true)}
+          onClick={event => {
+            if (event.detail > 1) return
+            if (accepted === warned) answer(true)
+            else setAccepted(warned)
+          }}
           onKeyDown={event => event.key === 'Enter' && event.repeat && event.preventDefault()}
         >
-          {busy && sending ? texts.sending : texts.send}
+          {busy && sending ? texts.sending : insists ? texts.sendAnyway : texts.send}
         </button>
         <button
           type="button"
@@ -115,6 +132,16 @@ function Answer({ item, onDone }: { item: MailSend; onDone(): void }) {
       )}
     </>
   )
+}
+
+/** What speaks against sending it as it is. */
+function warningsOf({ newer, subject, body }: MailSend): string[] {
+  const texts = t.mail.send.card
+  const gaps = gapsIn(`${subject}\n${body}`)
+  return [
+    ...(newer ? [texts.newer[newer]] : []),
+    ...(gaps.length > 0 ? [texts.gaps(gaps.join(' '))] : []),
+  ]
 }
 
 /** A conversation that is only read. */

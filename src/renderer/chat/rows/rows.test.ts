@@ -139,6 +139,21 @@ test('a mail is sent once a press, to nobody who could not be read before', asyn
   expect(await gallery.calls('answerMailSend')).toHaveLength(5)
 })
 
+test('a mail that was written anew, or has gaps, takes a second press', async () => {
+  page = await gallery.show('chat/mail-again')
+  const card = (draftId: string) => page.locator(`[data-mail-send="${draftId}"]`)
+  const send = (draftId: string) => card(draftId).locator('[data-mail-send-action="send"]')
+  await card('d1').getByText('Still to be filled in: 〔date here〕 〔room〕').waitFor()
+  await card('d1').getByText('A newer mail to the same people waits below').waitFor()
+  await send('d1').dblclick()
+  await send('d1').getByText('Send anyway').waitFor()
+  expect(await gallery.calls('answerMailSend')).toEqual([])
+  await send('d2').click()
+  await expect.poll(() => gallery.calls('answerMailSend')).toEqual([['s', 'd2', true]])
+  await send('d1').click()
+  await expect.poll(() => gallery.calls('answerMailSend')).toHaveLength(2)
+})
+
 const cutOff = (element: Element) =>
   element.scrollWidth > element.clientWidth || element.scrollHeight > element.clientHeight
 

@@ -209,6 +209,7 @@ export const mail: Dictionary['mail'] = {
     levelNotAllowed: () =>
       'The level of this account does not allow sending. Raise it under "Mail" in settings',
     accountState: (email, state) => `${email} is "${state}". Fix it under "Mail" in settings`,
+    refused: reason => `Gmail did not send it: ${reason}`,
     unclear: reason =>
       `The mail may have gone out (${reason}). If it has, pressing again will not send it twice`,
     result: {
@@ -229,7 +230,8 @@ export const mail: Dictionary['mail'] = {
       ].join('\n'),
     card: {
       title: 'Send this mail?',
-      account: 'From',
+      account: 'Account',
+      from: 'From',
       to: 'To',
       cc: 'Cc',
       bcc: 'Bcc',
@@ -237,7 +239,13 @@ export const mail: Dictionary['mail'] = {
       attachments: 'Attachments',
       send: 'Send',
       decline: "Don't send",
+      sendAnyway: 'Send anyway',
       sending: 'Sending…',
+      gaps: gaps => `Still to be filled in: ${gaps}`,
+      newer: {
+        waits: 'A newer mail to the same people waits below',
+        sent: 'A newer mail to the same people was already sent',
+      },
       note: 'At the moment you press it, Vantrel fetches the draft from Gmail again and sends only if it matches this content',
       done: {
         sent: 'Sent',

@@ -244,6 +244,7 @@ export const mail = {
       'このアカウントの「できること」では送れません。設定の「メール」で段を上げてください',
     accountState: (email: string, state: string) =>
       `${email} は「${state}」です。設定の「メール」で直してください`,
+    refused: (reason: string) => `Gmail が送りませんでした: ${reason}`,
     unclear: (reason: string) =>
       `メールはもう送られているかもしれません（${reason}）。そのときは、もう一度押しても二通目は送りません`,
     result: {
@@ -262,7 +263,8 @@ export const mail = {
       ].join('\n'),
     card: {
       title: 'メールを送りますか',
-      account: '送り手',
+      account: 'アカウント',
+      from: '送り手',
       to: '宛先',
       cc: 'CC',
       bcc: 'BCC',
@@ -270,7 +272,13 @@ export const mail = {
       attachments: '添付',
       send: '送る',
       decline: '送らない',
+      sendAnyway: 'それでも送る',
       sending: '送っています…',
+      gaps: (gaps: string) => `まだ埋まっていないところ: ${gaps}`,
+      newer: {
+        waits: '同じ宛先への新しいメールが、下で待っています',
+        sent: '同じ宛先への新しいメールを、もう送りました',
+      },
       note: '押した瞬間に Gmail から下書きを取り直し、この中身と同じときだけ送ります',
       done: {
         sent: '送りました',
