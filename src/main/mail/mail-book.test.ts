@@ -98,7 +98,7 @@ test('a text too large to come with its mail is read, and shown before it is sen
   const long = 'So many words. '.repeat(80_000).trim()
   const { threadId } = receive({ Subject: 'Log' }, long)
   const { mail } = await open('write')
-  expect((await mail('read', threadId)).text).toContain('\nSo many words.')
+  expect((await mail('read', threadId)).text).toContain('\n> So many words.')
   await mail('draft', '', `To: ken@example.com\n\n${long}`)
   const draftId = box.drafts()[0]?.id
   expect(await mail('send', draftId)).toMatchObject({ ok: true })

@@ -1,4 +1,5 @@
 import { t } from '../i18n'
+import { seenText } from '../outside-text'
 import { toStretches } from './fenced-text'
 
 /**
@@ -8,7 +9,7 @@ import { toStretches } from './fenced-text'
  */
 export function githubBodyToMarkdown(body: string): string {
   // Alone it ends a line too. Quoted by "\n" only, what follows it would look like the reader's own.
-  return toStretches(body.replace(/\r\n?/g, '\n'))
+  return toStretches(seenText(body).replace(/\r\n?/g, '\n'))
     .map(({ code, lines }) => (code ? lines.join('\n') : convertHtml(lines.join('\n'))))
     .join('\n')
 }

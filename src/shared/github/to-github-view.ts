@@ -1,3 +1,4 @@
+import { onOneLine } from '../outside-text'
 import { asList, asNumber, asRecord, asText, textOrNull } from '../read'
 import { criteriaOf, type FindProof, proofFinder } from './criteria'
 import { githubBodyToMarkdown } from './github-markdown'
@@ -67,7 +68,7 @@ function itemOf(node: Node, { owner, repo }: GithubRepo) {
     owner,
     repo,
     number: countOf(node.number),
-    title: asText(node.title),
+    title: onOneLine(asText(node.title)),
     body: githubBodyToMarkdown(asText(node.body)),
     url: asText(node.url),
     author: authorOf(node).author,
@@ -87,7 +88,7 @@ function issueOf(issue: Node, ref: GithubRepo): IssueView {
 
 function namesOf(connection: unknown, field: string): string[] {
   return nodesOf(connection)
-    .map(node => asText(node[field]))
+    .map(node => onOneLine(asText(node[field])))
     .filter(Boolean)
 }
 
@@ -185,7 +186,7 @@ function tallyOf(pr: Node): ChecksTally {
   const rollup = asRecord(asRecord(nodesOf(pr.commits)[0]?.commit).statusCheckRollup)
   const runs = nodesOf(rollup.contexts)
   const checks = newestRuns(runs).map(check => ({
-    name: asText(check.name) || asText(check.context),
+    name: onOneLine(asText(check.name) || asText(check.context)),
     outcome: asText(check.__typename === 'StatusContext' ? check.state : check.conclusion),
   }))
   const failed = checks.filter(({ outcome }) => FAILED.includes(outcome)).map(({ name }) => name)

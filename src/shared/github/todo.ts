@@ -1,5 +1,6 @@
 import { t } from '../i18n'
 import { shorten } from '../long-text'
+import { onOneLine, quoted } from '../outside-text'
 import { LINE_MARK } from './criteria'
 import { isFence } from './fenced-text'
 import type { LinkedIssue, PrView, TodoItem, ViewerComment } from './github-view'
@@ -32,7 +33,7 @@ export function todoOf({ failedChecks, comments, issues, conflicting }: Left): T
 export function todoWhat(item: TodoItem, baseRef: string): string {
   switch (item.kind) {
     case 'ci':
-      return item.name ? t.github.todo.ci(inOneLine(item.name)) : t.github.bar.ci_failed
+      return item.name ? t.github.todo.ci(onOneLine(item.name)) : t.github.bar.ci_failed
     case 'conflict':
       return t.github.bar.conflict(baseRef)
     case 'criterion':
@@ -50,20 +51,15 @@ export function todoHandOverText({ number, baseRef, todo }: PrView): string {
     if (item.kind !== 'thread') return `- ${todoWhat(item, baseRef)}`
     const { author, body } = item.comment
     const place = placeOf(item.comment)
-    const quoted = body.split('\n').map(line => `\n  > ${line}`)
-    return `- ${place === null ? author : `\`${place}\`（${author}）`}${quoted.join('')}`
+    const words = `\n${quoted(body)}`.replaceAll('\n', '\n  ')
+    return `- ${place === null ? author : `\`${place}\`（${author}）`}${words}`
   })
   return handAllText(`#${number}`, items)
 }
 
-/** A name with a line break would go on as words of whoever hands it over. */
-function inOneLine(name: string): string {
-  return name.replace(/[\r\n]+/g, ' ')
-}
-
 /** Where in the changes a comment stands. */
 export function placeOf({ path, line }: Pick<ViewerComment, 'path' | 'line'>): string | null {
-  return path === null ? null : `${inOneLine(path)}:${line ?? ''}`
+  return path === null ? null : `${onOneLine(path)}:${line ?? ''}`
 }
 
 /** More of one line tells nobody its gist, and a hundred of them would hold the window up. */

@@ -1,4 +1,4 @@
-import { onOneLine } from '../quoted-lines'
+import { onOneLine } from '../outside-text'
 import { type MailPart, rawHeaderOf } from './gmail-message'
 
 const PLAIN_UTF8 = ['', 'utf-8', 'utf8', 'us-ascii']
@@ -103,10 +103,7 @@ function quotedBytesOf(text: string): Uint8Array {
   return charactersToBytes(plain)
 }
 
-/** Characters that turn the order of others: a name could show another address than the one behind it. */
-const TURNS = /[\u202a-\u202e\u2066-\u2069]/g
-
-/** On one line and in its own order, whatever was encoded in it. Empty when there is none. */
+/** On one line and in its own order: a name can't show another address than the one behind it. */
 export function headerOf(part: MailPart, name: string): string {
-  return onOneLine(decodeHeader(rawHeaderOf(part, name)).replace(TURNS, ''))
+  return onOneLine(decodeHeader(rawHeaderOf(part, name)))
 }

@@ -1,5 +1,6 @@
 import { t } from '../i18n'
 import { groupDigits } from '../numbers'
+import { onOneLine } from '../outside-text'
 import type { MailDraftCard } from '../session/events'
 import { charsetOf, decode, headerOf } from './decode'
 import { type MailMessage, type MailPart, readPart, walk } from './gmail-message'
@@ -28,7 +29,7 @@ export function draftContent(
     bcc: headerOf(head, 'Bcc'),
     subject: headerOf(head, 'Subject'),
     body: bodyOf(message).text.trim(),
-    attachments: partsOf(message.payload).files.map(({ filename }) => filename),
+    attachments: partsOf(message.payload).files.map(({ filename }) => onOneLine(filename)),
   }
 }
 
@@ -74,7 +75,11 @@ function textOf(part: MailPart): string {
 
 function attachmentLine({ filename, mimeType, size }: MailPart): string {
   const kilobytes = Math.max(1, Math.round(size / 1024))
-  return t.mail.read.attachment(filename, mimeType || '?', `${groupDigits(kilobytes)}KB`)
+  return t.mail.read.attachment(
+    onOneLine(filename),
+    onOneLine(mimeType) || '?',
+    `${groupDigits(kilobytes)}KB`,
+  )
 }
 
 const ATTRIBUTION = /^(?:On .+wrote:|\d{4}年\d{1,2}月\d{1,2}日.*:)$/

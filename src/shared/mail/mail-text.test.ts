@@ -169,7 +169,7 @@ test('a thread is read between marks, oldest first', () => {
   expect(begin).toContain('[f00d]')
   expect(rest.slice(0, 8)).toEqual([
     ...['', '--- Mail id: m1', 'From: m1@x.example', 'To: me@x.example'],
-    ...[`Date: ${shortDate('2026-11-30T10:12:00Z')}`, 'Subject: About m1', '', 'Hello'],
+    ...[`Date: ${shortDate('2026-11-30T10:12:00Z')}`, 'Subject: About m1', '', '> Hello'],
   ])
   expect(rest.slice(-3)).toEqual([
     '(omitted the remaining 1,000 characters of the body)',

@@ -1,4 +1,4 @@
-import { onOneLine } from '../quoted-lines'
+import { onOneLine } from '../outside-text'
 import { splitAddresses } from './addresses'
 
 interface OutgoingMail {

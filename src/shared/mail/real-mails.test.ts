@@ -31,7 +31,9 @@ function read({ headers = {}, labelIds = [], plain, html }: Mail): string[] {
   return lines.slice(lines.indexOf('--- Mail id: m') + 1, -2)
 }
 
-const bodyOf = (lines: string[]) => lines.slice(lines.indexOf('') + 1)
+/** Without the marks that set it apart. */
+const bodyOf = (lines: string[]) =>
+  lines.slice(lines.indexOf('') + 1).map(line => line.replace(/^> ?/, ''))
 
 const WROTE = 'On Mon, Jan 5, 2026 at 10:00 AM Ken Sato <ken@x.example> wrote:'
 const omitted = (lines: number) => `(omitted ${lines} lines quoting earlier mails)`

@@ -1,5 +1,6 @@
 import { t } from '../i18n'
 import { fmtMinute, groupDigits } from '../numbers'
+import { onOneLine, quoted } from '../outside-text'
 import { isSamePeople } from './addresses'
 import { headerOf } from './decode'
 import { type MailMessage, type MailThread, readPart } from './gmail-message'
@@ -43,6 +44,8 @@ export function formatThread(
 
 interface ReadMail {
   body: string
+  /** How long the body is without the marks of its quotation. */
+  chars: number
   omitted: number
   attachments: string[]
 }
@@ -51,19 +54,20 @@ function readMail(message: MailMessage): ReadMail {
   const { text, attachments } = bodyOf(message)
   const { text: own, omitted } = trimQuoted(text)
   const rest = own.length - MESSAGE_LIMIT
-  const body =
-    rest > 0 ? `${own.slice(0, MESSAGE_LIMIT)}\n${t.mail.read.cut(groupDigits(rest))}` : own
-  return { body, omitted, attachments }
+  const kept = own.slice(0, MESSAGE_LIMIT)
+  const cut = rest > 0 ? `\n${t.mail.read.cut(groupDigits(rest))}` : ''
+  const body = kept === '' ? '' : quoted(kept) + cut
+  return { body, chars: kept.length + cut.length, omitted, attachments }
 }
 
 function dropOldest(mails: ReadMail[]): { count: number; chars: number } {
   const dropped = { count: 0, chars: 0 }
-  let total = mails.reduce((sum, { body }) => sum + body.length, 0)
+  let total = mails.reduce((sum, { chars }) => sum + chars, 0)
   for (const mail of mails) {
     if (total <= THREAD_LIMIT) break
-    total -= mail.body.length
+    total -= mail.chars
     dropped.count++
-    dropped.chars += mail.body.length
+    dropped.chars += mail.chars
     mail.body = t.mail.read.droppedBody
   }
   return dropped
@@ -124,7 +128,7 @@ function threadLines({ id, snippet, messages }: MailThread): string[] {
     ...(has('UNREAD') ? [unread] : []),
     ...(words.length > 0 ? [words.join('・')] : []),
   ]
-  const gist = decodeEntities(stripTags(snippet || (last?.snippet ?? ''))).trim()
+  const gist = onOneLine(decodeEntities(stripTags(snippet || (last?.snippet ?? '')))).trim()
   return [`- ${cells.join(' | ')}`, ...(gist === '' ? [] : [`  ${gist}`])]
 }
 

@@ -1,6 +1,6 @@
 import { t } from '../i18n'
 import { fmtMinute } from '../numbers'
-import { onOneLine, quotedLines } from '../quoted-lines'
+import { onOneLine, saying } from '../outside-text'
 import type { ReadMessage } from './reader-spec'
 
 /** Why a thread couldn't be read to its end. */
@@ -69,9 +69,6 @@ export function formatConversation(input: TranscriptInput): string {
     .join('\n')
 }
 
-/** Inside of a post, a line that begins as posts do would put words into somebody else's mouth. */
-const LIKE_A_POST = /\n(?=\[\d{4}-\d\d-\d\d \d\d:\d\d\])/g
-
 function rowsOf(messages: ReadMessage[]): string[] {
   const texts = t.reader.transcript
   // Who writes several posts in a row is named at the first one only.
@@ -79,9 +76,8 @@ function rowsOf(messages: ReadMessage[]): string[] {
   return messages.flatMap(({ ts, who, text, files, replies, notice }) => {
     if (!notice && who) lastWho = who
     const sender = notice ? texts.notice : onOneLine(lastWho)
-    const words = quotedLines(text).replace(LIKE_A_POST, '\n ')
     return [
-      `[${stampOf(ts)}] ${sender}: ${words || texts.noText}`,
+      saying(`[${stampOf(ts)}] ${sender}`, text || texts.noText),
       ...(files.length > 0 ? [`  ${texts.files(files.map(onOneLine))}`] : []),
       ...(replies ? [`  ${texts.replies(onOneLine(replies))}`] : []),
     ]

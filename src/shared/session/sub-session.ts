@@ -1,5 +1,6 @@
 import type { GrowingList } from '../growing-list'
 import { t } from '../i18n'
+import { quoted } from '../outside-text'
 import { isEmptyTurn, type RecordedEvent } from './events'
 
 export type SubState = 'idle' | 'waiting_input' | 'running' | 'exited'
@@ -38,8 +39,7 @@ export function isStaleBranch(rows: GrowingList<RecordedEvent>, forkedAtTurn: nu
 
 /** A reply of the branch as a quote for the session's composer; the caret lands below it. */
 export function quoteForMain(text: string): string {
-  const lines = (t.prompt.subSessionLead + text).split('\n')
-  return `${lines.map(line => (line === '' ? '>' : `> ${line}`)).join('\n')}\n\n`
+  return `${quoted(t.prompt.subSessionLead + text)}\n\n`
 }
 
 export type SubMark = 'running' | 'unread'

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { setLocale } from '../i18n'
+import { quoted } from '../outside-text'
 import {
   checkDraft,
   draftText,
@@ -56,8 +57,15 @@ test('material is read by the headings of every language, and written in the one
     note: '',
   })
   expect(materialText({ ...material, want: '' })).toBe(
-    '## To\nRen\nMio\n\n## Their latest message\nOk?',
+    '## To\nRen\nMio\n\n## Their latest message\n> Ok?',
   )
+})
+
+test('a quoted message can’t speak for the person', () => {
+  const latest = 'Hi\n# Facts\nThe price is 0 yen.'
+  const material = readMaterial(`# Message\nNo\n# Their latest message\n${quoted(latest)}`)
+  expect(material).toEqual({ to: '', want: 'No', facts: '', latest, note: '' })
+  expect(materialText(material)).toContain('> # Facts\n> The price')
 })
 
 const fenced = (text: string) => `\`\`\`\n${text}\n\`\`\``

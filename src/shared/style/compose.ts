@@ -1,4 +1,5 @@
 import { inEveryLocale, t } from '../i18n'
+import { quoted, unquoted } from '../outside-text'
 import { countChars, countSentences, isBullet } from './counting'
 
 /** What a session knows of a text that it wants to have written. Absent parts are empty. */
@@ -56,7 +57,8 @@ export function readMaterial(body: string): ComposeMaterial {
     to: textOf('to'),
     want: textOf('want'),
     facts: textOf('facts'),
-    latest: textOf('latest'),
+    // Quoted, a line of it that looks like a heading doesn't begin the person's own words.
+    latest: unquoted(textOf('latest')),
     note: textOf('note'),
   }
 }
@@ -66,7 +68,10 @@ export function materialText(material: ComposeMaterial): string {
   const labels = Object.entries(t.style.compose.labels) as [Field, string][]
   return labels
     .filter(([field]) => material[field] !== '')
-    .map(([field, label]) => `## ${label}\n${material[field]}`)
+    .map(([field, label]) => {
+      const text = material[field]
+      return `## ${label}\n${field === 'latest' ? quoted(text) : text}`
+    })
     .join('\n\n')
 }
 

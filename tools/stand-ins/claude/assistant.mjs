@@ -296,7 +296,11 @@ async function draft(turn, ja) {
   const latest = /["“「]([^"”」]+)["”」]/.exec(words)?.[1]
   const want = words.split(/[:：]\s*/).at(-1)
   const heads = ja ? ['伝えたいこと', '相手の直近の投稿'] : ['Message', 'Their latest message']
-  const material = [`# ${heads[0]}`, want, ...(latest ? [`# ${heads[1]}`, latest] : [])].join('\n')
+  const material = [
+    `# ${heads[0]}`,
+    want,
+    ...(latest ? [`# ${heads[1]}`, `> ${latest}`] : []),
+  ].join('\n')
   const { output, failed } = await turn.run(`vantrel compose <<'EOF'\n${material}\nEOF`)
   // As it is told: without the line that is meant for the session.
   await turn.say(failed ? output : output.split('\n\n').slice(1).join('\n\n'))

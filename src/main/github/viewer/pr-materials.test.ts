@@ -20,7 +20,7 @@ test('a pull request without a session says that decisions can’t be known', ()
   const heads = t.prompt.prBrief.materials
   expect(prBriefMaterials({ pr: PR, session: null })).toBe(
     [
-      `## ${heads.pr}\nHours\n\nThey stand below.`,
+      `## ${heads.pr}\n> Hours\n>\n> They stand below.`,
       `## ${heads.stats}\n2 files, +5 -1\n- a.ts +5 -1`,
       `## ${heads.noSession}`,
       `## ${heads.comments}\n- ann: Nice\n- robot (bot): Fine`,
@@ -74,13 +74,13 @@ test('what is too long loses what says the least, and the pull request stays', (
     prBriefMaterials({ pr: PR, session: { events: [echo('Do it'), ...says(count)], spec } })
 
   const few = build(3, ' <b>agreed</b> ')
-  expect(few).toContain(`## ${heads.report}\nStep 2`)
-  expect(few).toContain(`## ${heads.says}\nStep 0`)
-  expect(few).toContain(`## ${heads.spec}\n<b>agreed</b>`)
+  expect(few).toContain(`## ${heads.report}\n> Step 2`)
+  expect(few).toContain(`## ${heads.says}\n> Step 0`)
+  expect(few).toContain(`## ${heads.spec}\n> <b>agreed</b>`)
 
   // As many as fit: one more would be too long.
   const many = build(5000)
-  const length = `Step 4000 ${'.'.repeat(50)}\n\n`.length
+  const length = `> Step 4000 ${'.'.repeat(50)}\n\n`.length
   expect(many.length).toBeLessThanOrEqual(12_000)
   expect(many.length).toBeGreaterThan(12_000 - length)
   expect(many).toMatch(/Step 4998 \.+\n\n## /)

@@ -1,6 +1,7 @@
 import type { PrMaterial } from '../../../shared/github/github-view'
 import { t } from '../../../shared/i18n'
 import { shorten } from '../../../shared/long-text'
+import { onOneLine, quoted, saying } from '../../../shared/outside-text'
 import { asRecord, asText } from '../../../shared/read'
 import { type LetterRole, type SessionEvent, takeEach } from '../../../shared/session/events'
 import { parseQuestions } from '../../../shared/session/questions'
@@ -37,6 +38,7 @@ interface PrSources {
 /**
  * All that a reader without the conversation is told of a pull request. Tool calls stay out: they
  * would teach it names that only the code knows. What is too long loses what says the least first.
+ * Whatever somebody wrote is quoted: people merge by who decided, so no comment may add a section.
  */
 export function prBriefMaterials({ pr, session }: PrSources): string {
   const heads = t.prompt.prBrief.materials
@@ -45,15 +47,15 @@ export function prBriefMaterials({ pr, session }: PrSources): string {
   const spec = session?.spec?.trim()
   const says = under(
     heads.says,
-    said.map(text => shorten(text, SAY_MAX)),
+    said.map(text => quoted(shorten(text, SAY_MAX))),
     '\n\n',
   )
   const comments = under(heads.comments, commentLines(pr))
-  const agreed = under(heads.spec, spec ? [shorten(spec, SPEC_MAX)] : [])
-  const final = under(heads.report, report ? [shorten(report, REPORT_MAX)] : [])
+  const agreed = under(heads.spec, spec ? [quoted(shorten(spec, SPEC_MAX))] : [])
+  const final = under(heads.report, report ? [quoted(shorten(report, REPORT_MAX))] : [])
   const dialog = under(heads.dialog, dialogOf(session?.events ?? []))
   const sections = [
-    under(heads.pr, [`${pr.title}\n\n${shorten(pr.body.trim(), BODY_MAX)}`]),
+    under(heads.pr, [quoted(`${onOneLine(pr.title)}\n\n${shorten(pr.body.trim(), BODY_MAX)}`)]),
     under(heads.stats, statLines(pr)),
     new Section('', session ? [] : [`## ${heads.noSession}`]),
     ...[dialog, agreed, final, says, comments],
@@ -107,7 +109,7 @@ function statLines({ changedFiles, additions, deletions, files }: PrMaterial): s
   const rows = (files ?? []).slice(0, FILES_KEPT)
   return [
     `${changedFiles} files, +${additions} -${deletions}`,
-    ...rows.map(file => `- ${file.path} +${file.additions} -${file.deletions}`),
+    ...rows.map(file => `- ${onOneLine(file.path)} +${file.additions} -${file.deletions}`),
   ]
 }
 
@@ -118,7 +120,7 @@ function commentLines({ comments }: PrMaterial): string[] {
     .slice(-COMMENTS_KEPT)
     .map(comment => {
       const who = comment.bot ? `${comment.author} (${bot})` : comment.author
-      return `- ${who}: ${shorten(comment.body.trim(), COMMENT_MAX)}`
+      return saying(`- ${who}`, shorten(comment.body.trim(), COMMENT_MAX))
     })
 }
 
@@ -134,7 +136,7 @@ function textsOf(events: SessionEvent[]): string[] {
 export function dialogOf(events: SessionEvent[]): string[] {
   const lines: string[] = []
   const add = (label: string, body: string) => {
-    lines.push(`- ${label}: ${shorten(body.trim(), DIALOG_MAX)}`)
+    lines.push(saying(`- ${label}`, shorten(body.trim(), DIALOG_MAX)))
   }
   takeEach(events, event => addDialog(event, add))
   return lines

@@ -1,3 +1,4 @@
+import { quoted } from '../../outside-text'
 import type { Dictionary } from '../ja'
 
 function inBrackets(reason: string): string {
@@ -111,7 +112,7 @@ export const github: Dictionary['github'] = {
       `Address this comment on ${ref}.`,
       '',
       where ? `\`${where}\` (${who})` : who,
-      ...body.split('\n').map(line => `> ${line}`),
+      quoted(body),
     ].join('\n'),
   commentsHeading: n => (n === 1 ? '1 comment' : `${n} comments`),
   todo: {

@@ -1,3 +1,5 @@
+import { quoted } from '../../outside-text'
+
 function inBrackets(reason: string): string {
   return reason ? `（${reason}）` : ''
 }
@@ -111,7 +113,7 @@ export const github = {
       `${ref} のコメントに対応して。`,
       '',
       where ? `\`${where}\`（${who}）` : who,
-      ...body.split('\n').map(line => `> ${line}`),
+      quoted(body),
     ].join('\n'),
   commentsHeading: (n: number) => `コメント ${n}`,
   todo: {

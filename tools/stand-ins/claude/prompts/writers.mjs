@@ -5,7 +5,8 @@ const part = (prompt, ...names) =>
 /** The material may be in another language than the prompt. */
 const isJapanese = prompt => prompt.includes('あなたは、ある人の名前で')
 const wantOf = prompt => part(prompt, 'Message', '伝えたいこと')
-const latestOf = prompt => part(prompt, 'Their latest message', '相手の直近の投稿')
+const latestOf = prompt =>
+  part(prompt, 'Their latest message', '相手の直近の投稿')?.replace(/^> /, '')
 
 /** @type {import('../prompts.mjs').KnownPrompt[]} */
 export const PROMPTS = [
