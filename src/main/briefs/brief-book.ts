@@ -13,6 +13,8 @@ interface BriefBookDeps {
   spawn: BriefSpawner
   /** The session is still there, and the application isn't ending. */
   mayStart(session: SessionRuntime): boolean
+  /** Null for a session that no manager leads. */
+  assignmentOf(session: SessionRuntime): string | null
   /** Of the account that pays. */
   envOf(session: SessionRuntime): Variables | undefined
   push: Push
@@ -114,7 +116,8 @@ export class BriefBook {
     explained.explainers.get(requestId)?.stop()
     explained.explainers.set(requestId, explainer)
     push('onBrief', id, explainer.view)
-    explainer.write(briefMaterials(repoLabel(repoPath), events, questions))
+    const assignment = this.deps.assignmentOf(session)
+    explainer.write(briefMaterials(repoLabel(repoPath), events, questions, assignment))
   }
 
   /** The session may have gone, or the question been answered. */

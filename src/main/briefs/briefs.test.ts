@@ -3,6 +3,7 @@ import type { BriefView } from '../../shared/brief'
 import { setLocale, t } from '../../shared/i18n'
 import { readBrief } from '../../shared/read-brief'
 import type { CardData } from '../../shared/session/card'
+import type { LetterRole } from '../../shared/session/events'
 import { echo, said } from '../../shared/session/samples'
 import { sessionHandlers } from '../orchestrator/handlers'
 import { isAlive, testWorld, until } from '../orchestrator/test-world'
@@ -207,7 +208,7 @@ test('the writer is told the newest words that fit, and always the whole card', 
   const enough = turns.findIndex((_, end) => isEnoughForBrief(turns.slice(0, end)))
   expect(enough).toBe(15)
   const { materials } = t.prompt.brief
-  const text = briefMaterials('acme/api', turns, [SHAPE])
+  const text = briefMaterials('acme/api', turns, [SHAPE], null)
   expect(text).toBe(
     [
       `## ${materials.repo}\nacme/api`,
@@ -221,10 +222,27 @@ test('the writer is told the newest words that fit, and always the whole card', 
     ...event,
     text: `${'text' in event && event.text} `.repeat(200),
   }))
-  const fitting = briefMaterials('acme/api', long as typeof turns, [SHAPE])
+  const fitting = briefMaterials('acme/api', long as typeof turns, [SHAPE], null)
   expect(fitting.length).toBeLessThanOrEqual(8000)
   expect(fitting.match(/…/g)).toHaveLength(8 + 5)
   expect(fitting).not.toContain('Done 6')
   const huge = { ...SHAPE, question: 'x'.repeat(9000) }
-  expect(briefMaterials('acme/api', long as typeof turns, [huge])).toMatch(/\n\n## .*\n\n\n## /)
+  expect(briefMaterials('acme/api', long as typeof turns, [huge], null)).toMatch(
+    /\n\n## .*\n\n\n## /,
+  )
+})
+
+test('the explainer of a member’s question reads its assignment, and then the letters', () => {
+  setLocale('en')
+  const assignment = `Build it. ${'Mind the readers. '.repeat(40)}`
+  const roles = { assignment, host: 'Then open a pull request', answer: 'In the archive' }
+  const letters = Object.entries(roles).map(([role, text]) => {
+    return { from: 'b', fromTitle: 'Lead', role: role as LetterRole, text }
+  })
+  const { materials } = t.prompt.brief
+  const text = briefMaterials('a', [{ kind: 'team_message', letters }], [SHAPE], assignment)
+  expect(text.split('\n\n## ').slice(1, 3)).toEqual([
+    `${materials.assignment}\n${assignment}`,
+    `${materials.letters}\n- Lead: Then open a pull request\n- Lead: In the archive`,
+  ])
 })

@@ -123,7 +123,11 @@ function afterTurn(hub: Orchestrator): TurnListener {
       void deps.keepShots(record)
       context.learn(session)
       if (driver) deps.accounts.refreshUsage(record.accountId ?? DEFAULT_ACCOUNT_ID, driver)
-      features.digest.runCardSummary(record.id, session.snapshot, () => hub.accountEnvOf(session))
+      const request = features.teams.requestOf(session)
+      const { entries } = session.snapshot
+      features.digest.runCardSummary(record.id, { request, entries }, () =>
+        hub.accountEnvOf(session),
+      )
     },
   }
 }

@@ -86,6 +86,7 @@ function buildCatchups(hub: Orchestrator, pipeline: DigestPipeline): CatchupBook
     sessionOf: id => hub.registry.get(id),
     refresh: session => hub.registry.refresh(session),
     pipeline,
+    requestOf: session => hub.features.teams.requestOf(session),
     diff: (repoPath, worktreePath, base) => worktrees.diff(repoPath, worktreePath, base),
     modelFor: session => hub.models.catchupModelFor(session),
     envFor: session => hub.accountEnvOf(session),
@@ -99,6 +100,7 @@ function buildBriefs(hub: Orchestrator): BriefBook {
     push,
     publish: () => hub.registry.publish(),
     mayStart: session => hub.processes.mayStart(session),
+    assignmentOf: ({ record }) => hub.features.teams.books.runs.assignmentOf(record.id),
     envOf: session => hub.accountEnvOf(session),
   })
 }

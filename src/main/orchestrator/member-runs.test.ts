@@ -133,6 +133,45 @@ test('a spec is asked about, agreed, approved and built', async () => {
   expect(told).toContainEqual(expect.stringContaining(request))
 }, 180_000)
 
+test('whoever explains a member’s question, or sums its work up, knows what it was asked', async () => {
+  const question = {
+    question: 'Which colour?',
+    header: 'Colour',
+    options: [
+      { label: 'Dark', description: '' },
+      { label: 'Light', description: '' },
+    ],
+    multiSelect: false,
+  }
+  const team = await openTeam(
+    [],
+    {
+      turns: [
+        {
+          if: { text: 'Build the theme' },
+          steps: [{ ask: [question] }, { say: 'The theme is there' }],
+        },
+        {
+          if: { text: '/Add a theme$/' },
+          steps: [{ run: "vantrel spawn theme 'Build the theme'" }],
+        },
+        { steps: [{ say: 'Done' }] },
+      ],
+    },
+    true,
+  )
+  const { hub, world, say, member } = team
+  const told = () => world.its.recorded('claude', 'stdin').map(({ line }) => line)
+  say('Add a theme')
+  await until(() => member()?.openRequests.length)
+  const { assignment } = t.prompt.brief.materials
+  await until(() => told().some(line => line.includes(`## ${assignment}\nBuild the theme`)))
+  const [requestId = ''] = member().openRequests
+  hub.permissions.answer(member().record.id, requestId, { 'Which colour?': 'Dark' })
+  const [, , , request] = t.catchup.cardSummary('Build the theme', '')
+  await until(() => told().some(line => line.includes(request!)))
+}, 60_000)
+
 test('a member that rested since the last start is woken before its skills are chosen', async () => {
   const tell = "vantrel tell $(vantrel sessions | awk '/theme/ { print $1; exit }')"
   const team = await openTeam([], {

@@ -201,6 +201,12 @@ export class Teams implements TurnStarter, TurnHolder, TurnListener {
     letters.deliver(manager, [letter], { lasting: true })
   }
 
+  /** What the session is to do: a member has its manager's words, and seldom the person's. */
+  requestOf({ record, snapshot }: SessionRuntime): string | null {
+    const assignment = this.books.runs.assignmentOf(record.id)
+    return [assignment, snapshot.request].filter(Boolean).join('\n\n') || null
+  }
+
   // The ends
 
   /** Ends what the team still had under way; its sessions are on their way to the trash. */

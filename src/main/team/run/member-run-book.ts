@@ -326,6 +326,12 @@ export class MemberRunBook {
     return this.runs.get(memberId)?.record.phase ?? null
   }
 
+  /** With all that the manager has added to it, also when it has ended. */
+  assignmentOf(memberId: string): string | null {
+    const run = this.runs.get(memberId)
+    return run?.record.assignment || (this.deps.ledger.current(memberId)?.assignment ?? null)
+  }
+
   /** Settles when the disk holds all that was changed so far, or has failed to take it. */
   saved(): Promise<void> {
     return this.writing

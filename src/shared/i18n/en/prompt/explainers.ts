@@ -6,6 +6,8 @@ export const explainers: typeof ja = {
     materials: {
       repo: 'Repository',
       users: 'Instructions the human has given so far (oldest first)',
+      assignment: "What was asked for (the team manager's assignment)",
+      letters: 'What other sessions of the team have written to it (oldest first)',
       says: 'What the AI had just been writing (oldest first)',
       question:
         'The question card the reader has already read (the multiple-choice question the AI asked and each option description; now waiting for their answer)',
