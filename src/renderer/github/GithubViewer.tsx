@@ -105,23 +105,14 @@ export function GithubViewer({ target, wide }: GithubViewerProps) {
         {pr && <ChangedFiles view={pr} active={tab === 'changes'} wide={wide} />}
       </div>
       {pr && (
-        <Bar
-          merge={pr.merge}
-          baseRef={pr.baseRef}
-          busy={settling}
-          onMerge={() => {
-            setMerging(pr)
-            // There may have been a push since it was read.
-            void readAgain()
-          }}
-        />
+        <Bar merge={pr.merge} baseRef={pr.baseRef} busy={settling} onMerge={() => setMerging(pr)} />
       )}
       {merging && (
         <MergeModal
           view={merging}
-          now={pr ?? merging}
+          reading={reading}
+          readAgain={readAgain}
           onClose={() => setMerging(null)}
-          onRefused={readAgain}
           onMerged={() => {
             setMerging(null)
             setSettling(true)

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import type { MergeMethod, PrView } from '../../shared/github/github-view'
 import { isStale } from '../../shared/github/pr-brief'
 import { t } from '../../shared/i18n'
@@ -7,18 +7,21 @@ import { Modal } from '../modal/Modal'
 import { useOneShot } from '../modal/use-one-shot'
 import { useToast } from '../toast/Toasts'
 import { barText } from './merge-texts'
+import type { Reading } from './use-reading'
 
 interface MergeModalProps {
+  /** As it was when its button was pressed. */
   view: PrView
   /** As it was read last. */
-  now: PrView
+  reading: Reading
+  /** Settles when there is an answer. */
+  readAgain(): Promise<void>
   onClose(): void
-  onRefused(): void
   onMerged(): void
 }
 
 /** Asks before the one thing that is done on GitHub from here. */
-export function MergeModal({ view, now, onClose, onRefused, onMerged }: MergeModalProps) {
+export function MergeModal({ view, reading, readAgain, onClose, onMerged }: MergeModalProps) {
   const { owner, repo, number, baseRef, headOid, methods } = view
   const texts = t.github
   const notify = useToast()
@@ -26,18 +29,29 @@ export function MergeModal({ view, now, onClose, onRefused, onMerged }: MergeMod
   const [method, setMethod] = useState<MergeMethod>(methods[0] ?? 'merge')
   const { busy, error, run } = useOneShot(onMerged)
   useEffect(() => {
-    if (error !== null) notify('error', error)
+    if (error === null) return
+    notify('error', error)
+    cancel.current?.focus()
   }, [error, notify])
 
-  const hindrance = hindranceOf(view, now)
+  // There may have been a push since it was read, and its checks may have failed.
+  const [isChecked, setIsChecked] = useState(false)
+  const check = useCallback(() => {
+    setIsChecked(false)
+    void readAgain().then(() => setIsChecked(true))
+  }, [readAgain])
+  useEffect(check, [check])
+
+  const hindrance = isChecked ? hindranceOf(view, reading) : null
   const merge = async () => {
     const pr = { owner, repo, number }
     const result = await window.quorl.mergeGithubPr(pr, method, headOid)
     if (result.ok) return result
     // It isn't any more as it was.
-    onRefused()
+    check()
     return refuse(texts.mergeFailed(result.reason))
   }
+  const confirmText = isChecked ? texts.mergeConfirm : texts.mergeChecking
   return (
     <Modal
       title={texts.mergeTitle(number, baseRef)}
@@ -70,11 +84,11 @@ export function MergeModal({ view, now, onClose, onRefused, onMerged }: MergeMod
         <button
           type="button"
           className="btn primary"
-          disabled={busy || hindrance !== null}
+          disabled={busy || !isChecked || hindrance !== null}
           data-github="merge-confirm"
           onClick={() => run(merge)}
         >
-          {busy ? texts.merging : texts.mergeConfirm}
+          {busy ? texts.merging : confirmText}
         </button>
         <button type="button" className="btn" ref={cancel} disabled={busy} onClick={onClose}>
           {texts.cancel}
@@ -85,7 +99,10 @@ export function MergeModal({ view, now, onClose, onRefused, onMerged }: MergeMod
 }
 
 /** What was read since the dialog opened and speaks against it. */
-function hindranceOf(view: PrView, { headOid, merge }: PrView): string | null {
+function hindranceOf(view: PrView, reading: Reading): string | null {
+  if (reading.state === 'failed') return t.github.mergeUnchecked(reading.reason)
+  if (reading.state !== 'ready' || reading.view.kind !== 'pr') return t.github.notFound
+  const { headOid, merge } = reading.view
   // While GitHub still compares the branches it can be asked: it refuses by itself.
   if (!merge.canMerge && merge.kind !== 'computing') return barText(merge, view.baseRef)
   return isStale(view, headOid) ? t.github.pushed : null

@@ -14,6 +14,8 @@ const chosen = () =>
   page.locator('[data-github-tab][aria-selected="true"]').getAttribute('data-github-tab')
 const written = () => page.locator('.session-page textarea').inputValue()
 
+const confirmable = (is: boolean) => expect.poll(() => part('merge-confirm').isEnabled()).toBe(is)
+
 const read = (fields: Partial<PrView>) => ({ ok: true, view: { ...busyPr, ...fields } })
 
 test('a pull request or an issue opens beside the conversation, anything else in the browser', async () => {
@@ -123,12 +125,14 @@ test('a merge is asked for, told when it fails, and read again when it is done',
   await dialog.waitFor()
   expect(await page.locator(':focus').textContent()).toBe('Cancel')
   await page.locator('[data-github-method="rebase"]').click()
+  await confirmable(true)
   await hold('mergeGithubPr')
   await part('merge-confirm').press('Enter')
   await press('Escape')
   expect(await dialog.textContent()).toContain('Merging…')
   await settle({ ok: false, reason: 'Not mergeable (HTTP 405)' })
   await page.getByText('Could not merge: Not mergeable (HTTP 405)').waitFor()
+  await confirmable(true)
   await part('merge-confirm').press('Enter')
   await hold('githubView')
   await settle({ ok: true })
@@ -143,24 +147,44 @@ test('a merge is asked for, told when it fails, and read again when it is done',
   expect(await calls('mergeGithubPr')).toEqual([asked, asked])
 })
 
-test('what was pushed since the pull request was read isn’t merged unseen', async () => {
+test('nothing is merged before the pull request was read again', async () => {
   page = await gallery.show('github/merge')
   const dialog = page.locator('[data-modal="github-merge"]')
-  const cancel = dialog.locator('button', { hasText: 'Cancel' })
-  await cancel.click()
-  await hold('githubView')
-  await part('merge').click()
-  expect(await part('merge-confirm').isEnabled()).toBe(true)
+  const askAnew = async () => {
+    await dialog.locator('button', { hasText: 'Cancel' }).click()
+    await part('merge').click()
+    await dialog.getByText('Checking…').waitFor()
+    await confirmable(false)
+  }
   const { merge } = makePr()
+  await hold('githubView')
+  await askAnew()
   await settle(read({ headOid: 'pushed', merge }))
   await dialog.getByText('There were pushes').waitFor()
-  expect(await part('merge-confirm').isEnabled()).toBe(false)
-  await cancel.click()
-  await part('merge').click()
-  expect(await part('merge-confirm').isEnabled()).toBe(true)
-  await settle(read({ merge: { ...merge, kind: 'ci_failed', canMerge: false } }))
+  await confirmable(false)
+  await askAnew()
+  await settle(read({ headOid: 'pushed', merge }))
+  await confirmable(true)
+  await askAnew()
+  await settle(read({ headOid: 'pushed', merge: { ...merge, kind: 'ci_failed', canMerge: false } }))
   await dialog.getByText('CI is failing').waitFor()
-  expect(await part('merge-confirm').isEnabled()).toBe(false)
+  await confirmable(false)
+})
+
+test('the window that comes to the front reads again, and keeps what it has when it can’t', async () => {
+  page = await gallery.show('github/merge')
+  const dialog = page.locator('[data-modal="github-merge"]')
+  await dialog.locator('button', { hasText: 'Cancel' }).click()
+  const bar = (kind: string) => page.locator(`[data-github-bar="${kind}"]`)
+  const comeBack = () => page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await hold('githubView')
+  await comeBack()
+  await settle({ ok: false, reason: 'no such host', notFound: false })
+  await page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))))
+  expect(await bar('ready').count()).toBe(1)
+  await comeBack()
+  await settle(read({ merge: { ...makePr().merge, kind: 'ci_failed', canMerge: false } }))
+  await bar('ci_failed').waitFor()
 })
 
 test('a long discussion comes bit by bit, and of a huge text the head', async () => {

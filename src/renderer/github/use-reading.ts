@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import type { GithubView } from '../../shared/github/github-view'
+import type { GithubView, GithubViewResult } from '../../shared/github/github-view'
 import type { GithubLink } from '../../shared/github/links'
 import { messageOf } from '../../shared/result'
 
 const POLL_MS = 30_000
 
-type Reading =
+export type Reading =
   | { state: 'loading' }
   | { state: 'ready'; view: GithubView }
   | { state: 'failed'; reason: string; notFound: boolean }
@@ -22,16 +22,20 @@ export function useReading(target: GithubLink) {
   const answered = useRef(0)
   const { owner, repo, number } = target
 
-  const readAgain = useCallback(async () => {
-    const turn = ++asked.current
-    const answer = await window.quorl
-      .githubView({ owner, repo, number })
-      .catch(error => ({ ok: false as const, reason: messageOf(error), notFound: false }))
-    // An answer that was overtaken is older than what is shown.
-    if (turn < answered.current) return
-    answered.current = turn
-    setReading(answer.ok ? { state: 'ready', view: answer.view } : { ...answer, state: 'failed' })
-  }, [owner, repo, number])
+  const read = useCallback(
+    async (isShown: (answer: GithubViewResult) => boolean) => {
+      const turn = ++asked.current
+      const answer = await window.quorl
+        .githubView({ owner, repo, number })
+        .catch(error => ({ ok: false as const, reason: messageOf(error), notFound: false }))
+      // An answer that was overtaken is older than what is shown.
+      if (turn < answered.current || !isShown(answer)) return
+      answered.current = turn
+      setReading(answer.ok ? { state: 'ready', view: answer.view } : { ...answer, state: 'failed' })
+    },
+    [owner, repo, number],
+  )
+  const readAgain = useCallback(() => read(() => true), [read])
 
   // Also when the same link is pressed again: whoever does that wants to know how it stands now.
   // biome-ignore lint/correctness/useExhaustiveDependencies: again for each press
@@ -44,6 +48,14 @@ export function useReading(target: GithubLink) {
     const timer = setInterval(readAgain, POLL_MS)
     return () => clearInterval(timer)
   }, [polling, readAgain])
+
+  // What stands there may be hours old. After a sleep the network comes later than the reader, who
+  // would lose their place over it.
+  useEffect(() => {
+    const look = () => void read(answer => answer.ok)
+    window.addEventListener('focus', look)
+    return () => window.removeEventListener('focus', look)
+  }, [read])
 
   return {
     reading,

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { recorder } from '../lib/record.mjs'
 import { pickRule } from '../lib/rules.mjs'
 import { answer, parse } from './answer.mjs'
@@ -12,7 +13,11 @@ recorder('gh')
 
 try {
   const rule = pickRule('STANDIN_GITHUB', 'failures', hub().failures, { text: args.join(' ') })
-  if (rule) {
+  if (rule?.late) {
+    const { sleep } = await import('../lib/pace.mjs')
+    while (!existsSync(rule.late)) await sleep(20)
+    process.stdout.write(await run())
+  } else if (rule) {
     const { sleep } = await import('../lib/pace.mjs')
     // What was asked has happened, and only the answer is lost.
     if (rule.done) await run()

@@ -181,6 +181,8 @@ export const github: Dictionary['github'] = {
   mergeMethod: 'Method',
   mergeConfirm: 'Merge',
   cancel: 'Cancel',
+  mergeChecking: 'Checking…',
+  mergeUnchecked: reason => `Could not check how it stands now: ${reason}`,
   merging: 'Merging…',
   mergeFailed: reason => `Could not merge: ${reason}`,
   noOrigin: "This session's repository origin is not on GitHub, so the number cannot be opened",

@@ -184,6 +184,8 @@ export const github = {
   mergeMethod: '方式',
   mergeConfirm: 'マージする',
   cancel: 'やめる',
+  mergeChecking: '確かめています…',
+  mergeUnchecked: (reason: string) => `今の状態を確かめられませんでした: ${reason}`,
   merging: 'マージしています…',
   mergeFailed: (reason: string) => `マージできませんでした: ${reason}`,
   noOrigin: 'このセッションのリポジトリの origin が GitHub ではないので、番号から開けません',
