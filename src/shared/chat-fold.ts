@@ -84,7 +84,7 @@ export class ChatFolder {
     for (const [at, item] of end.entries()) {
       if (item.kind === 'tool' && item.name === ASK_TOOL) asking.push(at)
       if (item.kind === 'question') asked.push(...asking.map(call => end[call]!.id))
-      if (item.kind === 'question' || item.kind === 'user') asking = []
+      if (['question', 'user', 'host'].includes(item.kind)) asking = []
     }
     if (asked.length > 0) this.#leftOut = new Set([...this.#leftOut, ...asked])
     return this.#from + (asking[0] ?? end.length)

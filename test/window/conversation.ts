@@ -100,6 +100,11 @@ export const ordinary: SessionEvent[] = [
 /** What others and the application itself put into a conversation. */
 export const aside: SessionEvent[] = [
   echo('Split the work with the others, and tell me what is left.'),
+  {
+    kind: 'user_echo',
+    text: 'CI has failed on pull request #12 (test).\n\n1. Read its log.\n2. Mend the cause, and push.',
+    via: 'host',
+  },
   ...call('1', 'Bash', { command: 'vantrel spawn "Search" "Make it find archived orders"' }, 'ok'),
   ...call('2', 'Bash', { command: 'vantrel tell 3f2a "Wait for the cart"' }, '⏳ held'),
   {

@@ -21,7 +21,8 @@ export async function inFlightOf(session: SessionRuntime): Promise<string | null
   const turn = events.slice(Math.max(0, events.findLastIndex(isBeginning)))
   const { inFlightHead, inFlightRequest, inFlightTool, inFlightSaid } = t.prompt.team
   const lines = toChatItems(turn).flatMap(row => {
-    if (row.kind === 'user') return inFlightRequest(shorten(row.text, MAX_TEXT))
+    if (row.kind === 'user' || row.kind === 'host')
+      return inFlightRequest(shorten(row.text, MAX_TEXT))
     if (row.kind === 'team-letter' && row.letter.role === 'assignment') {
       return inFlightRequest(shorten(row.letter.text, MAX_TEXT))
     }

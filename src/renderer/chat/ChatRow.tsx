@@ -7,7 +7,7 @@ import { Boundary } from '../boundary/Boundary'
 import { Markdown } from '../markdown/Markdown'
 import { RowScope } from '../row-memory/row-memory'
 import { RowServices } from './row-services'
-import { HandoffRow, RebuildRow } from './rows/FoldedRow'
+import { HandoffRow, HostRow, RebuildRow } from './rows/FoldedRow'
 import { InstructionRow } from './rows/InstructionRow'
 import { InstructionsRow, PremiseRow } from './rows/InstructionsRow'
 import { MailSendCard } from './rows/MailSendCard'
@@ -78,6 +78,8 @@ function drawItem(item: ChatItem, number: number) {
       return <PermissionCard item={item} />
     case 'question':
       return <QuestionCard item={item} />
+    case 'host':
+      return <HostRow item={item} />
     case 'handoff':
       return <HandoffRow item={item} />
     case 'rebuild':

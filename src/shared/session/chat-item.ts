@@ -22,6 +22,8 @@ export type Organized = {
 
 type Row =
   | { kind: 'user'; text: string; via?: 'remote' }
+  /** What the application told `claude` by itself. */
+  | { kind: 'host'; text: string }
   | { kind: 'assistant'; text: string }
   | ({ kind: 'team'; detail: string; done: boolean; isError: boolean } & TeamCall)
   | {

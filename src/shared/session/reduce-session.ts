@@ -138,7 +138,7 @@ function advance(next: SessionSnapshot, event: SessionEvent, seq: number): void 
       const { text } = event
       const { claudeSessionId } = next
       next.unaskedTurn = false
-      next.request = text
+      if (event.via !== 'host') next.request = text
       next.firstRequest ??= text
       next.specPhase = specTransition(next.specPhase, specTriggerOf(text))
       if (next.specDrift !== null) next.specDrift = true

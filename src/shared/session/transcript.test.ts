@@ -1,6 +1,8 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import { setLocale } from '../i18n'
 import type { MailSendResult, SessionEvent } from './events'
+import { toPrompts } from './prompts'
+import { emptySnapshot, reduceSession } from './reduce-session'
 import { answer, call, draft, echo, init, request, result, said, shellDone } from './samples'
 import { Transcript, toChatItems } from './transcript'
 
@@ -29,6 +31,16 @@ test('the same rows, whether the conversation is read at once or as it grows', (
   expect(before).toMatchObject([{ id: 'i0' }, { id: 'i1', done: false }, { id: 'i2' }])
   expect(growing.items[0]).toBe(before[0])
   expect(growing.items.map(row => row.id)).toEqual(['i0', 'i1', 'i2', 'i3'])
+})
+
+test('what the application tells `claude` passes nowhere for the user’s words', () => {
+  const events = [echo('Go'), { ...echo('Mend the checks'), via: 'host' }, echo('And now?')]
+  const kinds = rows(...(events as SessionEvent[])).map(({ kind }) => kind)
+  expect(kinds).toEqual(['user', 'host', 'user'])
+  const numbers = toPrompts(events as SessionEvent[]).map(({ number }) => number)
+  expect(numbers).toEqual([1, null, 2])
+  const before = (events.slice(0, 2) as SessionEvent[]).reduce(reduceSession, emptySnapshot())
+  expect(before.request).toBe('Go')
 })
 
 test('a stored event that this version can’t read costs no row but its own', () => {

@@ -74,6 +74,10 @@ export class Transcript {
     this.#measureRebuild(event)
     switch (event.kind) {
       case 'user_echo': {
+        if (event.via === 'host') {
+          this.#append({ kind: 'host', text: event.text })
+          break
+        }
         const via = event.via === 'remote' ? { via: event.via } : {}
         this.#append({ kind: 'user', text: event.text, ...via })
         break

@@ -25,6 +25,11 @@ export function FoldedRow({ id, chat, label, text }: FoldedRowProps) {
   )
 }
 
+/** Orders for `claude`, often a page of them. */
+export function HostRow({ item }: { item: ChatItemOf<'host'> }) {
+  return <FoldedRow id={item.id} chat="host" label={t.chat.fromHost} text={item.text} />
+}
+
 export function HandoffRow({ item }: { item: ChatItemOf<'handoff'> }) {
   const label = t.chat.handoffTold(item.brief)
   return <FoldedRow id={item.id} chat="handoff" label={label} text={item.text} />

@@ -55,8 +55,8 @@ const PromptSlice = memo(
   function PromptSlice({ prompts, turns }: PromptListProps) {
     return (
       <ol style={{ containIntrinsicSize: `auto ${prompts.length * ROW_HEIGHT}px` }}>
-        {prompts.map(({ n, text }, index) => (
-          <PromptRow key={n} n={n} text={text} turn={turns[index]} />
+        {prompts.map((prompt, index) => (
+          <PromptRow key={prompt.n} prompt={prompt} turn={turns[index]} />
         ))}
       </ol>
     )

@@ -2,21 +2,23 @@ import { memo, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { t } from '../../../shared/i18n'
 import { fmtTokens } from '../../../shared/numbers'
+import type { Prompt } from '../../../shared/session/prompts'
 import type { TurnTokens } from '../../../shared/session/token-flow'
 import { Share } from './Share'
 
 interface PromptRowProps {
-  n: number
-  text: string
+  prompt: Prompt
   turn: TurnTokens | undefined
 }
 
 /** One instruction, and what it made the model read. */
-export const PromptRow = memo(function PromptRow({ n, text, turn }: PromptRowProps) {
+export const PromptRow = memo(function PromptRow({ prompt, turn }: PromptRowProps) {
+  const { n, number, text } = prompt
   return (
     <li data-prompt={n}>
-      <span className="muted figures">{n}</span>
+      <span className="muted figures">{number}</span>
       <div>
+        {number === null && <p className="small muted">{t.chat.fromHost}</p>}
         <PromptText text={text} />
         {turn && turn.steps > 0 && <TurnMetrics turn={turn} />}
       </div>

@@ -36,6 +36,7 @@ const LETTER_FROM: Record<LetterRole, Around> = {
 export const chat: Dictionary['chat'] = {
   you: 'Your instruction',
   viaRemote: 'from iPhone',
+  fromHost: 'From Vantrel',
   longText: {
     more: hidden => `Show more (${hidden} more characters)`,
     less: 'Collapse',

@@ -32,6 +32,7 @@ const LETTER_FROM: Record<LetterRole, Around> = {
 export const chat = {
   you: 'あなたの指示',
   viaRemote: 'iPhone から',
+  fromHost: 'Vantrel から',
   longText: {
     more: (hidden: string) => `続きを表示（残り ${hidden} 字）`,
     less: '畳む',
