@@ -50,7 +50,6 @@ function talking() {
     send(_, text) {
       sent.push(text)
       turns.write(session, text, { kind: 'user_echo', text })
-      return true
     },
     ready: async () => {},
     ask: (_, text) => turns.write(session, text, { kind: 'concierge_asked', text }),
@@ -146,19 +145,6 @@ test.each([
   its.inTeam = inTeam
   await book.send('s1', text)
   expect(sent).toEqual([text])
-})
-
-test('what is written after a run turns the switch off, and says why', async () => {
-  const { book, session, lines } = talking()
-  const run = { phase: 'paused' as string | null }
-  session.record.conciergeRun = run as never
-  await book.send('s1', 'Go on')
-  expect([session.card.concierge, lines()]).toEqual([true, ['Go on']])
-  run.phase = null
-  await book.send('s1', 'Times too')
-  await book.send('s1', 'Now')
-  expect(session.card.concierge).toBe(false)
-  expect(lines()).toEqual(['Go on', 'Times too', t.concierge.onlyOnce, 'Now'])
 })
 
 test('an agreement whose turn never came to its end counts in no other', async () => {

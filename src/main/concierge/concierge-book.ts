@@ -23,8 +23,8 @@ import { AutopilotNews, type NewsDeps } from './news'
 interface ConciergeDeps extends Sessions, NewsDeps {
   sessions(): SessionRuntime[]
   inTeam(session: SessionRuntime): boolean
-  /** Sends an instruction as it is. False when no process can take it. */
-  send(sessionId: string, text: string, notes?: string[]): boolean
+  /** Sends an instruction as it is. */
+  send(sessionId: string, text: string, notes?: string[]): void
   /** Settles when no start of the session is under way, and its worktree is set up. */
   ready(sessionId: string): Promise<void>
   /** Sends what was made of the user's words, which stand in the conversation already. */
@@ -140,11 +140,11 @@ export class ConciergeBook {
     await this.onTheirWay.get(sessionId)
     const session = this.deps.sessionOf(sessionId)
     if (session && this.carries(session, text)) this.carry(session, text, notes)
-    else if (this.deps.send(sessionId, text, notes) && session) this.noteSentPlainly(session)
+    else this.deps.send(sessionId, text, notes)
   }
 
   /** After its run, the switch of a session would go on promising another one. */
-  noteSentPlainly(session: SessionRuntime): void {
+  noteHumanSend(session: SessionRuntime): void {
     const run = session.record.conciergeRun
     if (!run || run.phase !== null || !this.isOn(session)) return
     void session.recordEvent({ kind: 'notice', text: t.concierge.onlyOnce })

@@ -11,21 +11,11 @@ import type { Orchestrator } from './orchestrator'
 // Who hears what of a session, and in which order. The order counts: later ones rely on what
 // earlier ones have noted.
 
-export function eventListeners({ features }: Orchestrator): EventListener[] {
+export function eventListeners({ features, sending }: Orchestrator): EventListener[] {
   return [
     { onRecorded: (session, event) => features.concierge.noteEvent(session, event) },
-    {
-      onRemoteInstruction: ({ record }, text) => features.runs.noteHumanSend(record.id, text),
-    },
-    {
-      onRemoteInstruction: (session, text) => {
-        const { lastReplyToHuman } = session.snapshot
-        features.rebuild.noteWords(session)
-        if (!features.rebuild.applies(session)) return
-        void features.memos.noteHuman(session.record.id, text, lastReplyToHuman)
-      },
-      onRecorded: (session, event) => features.rebuild.noteEvent(session, event),
-    },
+    { onRemoteInstruction: (session, text) => sending.heardElsewhere(session, text) },
+    { onRecorded: (session, event) => features.rebuild.noteEvent(session, event) },
     {
       // Nobody waits for it. What isn't a question has nothing to explain.
       onPermissionRequest: (session, { requestId }) =>
@@ -33,7 +23,6 @@ export function eventListeners({ features }: Orchestrator): EventListener[] {
     },
     {
       onActivity: session => features.teams.books.silence.noteActivity(session),
-      onRemoteInstruction: (session, text) => features.teams.noteHumanSend(session, text),
       onRecorded: (session, event) => features.teams.books.runs.noteEvent(session, event),
       onPermissionRequest: session => {
         const { question } = session.card

@@ -181,6 +181,28 @@ test('words that wait for a process are in sight and on disk meanwhile', async (
   expect(texts).toContain(t.concierge.onlyOnce)
 })
 
+test.each(['the window', 'a phone'])(
+  'words from %s turn the switch off after a run',
+  async from => {
+    const { hub, launch, textsOf } = await testWorld({ turns: [HI] }).open()
+    const session = await launch()
+    const { id } = session.record
+    const run = { phase: 'paused' as string | null }
+    Object.assign(session.record, { concierge: true, conciergeRun: run })
+    const say = (text: string) =>
+      from === 'a phone'
+        ? hub.events.onEvent(session, { kind: 'user_replay', uuid: text, text })
+        : sessionHandlers(hub).sendConcierge(id, text)
+    say('Go on')
+    await until(async () => (await textsOf(id)).includes('Go on'))
+    expect(session.card.concierge).toBe(true)
+    run.phase = null
+    say('Times too')
+    await until(() => !session.card.concierge)
+    expect(await textsOf(id)).toContain(t.concierge.onlyOnce)
+  },
+)
+
 test('the first instruction waits for the setup of the worktree', async () => {
   const world = testWorld({ turns: [HI] })
   const { hub, launch, textsOf } = await world.open()

@@ -26,7 +26,7 @@ export interface SendOptions {
 
 /**
  * The four writers of turns. Only `send` speaks for the user: it alone carries what goes with their
- * words, and tells the books that they spoke.
+ * words.
  */
 export class Sending {
   constructor(private readonly hub: Orchestrator) {}
@@ -37,7 +37,7 @@ export class Sending {
    */
   send(sessionId: string, text: string, { origin, echoed, notes, own }: SendOptions = {}): boolean {
     const { registry, processes, turns, features } = this.hub
-    const { teams, memos, rebuild, runs } = features
+    const { teams, runs } = features
     const session = registry.get(sessionId)
     const words = echoed ?? text
     // On its way out, its process may live until the phone has let go of it.
@@ -48,17 +48,15 @@ export class Sending {
       return false
     }
     const human = origin !== 'host'
-    const { shellBlocks, lastReplyToHuman } = session.snapshot
+    const { shellBlocks } = session.snapshot
     // They wait for an instruction that can take them.
     const takesBlocks = human && !runsBuiltIn(text, session.slashCommands, session.skillNames)
     const blocks = takesBlocks ? shellBlocks : []
     const teamSend = teams.beforeSend(session, human)
     const prefaced = teamSend.preface === null ? text : `${teamSend.preface}\n\n${text}`
     const body = human ? this.withReadingNote(session, prefaced, words) : prefaced
-    if (human && rebuild.applies(session)) {
-      // Its next conversation knows of this from there: the application may end a moment later.
-      session.sayAfter(memos.noteHuman(sessionId, words, lastReplyToHuman))
-    }
+    // The application may end a moment later.
+    if (human) session.sayAfter(this.remember(session, words))
     // The conversation shows the text as it was typed, never what was added to it.
     turns.write(
       session,
@@ -70,12 +68,30 @@ export class Sending {
     )
     if (blocks.length > 0) session.recordEvent({ kind: 'shell_delivered' })
     teams.afterSend(session, words, teamSend)
-    if (human) {
-      rebuild.noteWords(session)
-      runs.noteHumanSend(sessionId, words, own)
-      teams.noteHumanSend(session, words)
-    }
+    if (human) this.noteSpoken(session, words, own)
     return true
+  }
+
+  /** The user wrote on a phone, and `claude` has it already. */
+  heardElsewhere(session: SessionRuntime, words: string): void {
+    void this.remember(session, words)
+    this.noteSpoken(session, words)
+  }
+
+  /** A manager's next conversation knows of it from there. */
+  private async remember(session: SessionRuntime, words: string): Promise<void> {
+    const { memos, rebuild } = this.hub.features
+    if (!rebuild.applies(session)) return
+    await memos.noteHuman(session.record.id, words, session.snapshot.lastReplyToHuman)
+  }
+
+  /** The user has given an instruction, from wherever: each book hears of it here. */
+  private noteSpoken(session: SessionRuntime, words: string, own = false): void {
+    const { concierge, rebuild, runs, teams } = this.hub.features
+    rebuild.noteWords(session)
+    runs.noteHumanSend(session.record.id, words, own)
+    if (!own) concierge.noteHumanSend(session)
+    teams.noteHumanSend(session, words)
   }
 
   /**
@@ -115,9 +131,7 @@ export class Sending {
       features.concierge.carry(session, text, notes)
       return true
     }
-    const isSent = this.send(sessionId, text, { notes })
-    if (isSent && session) features.concierge.noteSentPlainly(session)
-    return isSent
+    return this.send(sessionId, text, { notes })
   }
 
   /** Leaves the words in the conversation, where the user finds them again. */
