@@ -114,7 +114,11 @@ export class ConciergeRunBook {
   /** Also of words that no process could take: they may have been to keep it from merging. */
   noteWords(session: SessionRuntime, text: string): void {
     const run = session.record.conciergeRun
-    if (!run?.phase || !isTyped(session, text)) return
+    if (run?.phase && isTyped(session, text)) this.leaveMerge(session, run)
+  }
+
+  /** From here on the user merges. */
+  private leaveMerge(session: SessionRuntime, run: ConciergeRun): void {
     run.spokenAt = new Date().toISOString()
     this.news.keep(session)
   }
@@ -128,8 +132,10 @@ export class ConciergeRunBook {
   noteHandoff(sessionId: string): void {
     const session = this.deps.sessionOf(sessionId)
     const run = session?.record.conciergeRun
-    if (!session || !run?.phase || run.phase === 'merging') return
-    this.stop(session, run, t.autopilot.handedOff)
+    if (!session || !run?.phase) return
+    // GitHub may have merged it already, and that is to be told.
+    if (run.phase === 'merging') this.leaveMerge(session, run)
+    else this.stop(session, run, t.autopilot.handedOff)
   }
 
   forget(sessionId: string): void {
@@ -344,6 +350,7 @@ export class ConciergeRunBook {
 
   private goOnWaiting(watch: RunWatch): void {
     watch.run.phase = 'ci'
+    watch.mergeFailure = null
     this.news.keep(watch.session)
     this.lookAgain(watch)
   }

@@ -138,6 +138,20 @@ const CASES: Record<string, Case> = {
     },
     became: waits('you wrote here while it was open'),
   },
+  'the person hands the session over meanwhile': {
+    async meanwhile(road) {
+      const { gh, hub, book } = road
+      vi.spyOn(gh, 'mergePr').mockImplementationOnce(async () => {
+        hub.down = true
+        throw new Error('network is unreachable')
+      })
+      hub.check = 'success'
+      await road.pass(2)
+      book.noteHandoff('s1')
+      hub.down = false
+    },
+    became: waits('you wrote here while it was open'),
+  },
   'the person holds an instruction back for later': {
     meanwhile: ({ session }) => {
       session.record.pending = [{ id: 'n', text: 'Name the days too', createdAt: '' }]
@@ -245,6 +259,18 @@ const CASES: Record<string, Case> = {
       await pass(2)
       expect(hub.merged).toEqual([])
       await pass(5)
+    },
+    became: 'merged',
+  },
+  'the base has just moved, and then GitHub is away': {
+    async meanwhile({ gh, hub, pass }) {
+      vi.spyOn(gh, 'mergePr').mockImplementationOnce(async () => {
+        hub.down = true
+        throw new Error('gh: Base branch was modified. (HTTP 405)')
+      })
+      hub.check = 'success'
+      await pass(2)
+      hub.down = false
     },
     became: 'merged',
   },

@@ -33,10 +33,7 @@ export async function mergeCommit(
     await gh.mergePr(repoPath, pr, headOid)
     return { kind: 'merged' }
   } catch (error) {
-    const reason = messageOf(error)
-    const outcome = await lookUpMerge(gh, repoPath, pr, reason)
-    const isPassing = NOT_YET.test(reason) || awaitsCheck(reason)
-    return outcome.kind === 'refused' && isPassing ? { kind: 'notYet', reason } : outcome
+    return lookUpMerge(gh, repoPath, pr, messageOf(error))
   }
 }
 
@@ -52,7 +49,8 @@ export async function lookUpMerge(
     () => '',
   )
   if (state === 'MERGED') return { kind: 'merged' }
-  return { kind: state === '' ? 'unknown' : 'refused', reason }
+  if (state === '') return { kind: 'unknown', reason }
+  return { kind: NOT_YET.test(reason) || awaitsCheck(reason) ? 'notYet' : 'refused', reason }
 }
 
 /**
