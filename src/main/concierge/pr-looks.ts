@@ -122,9 +122,9 @@ export class PullRequestLooks {
       return { kind: 'fix', text, notSent: texts.conflictNotSent, change }
     }
     if (look.checks === 'waiting') {
-      // It has come, if it was a check that GitHub missed.
-      watch.notYet = null
       const names = status.checks.filter(({ state }) => state === 'pending').map(({ name }) => name)
+      // What GitHub missed has come.
+      if (names.length > 0) watch.notYet = null
       const why = names.length > 0 ? texts.noResult(names.join(', ')) : texts.notCompared
       return { kind: 'again', why }
     }
