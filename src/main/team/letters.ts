@@ -162,10 +162,10 @@ export class LetterBook {
     target.keepLetters(letters)
     talk.noteHeld(target, letters)
     if (letters.some(letter => talk.holds(target, letter))) this.heldBack.add(target)
-    refresh(target)
     // No turn ends there that would hand them over.
     if (target.card.settingUp) afterSetup(target.record.id, () => this.release(target))
     void this.wake(target)
+    refresh(target)
   }
 
   private async wake(target: SessionRuntime): Promise<void> {

@@ -51,6 +51,7 @@ export class TeamStarts {
   spawnMember: SpawnMember = async (manager, title, assignment, givenUp) => {
     const { repoPath, groupId, baseBranch, model } = manager.record
     if (groupId === null) return { ok: false, reason: t.session.team.closedToHumans }
+    if (givenUp?.aborted) return { ok: false, reason: t.session.removing }
     // Several may start within one second.
     const name = `${defaultSessionName(new Date())}-${randomUUID().slice(0, 4)}`
     const undo = () => {

@@ -28,7 +28,7 @@ test('a booked removal waits for files that aren’t committed, and the manager 
 })
 
 test('a manager that the end of the application cut off is told to go on, once', async () => {
-  const { join, letters, mates, registry } = testTeam()
+  const { join, letters, mates, registry, holds } = testTeam()
   const { session: lead } = join('lead')
   const restart = async (asks = false) => {
     await lead.recorded()
@@ -62,5 +62,8 @@ test('a manager that the end of the application cut off is told to go on, once',
   }
   expect(await restart()).toEqual([])
   expect(await restart(true)).toEqual([t.prompt.team.cutOff])
+  // Nothing goes on before the person has opened it.
+  lead.record.state = 'dormant'
+  expect(holds.waitsForPerson(lead)).toBe(true)
   await Promise.all(registry.all().map(session => session.recorded()))
 })

@@ -80,14 +80,16 @@ export class TurnHolds implements TurnHolder {
     }
   }
 
-  /** Letters to the manager, or between it and a member, go on when the person has written. */
+  /** The team goes on when the person has written to the manager, or has opened it. */
   waitsForPerson(session: SessionRuntime): boolean {
-    const { mates, talk, asks } = this.deps
+    const { mates, talk, letters, asks } = this.deps
     if (!mates.isManager(session)) return false
-    if (!talk.isStopped(session)) return talk.circles(session)
     const members = mates.membersOf(session.record.groupId ?? '')
-    const isAwaited = session.snapshot.teamInbox.length > 0 || this.works(session)
-    return isAwaited || members.some(({ record }) => asks(record.id))
+    const isAwaited =
+      session.snapshot.teamInbox.length > 0 || members.some(({ record }) => asks(record.id))
+    // Nobody wakes it for what the last run of the application left.
+    if (session.record.state === 'dormant') return isAwaited && !letters.isWaking(session)
+    return talk.isStopped(session) ? isAwaited || this.works(session) : talk.circles(session)
   }
 
   /** After each publication of the cards. */

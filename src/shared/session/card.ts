@@ -128,7 +128,7 @@ export interface CardData {
   /** The turn's end is held back: by the CI, the team, or the check of a draft. */
   ciHold: boolean
   teamHold?: 'manager' | 'member' | null
-  /** The manager's team goes on when the person has written to it. */
+  /** The manager's team goes on when the person has written to it, or has opened it. */
   teamWaits?: boolean
   draftHold?: boolean
   /** A team member's work is still carried on its way to a merged pull request. */

@@ -7,8 +7,8 @@ import { headingOf, type SessionRuntime } from '../../session/runtime'
 import type { TeamLedgerBook } from '../ledger-book'
 import { letterFrom } from '../letter-from'
 import type { Letters } from '../letters'
-import type { TeamMates } from '../mates'
-import { isComingUp } from '../mates'
+import { isComingUp, type TeamMates } from '../mates'
+import type { Assignment } from '../run/member-run'
 import type { MemberRunBook } from '../run/member-run-book'
 import type { SpawnMember } from '../start-team'
 import type { TurnMarks } from '../turn-marks'
@@ -70,24 +70,36 @@ export class TeamVerbs {
       if (named && !named.ok) return refuse(named.refusal)
       const pr = named ? named.named : null
       const assignment = { text: flags.text, grill: flags.grill, named: pr }
-      const givenUp = new AbortController()
-      const giveUp = () => givenUp.abort()
-      if (gone?.aborted) return refuse(refused.failed(''))
-      gone?.addEventListener('abort', giveUp)
-      const starting = deps.spawn(caller, title, assignment, givenUp.signal)
-      const started = await inTime(starting, since + ANSWER_MS - Date.now())
-      // Answered, the caller goes as well.
-      gone?.removeEventListener('abort', giveUp)
-      if (!started) {
-        deps.waiting.follow(caller, title, assignment, starting)
-        return await this.kept(say(texts.starting(title)))
-      }
+      const patience = since + ANSWER_MS - Date.now()
+      const started = await this.bringUp(caller, title, assignment, patience, gone)
+      if (!started) return await this.kept(say(texts.starting(title)))
       if (!started.ok) return refuse(refused.failed(started.reason))
       const reply = spawned(shortId(started.member.record.id), title)
       return await this.kept(say(pr ? `${reply} ${run.namedReply(pr.number, pr.verified)}` : reply))
     } finally {
       release()
     }
+  }
+
+  /** Null when it lasts longer than its caller can wait: the rest is told by letter. */
+  private async bringUp(
+    caller: SessionRuntime,
+    title: string,
+    assignment: Assignment,
+    patience: number,
+    gone?: AbortSignal,
+  ): Promise<Awaited<ReturnType<SpawnMember>> | null> {
+    const { spawn, waiting } = this.deps
+    const givenUp = new AbortController()
+    const giveUp = () => givenUp.abort()
+    if (gone?.aborted) giveUp()
+    gone?.addEventListener('abort', giveUp)
+    const starting = spawn(caller, title, assignment, givenUp.signal)
+    const started = await inTime(starting, patience)
+    // Answered, the caller goes as well.
+    gone?.removeEventListener('abort', giveUp)
+    if (!started) waiting.follow(caller, title, assignment, starting)
+    return started
   }
 
   async tell(
