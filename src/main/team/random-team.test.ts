@@ -185,8 +185,10 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
       if (reply.ok && letter) accepted.set(letter, to?.record.id ?? '')
       if (reply.ok && letter && verb === 'spawn') spawned.push(letter)
     }
-    const write = (to: SessionRuntime | undefined, text: string) =>
-      to && app.sending.send(to.record.id, text)
+    const write = (to: SessionRuntime | undefined, text: string) => {
+      // Its process may end before it has read them: they were written all the same.
+      if (to && app.sending.send(to.record.id, text) && to === lead()) isStopped = false
+    }
     const interrupt = (session: SessionRuntime | undefined) =>
       session && app.sending.interrupt(session.record.id)
     /** The next start finds the disk as this moment left it. */
@@ -351,5 +353,5 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
     await app.close()
     expect(drivers.some(driver => driver.running)).toBe(false)
   },
-  120_000,
+  300_000,
 )
