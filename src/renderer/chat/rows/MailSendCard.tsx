@@ -1,8 +1,8 @@
 import './mail-send-card.css'
 import './turn-card.css'
-import { useContext, useState } from 'react'
+import { Fragment, type ReactNode, useContext, useState } from 'react'
 import { t } from '../../../shared/i18n'
-import { isSamePeople } from '../../../shared/mail/addresses'
+import { isSamePeople, splitAddresses } from '../../../shared/mail/addresses'
 import { gapsIn } from '../../../shared/mail/gaps'
 import { type ActionResult, refuse } from '../../../shared/result'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
@@ -12,7 +12,7 @@ import { RowServices } from '../row-services'
 
 type MailSend = ChatItemOf<'mailSend'>
 
-type Line = [label: string, value: string]
+type Line = [label: string, value: ReactNode]
 
 /** A draft as it stands in Gmail. It goes out only by a press on this card. */
 export function MailSendCard({ item }: { item: MailSend }) {
@@ -24,9 +24,9 @@ export function MailSendCard({ item }: { item: MailSend }) {
   const people: Line[] = [
     [texts.from, from || account],
     [texts.account, isSamePeople(from || account, account) ? '' : account],
-    [texts.to, to],
-    [texts.cc, cc],
-    [texts.bcc, bcc],
+    [texts.to, addressesOf(to)],
+    [texts.cc, addressesOf(cc)],
+    [texts.bcc, addressesOf(bcc)],
   ]
   const files: Line = [texts.attachments, attachments.join('、')]
   const card = look === 'next' ? 'turn-card' : 'ask-card'
@@ -55,6 +55,20 @@ export function MailSendCard({ item }: { item: MailSend }) {
       {open && <Answer key={answers} item={item} onDone={() => setAnswers(answers + 1)} />}
     </section>
   )
+}
+
+/** A name and its address stay together: of forty people each can be read. */
+function addressesOf(list: string): ReactNode {
+  if (list === '') return ''
+  return splitAddresses(list).map((one, at, all) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: an address may stand there twice
+    <Fragment key={at}>
+      <span className="mail-address">
+        {one.trim()}
+        {at < all.length - 1 && ','}
+      </span>{' '}
+    </Fragment>
+  ))
 }
 
 /** Those that say something. */
@@ -93,7 +107,7 @@ function Answer({ item, onDone }: { item: MailSend; onDone(): void }) {
   return (
     <>
       {warnings.map(warning => (
-        <p key={warning} className="tone-waiting" data-mail-send="warning">
+        <p key={warning} className="mail-warning tone-waiting">
           {warning}
         </p>
       ))}
