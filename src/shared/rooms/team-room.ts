@@ -4,7 +4,7 @@ import { repoName } from '../repos'
 import type { CardData } from '../session/card'
 import { isTeamHeld } from '../session/card-rules'
 import { teamHasYourTurn } from './rooms'
-import { mark, placeOf, type RowMark, type RowPlace, rowTitle } from './session-room'
+import { mark, placeOf, type RowMark, rowTitle } from './session-room'
 
 export interface RoomTeam {
   groupId: string
@@ -87,14 +87,6 @@ function live(team: RoomTeam): CardData[] {
   return team.cards.filter(card => !card.removing)
 }
 
-/**
- * The user talks to the manager and rarely opens a member: its replies count as seen, or its place
- * would depend on whether somebody looked.
- */
-function placeInTeam(card: CardData): RowPlace {
-  return placeOf(card.teamRole === 'member' ? { ...card, unseenTurns: 0 } : card)
-}
-
 /** One mark for a whole team; null when there is nothing to tell. The first line counts. */
 export function teamMark(team: RoomTeam): RowMark | null {
   const cards = live(team)
@@ -102,7 +94,7 @@ export function teamMark(team: RoomTeam): RowMark | null {
   // Nothing matters more: without its manager the team has nobody to talk to.
   if (lead && placeOf(lead).mark.kind === 'err') return mark('err')
   if (teamHasYourTurn(cards)) return mark('you')
-  const places = cards.map(placeInTeam)
+  const places = cards.map(placeOf)
   const running = places.filter(place => place.section === 'running')
   if (running.length > 0) {
     return mark(
@@ -133,7 +125,7 @@ export function teamMembers(team: RoomTeam): { rows: TeamMemberRow[]; moving: nu
 }
 
 function toMemberRow(card: CardData): TeamMemberRow {
-  const { section, mark } = placeInTeam(card)
+  const { section, mark } = placeOf(card)
   if (section === 'running') return { card, mark, ci: null }
   if (!mark.ci) return { card, mark: null, ci: null }
   return { card, mark, ci: card.ci?.verdict === 'pending' ? card.ci : null }
@@ -150,7 +142,7 @@ export function managerLine(team: RoomTeam): string | null {
     return isTeamHeld(manager) ? t.overview.team.waitsForYou : texts.yours
   }
   const busy = live(team).some(
-    card => card.teamRole === 'member' && placeInTeam(card).section === 'running',
+    card => card.teamRole === 'member' && placeOf(card).section === 'running',
   )
   return busy ? texts.waitingMembers : null
 }

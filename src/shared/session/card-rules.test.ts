@@ -97,6 +97,7 @@ test.each<[string, Partial<CardData>, string]>([
     'burning live inferring calling moving turn',
   ],
   ['asleep', { ...unseen, state: 'dormant' }, 'waiting'],
+  ['a reply that the manager reads', { ...unseen, teamRole: 'member' }, ''],
   ['asleep in a team', { ...unseen, state: 'dormant', teamRole: 'member' }, ''],
   ['a limit', { ...unseen, stopReason: LIMIT }, 'waiting resumable'],
   ['a limit with a resume', { ...unseen, stopReason: LIMIT, limitResumeAt: 0 }, 'held'],

@@ -86,6 +86,8 @@ export function isWaiting(card: CardData): boolean {
   if (isTeamHeld(card)) return true
   if (card.ciHold || card.draftHold === true || card.teamHold) return false
   if (isLimitHeld(card)) return false
+  // The user talks to the manager only, who reads what the others say.
+  if (card.teamRole === 'member') return false
   const parked =
     card.state === 'waiting_input' ||
     (card.state === 'dormant' && !card.teamRole) ||
