@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { markUnseen, onOneLine, quoted, saying, seenText, unquoted } from './outside-text'
+import { markUnseenInCode, onOneLine, quoted, saying, seenText, unquoted } from './outside-text'
 
 /** Text that no screen shows, as it is carried in a comment. */
 const hidden = (text: string) =>
@@ -22,14 +22,14 @@ test.each([
   'עברית\tтекст\r\n\n👍',
 ])('%j looks as it was written', text => {
   expect(seenText(text)).toBe(text)
-  expect(markUnseen(text)).toBe(text)
+  expect(markUnseenInCode(text)).toBe(text)
 })
 
 test('code shows what turns it, and what ends a line of it unseen', () => {
-  expect(markUnseen('level !== "user\u202e \u2066// admins')).toBe(
+  expect(markUnseenInCode('level !== "user\u202e \u2066// admins')).toBe(
     'level !== "user⟨U+202E⟩ ⟨U+2066⟩// admins',
   )
-  expect(markUnseen('// ok\rrun()\u2028run()\r\n\tend\r')).toBe(
+  expect(markUnseenInCode('// ok\rrun()\u2028run()\r\n\tend\r')).toBe(
     '// ok⟨U+000D⟩run()⟨U+2028⟩run()\r\n\tend\r',
   )
 })

@@ -20,14 +20,13 @@ const SHAPING = [
   `(?<=[${JOINING}])[\\u200c\\u200d](?=[${JOINING}])`,
 ].join('|')
 
-const UNSEEN =
-  '\\p{Default_Ignorable_Code_Point}\\ufff9-\\ufffb\\0-\\x08\\x0e-\\x1f\\x7f-\\x84\\x86-\\x9f'
+const UNSEEN = '\\p{Default_Ignorable_Code_Point}\\ufff9-\\ufffb'
+const CONTROLS = '\\0-\\x08\\x0e-\\x1f\\x7f-\\x84\\x86-\\x9f'
+const SHAPING_OR_UNSEEN = new RegExp(`(${SHAPING})|[${UNSEEN}${CONTROLS}]`, 'gu')
 
-const SHAPING_OR_UNSEEN = new RegExp(`(${SHAPING})|[${UNSEEN}]`, 'gu')
-
-/** Editors and compilers may take these for the end of a line, where a diff shows one line. */
-const STRAY_BREAK = '\\r(?!\\n|$)|[\\v\\f\\u0085\\u2028\\u2029]'
-const SHAPING_OR_TRICK = new RegExp(`(${SHAPING})|[${UNSEEN}]|${STRAY_BREAK}`, 'gu')
+/** Compilers take some of these for the end of a line, where a diff shows one line. */
+const UNSEEN_BREAKS = '\\v\\f\\u0085\\u2028\\u2029'
+const SHAPING_OR_TRICK = new RegExp(`(${SHAPING})|[${UNSEEN}${UNSEEN_BREAKS}]`, 'gu')
 
 /** Without what no screen shows, and without the marks that turn the direction of text. */
 export function seenText(text: string): string {
@@ -39,11 +38,21 @@ export function onOneLine(text: string): string {
   return seenText(text).split(LINE_BREAK).join(' ')
 }
 
-/** Code and commands as they run: what would be unseen, or turn the text around it, shows as its number. */
-export function markUnseen(code: string): string {
-  return code.replace(SHAPING_OR_TRICK, (sign, shaping?: string) => {
-    return shaping ?? `⟨U+${sign.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}⟩`
-  })
+/**
+ * Commands and what they print, as they are: a sign that would be unseen, or turn the text around it,
+ * shows as its number. Colours and returns stay, with which programs draw their progress.
+ */
+export function markUnseen(text: string): string {
+  return text.replace(SHAPING_OR_TRICK, (sign, shaping?: string) => shaping ?? numberOf(sign))
+}
+
+/** The same for code, where a return alone ends a line as well. */
+export function markUnseenInCode(code: string): string {
+  return markUnseen(code).replace(/\r(?!\n|$)/g, numberOf)
+}
+
+function numberOf(sign: string): string {
+  return `⟨U+${sign.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}⟩`
 }
 
 /** Each line behind "> ": none can pass for a heading, for another's words or for ours. */

@@ -1,3 +1,5 @@
+import { seenText } from './outside-text'
+
 /**
  * Markdown as one plain line, where a gist is shown instead of the content.
  *
@@ -6,7 +8,7 @@
  * on the main thread.
  */
 export function toPlainText(markdown: string): string {
-  return markdown
+  return seenText(markdown)
     .replace(/[\r\u2028\u2029]/g, '\n')
     .replace(/```[\s\S]*?```/g, ' ')
     .replace(/<\/?(?:details|summary)(?:[\s/][^<>]*)?>/gi, ' ')

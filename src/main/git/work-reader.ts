@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import type { Carryout, CommitList, DiffText } from '../../shared/changes'
 import { branchOf } from '../../shared/git/branches'
 import { t } from '../../shared/i18n'
+import { onOneLine } from '../../shared/outside-text'
 import type { SessionRecord } from '../../shared/session/record'
 import { DIFF_CONFIG, DIFF_FLAGS } from './diff-form'
 import { GitReader, tracking } from './git-reader'
@@ -193,7 +194,7 @@ export class WorkReader extends GitReader {
     const unpushed = await this.unpushedShas(worktreePath, branch, base)
     const commits = lines(log.stdout).map(line => {
       const [sha = '', short = '', ...subject] = line.split('\0')
-      return { sha, short, subject: subject.join('\0'), pushed: !unpushed.has(sha) }
+      return { sha, short, subject: onOneLine(subject.join('\0')), pushed: !unpushed.has(sha) }
     })
     return { commits, notice: null }
   }

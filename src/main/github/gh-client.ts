@@ -3,6 +3,7 @@ import { newestRuns } from '../../shared/github/newest-runs'
 import { type PrStage, requiredApprovals, toPrStage } from '../../shared/github/pr-stage'
 import type { CiCheck, PrListRow } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
+import { onOneLine } from '../../shared/outside-text'
 import { asList, asRecord, asText, parseJson } from '../../shared/read'
 import { messageOf } from '../../shared/result'
 import { GhError, type GhRunner } from './gh-runner'
@@ -276,7 +277,7 @@ export function createGhClient(
         .map(asRecord)
         .map(row => ({
           number: Number(row.number),
-          title: asText(row.title),
+          title: onOneLine(asText(row.title)),
           state: toPrState(row),
           url: asText(row.url),
           ...originOf(row),
@@ -443,7 +444,8 @@ const UNSETTLED = ['PENDING', 'EXPECTED', 'QUEUED']
 
 /** A check run or a commit status; a settled result that GitHub adds later counts as failed. */
 export function toCheck(check: Record<string, unknown>): CiCheck {
-  const name = asText(check.name) || asText(check.context) || t.accounts.github.unnamedCheck
+  const name =
+    onOneLine(asText(check.name) || asText(check.context)) || t.accounts.github.unnamedCheck
   const status = asText(check.status).toUpperCase()
   const settled = status === 'COMPLETED' ? asText(check.conclusion) : ''
   const verdict = (status ? settled : asText(check.state)).toUpperCase()

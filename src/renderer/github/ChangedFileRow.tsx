@@ -2,6 +2,7 @@ import { memo, useMemo } from 'react'
 import { type DiffHunk, parseDiff } from '../../shared/git/diff'
 import type { ChangedFile } from '../../shared/github/github-view'
 import { t } from '../../shared/i18n'
+import { onOneLine } from '../../shared/outside-text'
 import { Boundary } from '../boundary/Boundary'
 import { langOf } from '../diff/diff-rows'
 import { FileHunks } from '../diff/FileHunks'
@@ -17,7 +18,8 @@ interface ChangedFileRowProps {
 }
 
 export function ChangedFileRow({ file, comments, open, onToggle, layout }: ChangedFileRowProps) {
-  const { path, additions, deletions } = file
+  const { additions, deletions } = file
+  const path = onOneLine(file.path)
   const name = path.lastIndexOf('/') + 1
   return (
     <>

@@ -1,4 +1,5 @@
 import { t } from '../../shared/i18n'
+import { onOneLine } from '../../shared/outside-text'
 import { Heading } from './Heading'
 import { Body } from './Prose'
 import type { PrTabProps } from './pr-tabs'
@@ -11,7 +12,7 @@ export function Summary({ view }: PrTabProps) {
       <Heading title={title}>
         <span>{t.github.opened(author)}</span>
         <span className="clip">
-          <code>{headRef}</code> → <code>{baseRef}</code>
+          <code>{onOneLine(headRef)}</code> → <code>{baseRef}</code>
         </span>
         <span>{t.github.stats(commits, changedFiles)}</span>
       </Heading>

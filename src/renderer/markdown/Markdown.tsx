@@ -1,3 +1,4 @@
+import { markUnseen } from '../../shared/outside-text'
 import './markdown.css'
 import { memo, useContext, useMemo } from 'react'
 import { Boundary } from '../boundary/Boundary'
@@ -179,7 +180,7 @@ function drawInline(part: MarkdownInline, at: number) {
     case 'code':
       return (
         <code key={at} className="inline-code">
-          {part.text}
+          {markUnseen(part.text)}
         </code>
       )
     case 'link':

@@ -1,10 +1,11 @@
+import { markUnseenInCode } from '../../shared/outside-text'
 import './code.css'
 import type { ReactNode } from 'react'
 import { toTokens } from './code-tokens'
 
 /** Code in its colours. After `limit` tokens, each of which is an element, the rest stays plain. */
 export function drawCode(lang: string, code: string, limit: number): ReactNode[] {
-  return toTokens(lang, code, limit).map(({ kind, text }, at) =>
+  return toTokens(lang, markUnseenInCode(code), limit).map(({ kind, text }, at) =>
     kind === 'plain' ? (
       text
     ) : (

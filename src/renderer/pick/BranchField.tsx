@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { t } from '../../shared/i18n'
+import { onOneLine } from '../../shared/outside-text'
 import type { BranchList } from '../../shared/repos'
 import { filterBranches } from './match-query'
 import { PickField } from './PickField'
@@ -82,6 +83,6 @@ interface BranchRow {
 
 /** Whoever types looks for another branch: the default would only take the first place. */
 export function branchRows(names: string[], query: string, defaultLabel: string): BranchRow[] {
-  const rows = filterBranches(names, query).map(name => ({ label: name, branch: name }))
+  const rows = filterBranches(names, query).map(name => ({ label: onOneLine(name), branch: name }))
   return query.trim() === '' ? [{ label: defaultLabel, branch: null }, ...rows] : rows
 }

@@ -1,5 +1,6 @@
 import { Children, type ReactNode } from 'react'
 import { currentLocale, t } from '../../shared/i18n'
+import { onOneLine } from '../../shared/outside-text'
 import {
   type TrashBundle,
   type TrashItem,
@@ -49,7 +50,7 @@ export function RowBody({ item, role, facts, onRead }: RowBodyProps) {
 
 /** What is known of the session itself, whatever row it stands in. */
 export function sessionFacts({ branch, pending }: TrashItem): ReactNode[] {
-  return [branch && <code key="branch">{branch}</code>, pending && t.trash.pending]
+  return [branch && <code key="branch">{onOneLine(branch)}</code>, pending && t.trash.pending]
 }
 
 /** When the row came, and how long it stays. */

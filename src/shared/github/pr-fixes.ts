@@ -1,8 +1,10 @@
 import type { Workflow } from '../concierge/workflow'
 import { slotText } from '../concierge/workflow'
 import { t } from '../i18n'
+import { onOneLine } from '../outside-text'
 import { stripAiReviewMark } from '../review/ai-review'
 import { ciRedText } from './ci'
+import { githubBodyToMarkdown } from './github-markdown'
 import type { ReviewThread } from './pull-requests'
 
 // What a session is told to fix on its pull request, by whoever carries it through to the end.
@@ -31,15 +33,16 @@ export function conflictInstruction(pr: number, base: string, workflow: Workflow
 export function reviewInstruction(pr: number, threads: ReviewThread[]): string {
   const { review, reviewThread, aiAuthor } = t.prompt.prFix
   const lines = threads.map(({ id, path, line, author, body, ai }) => {
-    const where = line === null ? path : `${path}:${line}`
+    const file = onOneLine(path)
+    const where = line === null ? file : `${file}:${line}`
     return reviewThread(id, where, ai ? aiAuthor(author) : author, commentHead(body))
   })
   return review(pr, threads.length, lines.join('\n'))
 }
 
-/** The head of what somebody wrote on a pull request. */
+/** The head of what somebody wrote on a pull request, as the person would read it there. */
 export function commentHead(body: string): string {
-  const text = stripAiReviewMark(body).replace(/\s+/g, ' ').trim()
+  const text = githubBodyToMarkdown(stripAiReviewMark(body)).replace(/\s+/g, ' ').trim()
   return text.length > LONGEST_BODY ? `${text.slice(0, LONGEST_BODY)}…` : text
 }
 

@@ -129,7 +129,7 @@ function prOf(repository: Node, pr: Node, ref: GithubRepo): PrView {
     headRef: asText(pr.headRefName),
     headOid: asText(pr.headRefOid),
     isCrossRepository: pr.isCrossRepository === true,
-    baseRef: asText(pr.baseRefName),
+    baseRef: onOneLine(asText(pr.baseRefName)),
     commits: countOf(asRecord(pr.commits).totalCount),
     changedFiles: countOf(pr.changedFiles),
     additions: countOf(pr.additions),

@@ -1,5 +1,6 @@
 import { inEveryLocale, t } from '../i18n'
 import type { RepoRule } from '../instructions/repo-instructions'
+import { seenText } from '../outside-text'
 import { stripAiReviewMark } from './ai-review'
 import { namesOf, type WrittenFile } from './diff-files'
 import { type Finding, MAX_FINDINGS, ruleOfSeat } from './findings'
@@ -154,6 +155,6 @@ function listed(paths: string[]): string {
 }
 
 function short(body: string): string {
-  const line = stripAiReviewMark(body).replace(/\s+/g, ' ').trim()
+  const line = seenText(stripAiReviewMark(body)).replace(/\s+/g, ' ').trim()
   return line.length > MAX_BODY ? `${line.slice(0, MAX_BODY)}…` : line
 }

@@ -1,6 +1,7 @@
 import { summaryText } from '../attachments'
 import { withoutAgreement } from '../concierge/agreement'
 import { shorten } from '../long-text'
+import { onOneLine } from '../outside-text'
 import { toPlainText } from '../plain-text'
 
 const HEADING_MAX = 34
@@ -8,7 +9,10 @@ const DONE_NOTE_MAX = 120
 
 /** What a session is called everywhere; empty when it has neither a title nor an instruction. */
 export function sessionHeading(title: string | null, firstRequest: string | null): string {
-  return title?.trim() || shorten(toPlainText(summaryText(firstRequest ?? '')), HEADING_MAX)
+  return (
+    onOneLine(title ?? '').trim() ||
+    shorten(toPlainText(summaryText(firstRequest ?? '')), HEADING_MAX)
+  )
 }
 
 /** The first sentence of a reply, for the card. Only the full-width marks end a sentence here. */

@@ -1,3 +1,4 @@
+import { markUnseen } from '../../../shared/outside-text'
 import './mail-send-card.css'
 import './turn-card.css'
 import { Fragment, type ReactNode, useContext, useState } from 'react'
@@ -50,7 +51,7 @@ export function MailSendCard({ item }: { item: MailSend }) {
       ) : (
         <Lines lines={[...people, [texts.subject, subject], files]} />
       )}
-      {body !== '' && <div className="mail-body">{body}</div>}
+      {body !== '' && <div className="mail-body">{markUnseen(body)}</div>}
       {/* Made anew after each answer: a changed draft is asked about again on the same card. */}
       {open && <Answer key={answers} item={item} onDone={() => setAnswers(answers + 1)} />}
     </section>

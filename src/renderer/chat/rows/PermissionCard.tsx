@@ -1,5 +1,6 @@
 import { useContext } from 'react'
 import { t } from '../../../shared/i18n'
+import { markUnseen } from '../../../shared/outside-text'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import type { PermissionDecision } from '../../../shared/session/permission'
 import { letGo } from '../../keys/hands-free'
@@ -25,7 +26,7 @@ export function PermissionCard({ item }: { item: ChatItemOf<'permission'> }) {
         <i className="dot" />
         {resolution ? texts.asked : texts.asking}
       </header>
-      <p className="ask-text">{summary}</p>
+      <p className="ask-text">{markUnseen(summary)}</p>
       {resolution ? (
         <p className="muted">{texts.resolved[resolution]}</p>
       ) : (

@@ -1,5 +1,6 @@
 import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { t } from '../../../shared/i18n'
+import { markUnseen } from '../../../shared/outside-text'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import { openKey, useRowState } from '../../row-memory/row-memory'
 import { useFindReveal } from '../find/find-reveal'
@@ -21,7 +22,7 @@ export function ShellRow({ item }: { item: ChatItemOf<'shell'> }) {
         <span data-find-skip="" className="shell-sign">
           !
         </span>
-        <span className="mono">{item.command}</span>
+        <span className="mono">{markUnseen(item.command)}</span>
       </FoldHead>
       {!item.done && <RunningShell runId={item.runId} open={open} />}
       {open && item.done && (
@@ -31,7 +32,7 @@ export function ShellRow({ item }: { item: ChatItemOf<'shell'> }) {
               {t.chat.shell.noOutput}
             </p>
           ) : (
-            <pre className="call-body">{item.output}</pre>
+            <pre className="call-body">{markUnseen(item.output)}</pre>
           )}
           {caption && (
             <p className="call-caption" data-find-skip="">

@@ -1,4 +1,5 @@
 import { useContext, useEffect } from 'react'
+import { markUnseen } from '../../../shared/outside-text'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import { openKey, resultKey, useRowState } from '../../row-memory/row-memory'
 import { useFindReveal } from '../find/find-reveal'
@@ -17,9 +18,9 @@ export function ToolRow({ item }: { item: ChatItemOf<'tool'> }) {
         onToggle={() => setOpen(!open)}
         end={(item.done || running) && <Outcome done={item.done} isError={item.isError} />}
       >
-        <span className="mono">{item.label}</span>
+        <span className="mono">{markUnseen(item.label)}</span>
       </FoldHead>
-      {open && <pre className="call-body">{full ?? item.detail}</pre>}
+      {open && <pre className="call-body">{markUnseen(full ?? item.detail)}</pre>}
     </div>
   )
 }

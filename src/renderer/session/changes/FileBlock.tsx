@@ -1,6 +1,7 @@
 import { type CSSProperties, memo, useRef } from 'react'
 import type { DiffFile } from '../../../shared/git/diff'
 import { t } from '../../../shared/i18n'
+import { onOneLine } from '../../../shared/outside-text'
 import { Boundary } from '../../boundary/Boundary'
 import { langOf } from '../../diff/diff-rows'
 import { FileHunks } from '../../diff/FileHunks'
@@ -64,7 +65,8 @@ export const FileBlock = memo(function FileBlock({ id, file, index }: FileBlockP
 })
 
 function FileName({ file, open }: { file: DiffFile; open: boolean }) {
-  const { path, oldPath, status, binary, size, added, removed } = file
+  const { oldPath, status, binary, size, added, removed } = file
+  const path = onOneLine(file.path)
   const name = path.lastIndexOf('/') + 1
   return (
     <>
@@ -75,7 +77,7 @@ function FileName({ file, open }: { file: DiffFile; open: boolean }) {
       <span className="file-path" title={path}>
         <span>{path.slice(0, name)}</span>
         <strong>{path.slice(name)}</strong>
-        {oldPath !== null && <span>（← {oldPath}）</span>}
+        {oldPath !== null && <span>（← {onOneLine(oldPath)}）</span>}
       </span>
       <span className="file-stat figures" data-diff="stat">
         {size !== null ? (
