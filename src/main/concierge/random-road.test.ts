@@ -77,6 +77,11 @@ async function travel(seed: number): Promise<string> {
       speaks('the person holds a note', record.pending.length > 0)
       return road.world.registry.save(record)
     },
+    'is handed over': () => {
+      if (isQuiet || next() < 0.8) return
+      speaks('the person handed it over', true)
+      road.book.noteHandoff('s1')
+    },
     'is told to go on': () => isLive() && road.say(t.overview.stopped.defaultText),
     dies: () => isLive() && road.die(),
     wakes: () => isLive() || road.resume(),
