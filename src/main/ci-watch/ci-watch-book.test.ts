@@ -35,7 +35,7 @@ function watched() {
     if (github.down) throw new Error('no network')
     const checks = github.check ? [{ name: 'test', state: github.check }] : []
     return {
-      ...{ state: 'OPEN', base: 'main', isDraft: false, mergeable: 'MERGEABLE', behind: false },
+      ...{ state: 'OPEN', base: 'main', isDraft: false, mergeable: 'MERGEABLE', lacks: null },
       ...{ headOid: github.headOid, checks },
     }
   })

@@ -184,9 +184,10 @@ export class PullRequestLooks {
   ): Promise<Next> {
     const { session, run } = watch
     const { repoPath } = session.record
-    const { base, isDraft, headOid } = status
+    const { base, isDraft, headOid, lacks } = status
     const isOwnWork = await this.isOwnWork(session, pr, headOid)
-    const green = { number: pr, base, isDraft, isMine, isOwnWork, objectors }
+    const isReviewed = lacks !== 'review'
+    const green = { number: pr, base, isDraft, isMine, isOwnWork, isReviewed, objectors }
     const why = () => {
       const { concierge: isOn, pending } = session.record
       const mergeBy = this.deps.mergeBy(repoPath)
@@ -196,6 +197,7 @@ export class PullRequestLooks {
     const reason = why()
     if (reason !== null) return handOver(reason)
     if (!(await this.isBehind(watch, pr, status))) {
+      if (lacks !== null) return { kind: 'again', why: t.autopilot.ruledOut(base) }
       return { kind: 'merge', pr, headOid, holds: () => why() === null }
     }
     if (run.behindFixes >= MAX_BEHIND_FIXES) return handOver(t.autopilot.waits.behind(base))
@@ -211,10 +213,11 @@ export class PullRequestLooks {
   private async isBehind(
     { session, notYet }: Watch,
     pr: number,
-    { behind, base }: PrStatus,
+    { lacks, base }: PrStatus,
   ): Promise<boolean> {
-    if (behind || notYet === null || !awaitsCheck(notYet)) return behind
-    return (await this.deps.gh.behindBase(session.record.repoPath, pr, base)) > 0
+    if (lacks === 'base') return true
+    const isLikely = lacks !== null || (notYet !== null && awaitsCheck(notYet))
+    return isLikely && (await this.deps.gh.behindBase(session.record.repoPath, pr, base)) > 0
   }
 
   /**

@@ -62,6 +62,7 @@ export function fakeGithub() {
       threads?: object[]
       checks?: object[]
       mergeStateStatus?: string
+      reviewDecision?: string
     },
     others: [] as object[],
     repository: {} as object,
@@ -112,6 +113,7 @@ export function fakeGithub() {
       ],
       comments: more.comments ?? [],
       mergeStateStatus: more.mergeStateStatus,
+      reviewDecision: more.reviewDecision,
       threads: [...threads, ...(more.threads ?? [])],
     }
     const rules = hub.strict ? [STRICT] : []

@@ -296,9 +296,25 @@ const CASES: Record<string, Case> = {
     },
     became: 'merged',
   },
-  'a check that has to pass never comes': {
-    async meanwhile({ hub, pass }) {
+  'a check that has to pass doesn’t come for an hour': {
+    async meanwhile({ hub, notices, pass }) {
       Object.assign(hub, { repository: { rules: [required('deploy')] }, check: 'success' })
+      await pass(130)
+      expect(notices).toMatchObject([
+        { body: t.autopilot.notice.waiting(7, t.autopilot.ruledOut('main')) },
+      ])
+      hub.repository = {}
+    },
+    became: 'merged',
+  },
+  'a colleague has to approve it, and the person could merge all the same': {
+    meanwhile: ({ hub }) => Object.assign(hub.more, { reviewDecision: 'REVIEW_REQUIRED' }),
+    became: waits('it still needs an approving review'),
+  },
+  'a check that has to pass never comes, and GitHub says so only to a merge': {
+    async meanwhile({ hub, pass }) {
+      const repository = { rules: [required('deploy')], viewerPermission: 'WRITE' }
+      Object.assign(hub, { repository, more: { mergeStateStatus: 'CLEAN' }, check: 'success' })
       await pass(61)
     },
     became: 'stopped: Could not merge: gh: Required status check "deploy" is expected. (HTTP 405)',
@@ -307,9 +323,27 @@ const CASES: Record<string, Case> = {
     meanwhile: ({ hub }) => Object.assign(hub, { strict: true, newer: 1 }),
     became: 'merged after "main moved after the CI"',
   },
-  'GitHub only says that a check is expected, and the base has moved': {
-    meanwhile: ({ hub }) =>
-      Object.assign(hub, { strict: true, newer: 1, more: { mergeStateStatus: 'BLOCKED' } }),
+  'GitHub only says that its rules forbid it, and the base has moved': {
+    meanwhile({ hub }) {
+      Object.assign(hub, { strict: true, newer: 1 })
+      hub.more = {
+        get mergeStateStatus() {
+          return hub.newer > 0 ? 'BLOCKED' : 'CLEAN'
+        },
+      }
+    },
+    became: 'merged after "main moved after the CI"',
+  },
+  'GitHub only says to a merge that a check is expected, and the base has moved': {
+    meanwhile({ hub }) {
+      const repository = { viewerPermission: 'WRITE' }
+      Object.assign(hub, {
+        strict: true,
+        newer: 1,
+        repository,
+        more: { mergeStateStatus: 'CLEAN' },
+      })
+    },
     became: 'merged after "main moved after the CI"',
   },
   'its base moves faster than it is brought in': {

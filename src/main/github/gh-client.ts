@@ -53,8 +53,11 @@ export interface PrStatus {
   base: string
   isDraft: boolean
   mergeable: string
-  /** GitHub merges it only once it has the newest of its base. */
-  behind: boolean
+  /**
+   * What the rules of its base ask for beside that; null when there is nothing. Of who administers
+   * the repository GitHub would merge it all the same.
+   */
+  lacks: 'review' | 'base' | 'other' | null
   /** The commit that the checks are of. */
   headOid: string
   checks: CiCheck[]
@@ -300,14 +303,14 @@ export function createGhClient(
 
     async prStatus(repoPath, pr) {
       const fields =
-        'statusCheckRollup,mergeable,mergeStateStatus,state,isDraft,baseRefName,headRefOid'
+        'statusCheckRollup,mergeable,mergeStateStatus,reviewDecision,state,isDraft,baseRefName,headRefOid'
       const view = asRecord(await json(repoPath, ['pr', 'view', `${pr}`, '--json', fields]))
       return {
         state: asText(view.state),
         base: asText(view.baseRefName),
         isDraft: view.isDraft === true,
         mergeable: asText(view.mergeable) || 'UNKNOWN',
-        behind: view.mergeStateStatus === 'BEHIND',
+        lacks: lackOf(view),
         headOid: asText(view.headRefOid),
         checks: newestRuns(view.statusCheckRollup).map(toCheck),
       }
@@ -431,6 +434,12 @@ function originOf(row: Record<string, unknown>): PrOrigin {
   // What doesn't say that it's from here may be a stranger's.
   const isCrossRepository = row.isCrossRepository !== false
   return { headOid: asText(row.headRefOid), isCrossRepository }
+}
+
+function lackOf({ reviewDecision, mergeStateStatus }: Record<string, unknown>): PrStatus['lacks'] {
+  if (reviewDecision === 'REVIEW_REQUIRED') return 'review'
+  if (mergeStateStatus === 'BEHIND') return 'base'
+  return mergeStateStatus === 'BLOCKED' ? 'other' : null
 }
 
 function toPrState(row: Record<string, unknown>): PrListRow['state'] {

@@ -12,6 +12,8 @@ export interface GreenPr {
   isMine: boolean
   /** All of its commits are the session's. */
   isOwnWork: boolean
+  /** Nobody has yet to approve it. */
+  isReviewed: boolean
   /** Other people whose words nobody has settled. */
   objectors: string[]
 }
@@ -41,6 +43,7 @@ export function whyItWaits({ run, pr, mergeBy, isOn, holdsNotes }: Merge): strin
   if (pr.base !== run.base) return waits.retargeted(pr.base)
   if (pr.isDraft) return waits.draft
   if (pr.objectors.length > 0) return waits.objected(pr.objectors.join(', '))
+  if (!pr.isReviewed) return waits.unreviewed
   if (run.spokenAt !== null) return waits.spoken
   if (holdsNotes) return waits.held
   if (!isOn) return waits.off

@@ -181,6 +181,24 @@ export function isBehind(repo, pr) {
   return git(['rev-list', '--count', range], repo.git) !== '0'
 }
 
+/** The required check that hasn't passed. GitHub says the same of a branch that lacks its base's news. */
+function missingCheck(repo, pr) {
+  const required = checkRules(repo).flatMap(rule => rule.required_status_checks ?? [])
+  const passed = checksOf(repo, pr).filter(({ conclusion }) => conclusion === 'SUCCESS')
+  return required.find(
+    ({ context }) => isBehind(repo, pr) || !passed.some(({ name }) => name === context),
+  )
+}
+
+export function mergeState(repo, pr) {
+  if (pr.mergeStateStatus) return pr.mergeStateStatus
+  if (pr.reviewDecision === 'REVIEW_REQUIRED') return 'BLOCKED'
+  if (isBehind(repo, pr)) return 'BEHIND'
+  return missingCheck(repo, pr) ? 'BLOCKED' : 'CLEAN'
+}
+
+export const permission = repo => repo.viewerPermission ?? 'ADMIN'
+
 /** Why GitHub merges nothing now, though it may a moment later; null when it does. */
 export function passingRefusal(repo, pr) {
   const isBusy = repo.pullRequests.some(
@@ -189,11 +207,8 @@ export function passingRefusal(repo, pr) {
       Date.parse(other.mergedAt) > Date.now() - (repo.busyMs ?? 0),
   )
   if (isBusy) return 'Base branch was modified. Review and try the merge again.'
-  const required = checkRules(repo).flatMap(rule => rule.required_status_checks ?? [])
-  const passed = checksOf(repo, pr).filter(({ conclusion }) => conclusion === 'SUCCESS')
-  const missing = required.find(
-    ({ context }) => isBehind(repo, pr) || !passed.some(({ name }) => name === context),
-  )
+  // The rules bind nobody who administers the repository.
+  const missing = permission(repo) === 'ADMIN' ? null : missingCheck(repo, pr)
   return missing ? `Required status check "${missing.context}" is expected.` : null
 }
 
