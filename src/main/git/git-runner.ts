@@ -90,11 +90,12 @@ function runGit(
     const settle = (code: number | null) => {
       clearTimeout(timer)
       clearTimeout(killer)
-      if (limit === null) resolve({ stdout: stdout(), stderr: stderr(), code: code ?? 1 })
+      const said = withoutLogins(stderr())
+      if (limit === null) resolve({ stdout: stdout(), stderr: said, code: code ?? 1 })
       else {
         // What git started may not have listened, and would write on.
         killGroup(child)
-        const words = `${stderr().trim()}\n${limit}`.trim()
+        const words = `${said.trim()}\n${limit}`.trim()
         resolve({ stdout: stdout(), stderr: words, code: 1, cut: true })
       }
     }
@@ -105,6 +106,11 @@ function runGit(
     child.stdin?.on('error', () => {})
     child.stdin?.end(options.input)
   })
+}
+
+/** Its words reach conversations and the log. An address may have a token for its user's name. */
+function withoutLogins(words: string): string {
+  return words.replace(/(:\/\/)[^\s/@']+@/g, '$1')
 }
 
 /** Names a repository to git, whatever folder it is started in. */

@@ -125,6 +125,17 @@ describe('a remote that can’t be asked', () => {
     expect((await manager.create(it.repo, 'two')).notices).toEqual([])
   })
 
+  test('is told without the token that its address may hold', async () => {
+    const strict = createServer((_, response) => {
+      response.writeHead(401, { 'WWW-Authenticate': 'Basic realm="GitHub"' }).end()
+    })
+    const address = `${await listen(strict)}/acme/app.git`
+    git(it.repo, 'remote', 'set-url', 'origin', `http://my-token@${address}`)
+    const { notices } = await manager.create(it.repo, 'one')
+    expect(notices).toEqual([expect.stringContaining('could not read Password')])
+    expect(notices[0]).not.toContain('my-token')
+  })
+
   test('holds up neither a removal nor, for long, a start; those that wait share a fetch', async () => {
     await manager.create(it.repo, 'old')
     const goSilent = async () => {
@@ -183,6 +194,14 @@ test('a branch is found although a former one is in the way of its name', async 
   const tip = push('feature/one')
   const { path, notices } = await manager.create(it.repo, 'one', 'feature/one')
   expect([headOf(path), notices]).toEqual([tip, []])
+})
+
+test('a chosen branch that was deleted on the remote is not begun on, although its copy is here', async () => {
+  push('feature')
+  git(it.repo, 'fetch', '--quiet')
+  git(it.origin, 'branch', '--delete', '--force', 'feature')
+  const refusal = 'Base branch feature was not found on origin'
+  await expect(manager.create(it.repo, 'one', 'feature')).rejects.toThrow(refusal)
 })
 
 /** Somebody else pushes a commit to a branch; answers it. */

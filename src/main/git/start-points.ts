@@ -22,8 +22,10 @@ export class StartPoints extends GitReader {
     const brought = hasRemote ? await this.remote.bring(repoPath, baseBranch) : null
     const reason = brought?.ok === false ? brought.reason : null
     const start = (brought?.ok && brought.start) || (await this.lastKnown(repoPath, baseBranch))
-    // The default branch never stands in: the session would start where nobody chose to.
-    if (baseBranch && !(await this.resolves(`${start}^{commit}`, repoPath))) {
+    // The default branch never stands in: the session would start where nobody chose to. Nor does what
+    // is left here of a branch that the remote has no more.
+    const isGone = brought?.ok === true && brought.start === null
+    if (baseBranch && (isGone || !(await this.resolves(`${start}^{commit}`, repoPath)))) {
       const { baseMissing } = t.session.worktree
       throw new Error(baseMissing(baseBranch) + (reason === null ? '' : ` (${reason})`))
     }
