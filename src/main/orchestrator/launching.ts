@@ -22,7 +22,7 @@ export class Launching {
     const clone = await deps.worktrees.cloneAt(input.repoPath)
     if (!clone.ok) return clone
     const { repoPath } = clone
-    void this.hub.movedClones.found([repoPath])
+    void this.hub.movedClones.look(repoPath)
     const name = input.name?.trim() || nameNow(background)
     const refusal = () => {
       if (this.hasActiveSession(repoPath, name)) {

@@ -27,11 +27,18 @@ test('sessions follow a clone that was moved, but no copy, and say so until it i
     hub.deps.listRepos = async () => ({ entries, notice: null })
   }
   const { card, record } = hub.registry.get(id)!
+  await hub.features.remote.setEnabled(world.repo, false)
+  await hub.settings.setMergeBy(world.repo, 'host')
+  await hub.settings.setTeamMaxMembers(world.repo, 3)
+  const setup = { ...hub.repoSetup.settingsFor(world.repo), files: ['.env'] }
+  await hub.deps.repoSetups.set(world.repo, setup)
   await until(() => card.statusLine !== '')
   expect(card.statusLine).toContain(`no longer at ${world.repo}`)
   // Nobody can tell which of the two it was.
   clones(copy, moved)
   await hub.resuming.resumeSession(id)
+  await hub.launching.launchSession({ repoPath: copy, pending: true })
+  await hub.movedClones.look(copy)
   expect(hub.registry.get(id)!.driver).toBeNull()
   expect(card.statusLine).toContain(`no longer at ${world.repo}`)
 
@@ -40,7 +47,11 @@ test('sessions follow a clone that was moved, but no copy, and say so until it i
   expect(hub.registry.get(id)!.driver?.running).toBe(true)
   expect([card.statusLine, card.repoPath, record.repoPath]).toEqual(['', moved, moved])
   expect(git(worktreePath!, 'rev-parse', 'HEAD')).toBe(work)
-  expect(await world.rows()).toMatchObject([{ id, repoPath: moved }])
+  expect(await world.rows()).toMatchObject([{ id, repoPath: moved }, { repoPath: copy }])
+  expect(hub.features.remote.enabled(moved)).toBe(false)
+  expect(hub.settings.mergeBy(moved)).toBe('host')
+  expect(hub.settings.teamMaxMembers(moved)).toBe(3)
+  expect(hub.repoSetup.settingsFor(moved)).toEqual(setup)
   expect(await hub.removal.restoreTrash(thrown.record.id)).toEqual({ ok: true })
   expect(git(thrown.record.worktreePath!, 'rev-parse', '--git-common-dir')).toBe(`${moved}/.git`)
 })

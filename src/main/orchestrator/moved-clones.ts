@@ -1,3 +1,4 @@
+import { realpath } from 'node:fs/promises'
 import { join, relative } from 'node:path'
 import { t } from '../../shared/i18n'
 import { type RepoList, repoLabel } from '../../shared/repos'
@@ -23,9 +24,9 @@ export class MovedClones {
     return list
   }
 
-  /** At the start of the application. */
-  async look(): Promise<void> {
-    if ((await this.lost()).length > 0) await this.search()
+  /** `chosen` by the person may lie outside the home folder. */
+  async look(chosen?: string): Promise<void> {
+    if ((await this.lost()).length > 0) await this.search(chosen)
   }
 
   /** Before a start: without git, `claude` would work on in a folder that no branch keeps. */
@@ -59,9 +60,12 @@ export class MovedClones {
     this.hub.registry.publish()
   }
 
-  private async search(): Promise<void> {
+  /** Always among all clones: alone, a copy would pass for the one that was moved. */
+  private async search(chosen?: string): Promise<void> {
     const { entries } = await this.hub.deps.listRepos()
-    await this.found(entries.map(({ path }) => path))
+    const clones = entries.map(({ path }) => path)
+    if (chosen !== undefined) clones.push(await realpath(chosen).catch(() => chosen))
+    await this.found([...new Set(clones)])
   }
 
   private async follow(session: SessionRuntime, worktree: string, clone: string): Promise<void> {
@@ -73,6 +77,11 @@ export class MovedClones {
     const inside = relative(repoPath, worktree)
     const place = inside.startsWith('..') ? worktree : join(clone, inside)
     if (await isThere(place)) await deps.worktrees.reconnect(clone, place)
+    // Before anything runs there: one of them forbids sending conversations away.
+    const { repoSetups, mergeByStore, remoteControl, memberLimit } = deps
+    for (const store of [repoSetups, mergeByStore, remoteControl, memberLimit]) {
+      await store.copy(repoPath, clone)
+    }
     record.worktreePath = place
     // Another clone may lie there by now, with sessions of its own.
     const isGone = !(await isThere(repoPath))

@@ -69,6 +69,12 @@ export class RepoKeyStore {
     await this.values.change(next, () => this.write())
   }
 
+  /** For a clone that lies elsewhere now. What was chosen there holds. */
+  async copy(from: string, to: string): Promise<void> {
+    const value = this.get(from)
+    if (value !== null && this.get(to) === null) await this.set(to, value)
+  }
+
   /** Removes every row of a value whose meaning is gone, such as a removed account. */
   async forget(value: string): Promise<void> {
     if (this.keysFor(value).length === 0) return

@@ -35,4 +35,9 @@ export class RepoSetupStore {
     else next.set(repoPath, wanted)
     await this.setups.change(next, () => this.file.write({ repos: Object.fromEntries(next) }))
   }
+
+  /** For a clone that lies elsewhere now. What was chosen there holds. */
+  async copy(from: string, to: string): Promise<void> {
+    if (isEmptyRepoSetup(this.get(to))) await this.set(to, this.get(from))
+  }
 }
