@@ -169,7 +169,7 @@ describe('a remote that can’t be asked', () => {
 })
 
 test.each([['--depth=1'], ['--single-branch']])(
-  'a clone made with %s begins on any branch of the remote',
+  'a clone made with %s begins on any branch of the remote, and tells what was pushed',
   async option => {
     push('main')
     const tip = push('feature')
@@ -184,6 +184,16 @@ test.each([['--depth=1'], ['--single-branch']])(
     // Also once it has moved on.
     const next = push('feature')
     expect(headOf((await manager.create(clone, 'two', 'feature')).path)).toBe(next)
+
+    const unpushed = async () =>
+      (await manager.carryout(clone, path, { baseBranch: null, cutFrom }, branch)).unpushed
+    commit(path, { 'work.txt': '1' })
+    expect(await unpushed()).toBe(1)
+    git(path, 'push', '--quiet', '--set-upstream', 'origin', branch)
+    // It gives up after 3 seconds, which a busy machine needs for git alone.
+    await expect.poll(unpushed, { timeout: 60_000 }).toBe(0)
+    commit(path, { 'work.txt': '2' })
+    expect(await unpushed()).toBe(1)
   },
 )
 

@@ -57,6 +57,22 @@ export class Remote extends GitReader {
   }
 
   /**
+   * Notes what the remote has of a session's branch. Git does so by itself when it pushes, but not in
+   * a clone of a single branch.
+   */
+  async notePush(worktreePath: string, branch: string): Promise<void> {
+    const all = await this.ask(['config', '--get-all', 'remote.origin.fetch'], worktreePath)
+    if (all === null || all.includes('refs/heads/*:')) return
+    const unknown = ['rev-list', '--max-count=1', 'HEAD', '--not', '--remotes', '--']
+    if ((await this.ask(unknown, worktreePath)) === null) return
+    const args = ['ls-remote', 'origin', `refs/heads/${branch}`]
+    const list = await this.runAs(worktreePath, args, { timeoutMs: LIST_MS })
+    const tip = tipsIn(list.stdout).get(branch)
+    // Git refuses to note a commit that isn't here: somebody else's.
+    if (tip) await this.run(['update-ref', tracking(`origin/${branch}`), tip], worktreePath)
+  }
+
+  /**
    * Brings the branch as it is on the remote now, without one the default branch, and answers how git
    * finds it: null when the remote has no such branch.
    */

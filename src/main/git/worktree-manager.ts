@@ -156,6 +156,15 @@ export class WorktreeManager extends WorkReader {
     return sum
   }
 
+  override async unpushedRange(
+    worktreePath: string,
+    branch: string,
+    base: string | null,
+  ): Promise<string | null> {
+    await this.remote.notePush(worktreePath, branch)
+    return super.unpushedRange(worktreePath, branch, base)
+  }
+
   /** Gives a worktree its git again whose clone was moved to `repoPath`. */
   async reconnect(repoPath: string, worktreePath: string): Promise<void> {
     const repair = ['worktree', 'repair', worktreePath]
