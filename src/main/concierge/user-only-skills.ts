@@ -1,22 +1,29 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readGiven } from '../stores/given-file'
+
+const MAX_SKILL_BYTES = 1024 * 1024
 
 /**
  * Names of the skills whose file says that the model may not invoke them. Of the user's own and the
  * repository's; those of plugins count as callable.
  */
 export async function userOnlySkills(configDir: string, cwd: string): Promise<ReadonlySet<string>> {
-  const folders = [join(configDir, 'skills'), join(cwd, '.claude/skills')]
-  const names = await Promise.all(folders.map(userOnlyIn))
-  return new Set(names.flat())
+  const [own, repos] = await Promise.all([
+    // The user may keep them elsewhere, behind links.
+    userOnlyIn(join(configDir, 'skills')),
+    userOnlyIn(join(cwd, '.claude/skills'), cwd),
+  ])
+  return new Set([...own, ...repos])
 }
 
-async function userOnlyIn(folder: string): Promise<string[]> {
+async function userOnlyIn(folder: string, inside?: string): Promise<string[]> {
   const entries = await readdir(folder).catch(() => [])
   const names = await Promise.all(
     entries.map(async entry => {
-      const text = await readFile(join(folder, entry, 'SKILL.md'), 'utf8').catch(() => '')
-      const head = headOf(text)
+      const file = join(folder, entry, 'SKILL.md')
+      const text = await readGiven(file, { limit: MAX_SKILL_BYTES, inside }).catch(() => '')
+      const head = headOf(text.toString())
       return head.get('disable-model-invocation') === 'true' ? head.get('name') || entry : null
     }),
   )

@@ -1,10 +1,13 @@
-import { lstat, mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
+import { lstat, mkdir, readdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { CATCHUP_FOLDER, type CatchupEntry, specPathOf } from '../../shared/catchup'
 import { t } from '../../shared/i18n'
+import { readGiven } from '../stores/given-file'
 import { isMissing } from '../stores/json-file'
 import { writeWhole } from '../stores/write-whole'
 import { headingOf, intentOf } from './page-html'
+
+const MAX_PAGE_BYTES = 16 * 1024 * 1024
 
 /** The local time to the millisecond. Nothing else from outside becomes a path. */
 const PAGE_NAME = /^\d{8}T\d{9}\.html$/
@@ -31,7 +34,8 @@ export async function savePage(worktreePath: string, file: string, html: string)
 export async function readPage(worktreePath: string, file: string): Promise<string | null> {
   if (!PAGE_NAME.test(file)) return null
   try {
-    return await readFile(join(worktreePath, specPathOf(file)), 'utf8')
+    const path = join(worktreePath, specPathOf(file))
+    return (await readGiven(path, { limit: MAX_PAGE_BYTES, inside: worktreePath })).toString()
   } catch (error) {
     if (!isMissing(error)) console.warn(`Could not read the page ${file}`, error)
     return null

@@ -98,7 +98,8 @@ async function writeChanged(box: string, path: string, text: string | null): Pro
 /** Every start compares every rule. Waiting for each small file would take longer than reading it. */
 function currentText(path: string): string | null {
   try {
-    return readFileSync(path, 'utf8')
+    // Claude Code reads no rule through a link, and one to a device would never be read to its end.
+    return lstatSync(path).isSymbolicLink() ? null : readFileSync(path, 'utf8')
   } catch (error) {
     if (isMissing(error)) return null
     throw error

@@ -196,7 +196,7 @@ describe('the source', () => {
     await writeOrRemove(file, ' \n')
     expect(files(source)).toEqual({})
     mkdirSync(file)
-    await expect(appendText(file, 'three')).rejects.toThrow('EISDIR')
+    await expect(appendText(file, 'three')).rejects.toThrow('is no regular file')
     expect(readdirSync(join(source, '..'))).toEqual(['api'])
   })
 })

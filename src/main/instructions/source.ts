@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, readdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import {
   FORMER_PREMISE,
@@ -9,6 +9,7 @@ import {
   type RuleText,
   renderRuleFile,
 } from '../../shared/instructions/repo-instructions'
+import { readGiven } from '../stores/given-file'
 import { isMissing } from '../stores/json-file'
 import { writeWhole } from '../stores/write-whole'
 
@@ -24,12 +25,19 @@ export async function readSource(folder: string): Promise<InstructionsSource> {
   const names = await ruleNames(join(folder, 'rules'))
   const [claudeMd, ...files] = await Promise.all([
     readText(claudeMdOf(folder)),
-    ...names.map(name => readFile(ruleFile(folder, name), 'utf8')),
+    ...names.map(name => readWhole(ruleFile(folder, name))),
   ])
   return {
     claudeMd,
     rules: names.map((name, i) => ({ name, ...parseRuleFile(files[i] ?? '') })),
   }
+}
+
+const MAX_BYTES = 16 * 1024 * 1024
+
+/** Sessions can write here, too. */
+async function readWhole(file: string): Promise<string> {
+  return (await readGiven(file, { limit: MAX_BYTES })).toString()
 }
 
 /** The ending counts in the order: "api-docs.md" comes before "api.md". */
@@ -64,7 +72,7 @@ export function ruleFile(folder: string, name: string): string {
 /** Null when there is no such rule. */
 export async function readRule(folder: string, name: string): Promise<RepoRule | null> {
   try {
-    return { name, ...parseRuleFile(await readFile(ruleFile(folder, name), 'utf8')) }
+    return { name, ...parseRuleFile(await readWhole(ruleFile(folder, name))) }
   } catch (error) {
     if (isMissing(error)) return null
     throw error
@@ -100,7 +108,7 @@ export async function removeRule(folder: string, name: string): Promise<void> {
  */
 export async function readText(file: string): Promise<string> {
   try {
-    return (await readFile(file, 'utf8')).trim()
+    return (await readWhole(file)).trim()
   } catch (error) {
     if (isMissing(error)) return ''
     throw error

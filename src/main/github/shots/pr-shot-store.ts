@@ -39,7 +39,7 @@ export class PrShotStore {
   async keep(key: string, pr: number, worktreePath: string): Promise<void> {
     const folder = this.dirOf(key, pr)
     if (folder === null) return
-    await this.serial(() => copyShots(shotDirOf(worktreePath), folder)).catch(error => {
+    await this.serial(() => copyShots(worktreePath, folder)).catch(error => {
       console.warn(`Could not keep the screenshots of ${key}#${pr}`, error)
     })
   }
@@ -73,8 +73,9 @@ export class PrShotStore {
   }
 }
 
-async function copyShots(from: string, folder: string): Promise<void> {
-  const files = await shotFilesIn(from).catch(error => {
+async function copyShots(worktreePath: string, folder: string): Promise<void> {
+  const from = shotDirOf(worktreePath)
+  const files = await shotFilesIn(from, worktreePath).catch(error => {
     // Most sessions leave none.
     if (error.code === 'ENOENT') return []
     throw error

@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setImmediate as otherWork } from 'node:timers/promises'
 import type { ShotDifference } from '../../../shared/github/pr-shots'
 import { type ShotImage, shotDiff } from '../../../shared/github/shot-diff'
 import type { ShotPairFiles } from '../../../shared/github/shot-pairs'
+import { readGiven } from '../../stores/given-file'
+import { MAX_SHOT_BYTES } from './shot-files'
 
 const KEPT = 200
 
@@ -26,8 +27,8 @@ export class ShotDiffs {
     if (before === null || after === null) return null
     try {
       return await this.of(
-        await readFile(join(folder, before)),
-        await readFile(join(folder, after)),
+        await readGiven(join(folder, before), { limit: MAX_SHOT_BYTES }),
+        await readGiven(join(folder, after), { limit: MAX_SHOT_BYTES }),
       )
     } catch {
       return null

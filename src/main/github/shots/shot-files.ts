@@ -1,4 +1,4 @@
-import { readdir, readFile, stat } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import {
   isShot,
@@ -8,6 +8,10 @@ import {
   shotPairs,
   shotReason,
 } from '../../../shared/github/shot-pairs'
+import { givenFile, readGiven } from '../../stores/given-file'
+
+/** No screenshot comes near it. */
+export const MAX_SHOT_BYTES = 64 * 1024 * 1024
 
 interface ShotFolder {
   pairs: ShotPairFiles[]
@@ -21,23 +25,25 @@ export function shotDirOf(worktreePath: string): string {
 }
 
 /**
- * The pictures in a folder and the reason for having none; rejects without the folder. Whoever opens
- * a named pipe waits for its writer, so only files count.
+ * The pictures in a folder and the reason for having none, as far as they are files within `inside`;
+ * rejects without the folder.
  */
-export async function shotFilesIn(folder: string): Promise<string[]> {
+export async function shotFilesIn(folder: string, inside: string): Promise<string[]> {
   const files: string[] = []
   for (const name of await readdir(folder)) {
     const isOurs = isShot(name) || name === PR_SHOT_REASON
-    if (isOurs && (await isFile(join(folder, name)))) files.push(name)
+    if (isOurs && (await isGiven(join(folder, name), inside))) files.push(name)
   }
   return files
 }
 
-export async function readShotFolder(folder: string): Promise<ShotFolder> {
+export async function readShotFolder(folder: string, inside = folder): Promise<ShotFolder> {
   try {
-    const files = await shotFilesIn(folder)
+    const files = await shotFilesIn(folder, inside)
     const reason = files.includes(PR_SHOT_REASON)
-      ? await readFile(join(folder, PR_SHOT_REASON), 'utf8')
+      ? (
+          await readGiven(join(folder, PR_SHOT_REASON), { limit: MAX_SHOT_BYTES, inside })
+        ).toString()
       : null
     return { pairs: shotPairs(files), reason: shotReason(reason) }
   } catch {
@@ -46,10 +52,12 @@ export async function readShotFolder(folder: string): Promise<ShotFolder> {
 }
 
 export function worktreeShots(worktreePath: string): Promise<ShotFolder> {
-  return readShotFolder(shotDirOf(worktreePath))
+  return readShotFolder(shotDirOf(worktreePath), worktreePath)
 }
 
-async function isFile(path: string): Promise<boolean> {
-  const found = await stat(path).catch(() => null)
-  return found?.isFile() === true
+function isGiven(path: string, inside: string): Promise<boolean> {
+  return givenFile(path, { limit: MAX_SHOT_BYTES, inside }).then(
+    () => true,
+    () => false,
+  )
 }
