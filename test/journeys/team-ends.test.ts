@@ -72,7 +72,7 @@ journey(
     const late = Date.now() + 250_000
     const isOver = async () => {
       const known = await rows(last)
-      const ends = ['reported', 'merged', 'closed', 'stopped', 'specDropped']
+      const ends = ['reported', 'cutOff', 'merged', 'closed', 'stopped', 'specDropped']
       return known.length >= TASKS.length && known.every(({ state }) => ends.includes(state))
     }
     while (!(await isOver())) {

@@ -224,7 +224,7 @@ export class Orchestrator {
         this.features.rebuild.applies(session) ? this.features.memos.open(session.record.id) : null,
       modelLabel: session => this.models.labelFor(session),
       briefOf: session => this.features.briefs.cardOf(session),
-      teamWaitsOf: session => this.features.teams.books.holds.waitsForPerson(session),
+      teamWaitsOf: session => this.features.teams.books.holds.waitsFor(session),
       limitResumeOf: ({ record }) => this.features.teams.books.resumes.of(record.id),
       overlapOf: ({ record }) => this.features.overlap.of(record.id, id => this.nameOf(id)),
       // The user's own account needs no name on every card.

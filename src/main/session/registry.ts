@@ -32,7 +32,7 @@ export interface RegistryDeps {
   briefOf?(session: SessionRuntime): BriefMark | null
   /** When a session held by a usage limit goes on (epoch ms). */
   limitResumeOf?(session: SessionRuntime): number | null
-  teamWaitsOf?(session: SessionRuntime): boolean
+  teamWaitsOf?(session: SessionRuntime): CardData['teamWaits']
   overlapOf?(session: SessionRuntime): Overlap | null
   setBadge?(count: number): void
   setAwake?(awake: boolean): void
@@ -165,7 +165,7 @@ export class SessionRegistry {
     card.overlap = deps.overlapOf?.(session) ?? null
     card.brief = deps.briefOf?.(session) ?? null
     card.limitResumeAt = deps.limitResumeOf?.(session) ?? null
-    card.teamWaits = deps.teamWaitsOf?.(session) ?? false
+    card.teamWaits = deps.teamWaitsOf?.(session) ?? null
     card.mailSend = openMailSends(snapshot)
     card.autopilot = runMarkOf(record.conciergeRun)
 

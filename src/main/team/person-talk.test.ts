@@ -32,7 +32,7 @@ test('letters to a manager that the person stopped wait until they write, also o
   letters.deliver(lead, [letter('Done')])
   work(member)
   expect(inbox(lead)).toEqual(['Done'])
-  expect(holds.waitsForPerson(lead)).toBe(true)
+  expect(holds.waitsFor(lead)).toBe('person')
   // The next start reads it all from the log, and opening the session isn't writing.
   await lead.recorded()
   await lead.restore()
@@ -42,7 +42,7 @@ test('letters to a manager that the person stopped wait until they write, also o
   instruct(lead, 'Go on')
   work(lead)
   expect(inbox(lead)).toEqual([])
-  expect(holds.waitsForPerson(lead)).toBe(false)
+  expect(holds.waitsFor(lead)).toBeNull()
 })
 
 test.each([
@@ -82,7 +82,7 @@ test('two who only answer each other wait for the person after thirty turns', as
   talk()
   expect(turns).toBe(30)
   expect(notices.filter(({ sound }) => sound === 'attention')).toHaveLength(1)
-  expect(holds.waitsForPerson(lead)).toBe(true)
+  expect(holds.waitsFor(lead)).toBe('person')
   // The others go on.
   letters.deliver(lead, [letter('Another’s report', 'report', 'm2')])
   expect(inbox(lead)).toEqual(['Turn 30'])
@@ -93,7 +93,7 @@ test('two who only answer each other wait for the person after thirty turns', as
   instruct(lead, 'Go on')
   work(lead)
   expect(inbox(lead)).toEqual([])
-  expect(holds.waitsForPerson(lead)).toBe(false)
+  expect(holds.waitsFor(lead)).toBeNull()
   work(lead)
 
   // A pull request says that the work goes forward.

@@ -64,6 +64,6 @@ test('a manager that the end of the application cut off is told to go on, once',
   expect(await restart(true)).toEqual([t.prompt.team.cutOff])
   // Nothing goes on before the person has opened it.
   lead.record.state = 'dormant'
-  expect(holds.waitsForPerson(lead)).toBe(true)
+  expect(holds.waitsFor(lead)).toBe('person')
   await Promise.all(registry.all().map(session => session.recorded()))
 })

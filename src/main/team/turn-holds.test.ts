@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { isWaiting } from '../../shared/session/card-rules'
+import { init } from '../../shared/session/samples'
 import { letter, testTeam } from './test-letters'
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
@@ -107,4 +108,13 @@ test('a manager that was interrupted with letters left waits for the person', ()
   turn.end(lead, { error: true })
   expect(lead.card.teamHold ?? null).toBe(null)
   expect(isWaiting(lead.card)).toBe(true)
+})
+
+test('after a restart the list says that a manager was cut off while it answered the person', () => {
+  const { lead, instruct, holds } = atWork()
+  instruct(lead)
+  lead.recordEvent(init())
+  expect(holds.waitsFor(lead)).toBeNull()
+  lead.record.state = 'dormant'
+  expect(holds.waitsFor(lead)).toBe('person')
 })

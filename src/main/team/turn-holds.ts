@@ -1,3 +1,4 @@
+import type { CardData } from '../../shared/session/card'
 import { isBurning } from '../../shared/session/card-rules'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { DesktopNotice } from '../../shared/shell/notification'
@@ -80,15 +81,22 @@ export class TurnHolds implements TurnHolder {
     }
   }
 
-  /** The team goes on when the person has written to the manager, or has opened it. */
-  waitsForPerson(session: SessionRuntime): boolean {
+  /** Also right after a start, when nobody has been woken yet. */
+  waitsFor(session: SessionRuntime): CardData['teamWaits'] {
+    const { mates, asks } = this.deps
+    if (mates.isManager(session)) return this.waitsForPerson(session) ? 'person' : null
+    return mates.managerOf(session) && asks(session.record.id) ? 'manager' : null
+  }
+
+  private waitsForPerson(session: SessionRuntime): boolean {
     const { mates, talk, letters, asks } = this.deps
-    if (!mates.isManager(session)) return false
     const members = mates.membersOf(session.record.groupId ?? '')
     const isAwaited =
       session.snapshot.teamInbox.length > 0 || members.some(({ record }) => asks(record.id))
-    // Nobody wakes it for what the last run of the application left.
-    if (session.record.state === 'dormant') return isAwaited && !letters.isWaking(session)
+    // Nobody wakes it for what the last run of the application left, or cut off.
+    if (session.record.state === 'dormant') {
+      return (isAwaited || session.openTurn.begun) && !letters.isWaking(session)
+    }
     return talk.isStopped(session) ? isAwaited || this.works(session) : talk.circles(session)
   }
 

@@ -26,6 +26,13 @@ test.each<[string, Partial<CardData>, string, string, string]>([
     '--state-waiting',
     'card neutral removing',
   ],
+  [
+    'a member with a question to its manager',
+    { state: 'dormant', teamRole: 'member', teamWaits: 'manager' },
+    'Handed to the manager',
+    '--text-muted',
+    'card neutral',
+  ],
   ['held box', { state: 'pending' }, 'Pending', '--state-pending', 'card pending'],
   [
     'box that is filled',

@@ -31,6 +31,9 @@ export function stateLabel(card: CardData): string {
   if (isLive(card) && (state === 'waiting_input' || state === 'dormant')) {
     return texts.state.running
   }
+  if (card.teamWaits === 'manager' && (state === 'waiting_input' || state === 'dormant')) {
+    return texts.team.withManager
+  }
   if (state !== 'waiting_input') return texts.state[state]
   if (card.autopilot) return runPhaseText(card.autopilot.phase)
   if (card.ciHold && card.ci?.verdict === 'pending') return texts.ciWaiting

@@ -43,6 +43,8 @@ test('what is said of an assignment', () => {
   expect(memberLine(row({}), makeCard({ state: 'running' }))).toBe('working')
   expect(memberLine(row({}), makeCard({ state: 'waiting_input' }))).toBeNull()
   expect(memberLine(row({ pr: 612, ci: 'CI green' }), makeCard())).toBe('PR #612 · CI green')
+  const cutOff = row({ state: 'cutOff', pr: 612 })
+  expect(memberLine(cutOff, makeCard())).toBe('cut off by a restart · PR #612')
   expect(waitingSlip(row({ state: 'waiting' }))).toBe('Waiting: Cart')
   expect(waitingSlip(row({ memberTitle: '', state: 'waiting', waitingOn: ['#5', 'Tax'] }))).toBe(
     'Waiting: Show the tax (starts after #5, Tax is merged)',

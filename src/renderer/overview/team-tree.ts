@@ -13,10 +13,17 @@ interface TeamTree {
 }
 
 const WAITING: LedgerState[] = ['waiting', 'waitingSlot', 'starting']
-// A reported one isn't: its pull request still waits for a person.
+// A reported one isn't: its pull request still waits for a person. Nor is one that was cut off.
 const FINISHED: LedgerState[] = ['merged', 'closed', 'stopped', 'specDropped']
 
-const DONE_ORDER: LedgerState[] = ['merged', 'closed', 'reported', 'stopped', 'specDropped']
+const DONE_ORDER: LedgerState[] = [
+  'merged',
+  'closed',
+  'reported',
+  'cutOff',
+  'stopped',
+  'specDropped',
+]
 
 /** `rows`: those in progress first, each part newest first. `memberIds`: the members on the screen. */
 export function toTeamTree(rows: LedgerRow[], memberIds: string[]): TeamTree {
@@ -35,8 +42,11 @@ export function toTeamTree(rows: LedgerRow[], memberIds: string[]): TeamTree {
 /** How far a member is. Null for one that stopped in the middle of its work: its card says so. */
 export function memberLine({ pr, ci, ai, state }: LedgerRow, card: CardData): string | null {
   const works = card.carrying || card.routing || isLive(card)
-  if (pr === null) return state === 'working' && !works ? null : t.prompt.team.ledger.state[state]
-  return [t.overview.team.tree.pr(pr), ci, ai].filter(Boolean).join(' · ')
+  const word = t.prompt.team.ledger.state[state]
+  if (pr === null) return state === 'working' && !works ? null : word
+  return [state === 'cutOff' && word, t.overview.team.tree.pr(pr), ci, ai]
+    .filter(Boolean)
+    .join(' · ')
 }
 
 export function waitingSlip({ memberTitle, assignment, state, waitingOn }: LedgerRow): string {

@@ -74,7 +74,7 @@ export function isLive(card: CardData): boolean {
 /** The manager rests, and letters or work wait until the person has written to it. */
 export function isTeamHeld(card: CardData): boolean {
   const rests = card.state === 'waiting_input' || card.state === 'dormant'
-  return card.teamWaits === true && rests && !card.removing && !isLive(card)
+  return card.teamWaits === 'person' && rests && !card.removing && !isLive(card)
 }
 
 /** The session needs the user. */

@@ -128,8 +128,11 @@ export interface CardData {
   /** The turn's end is held back: by the CI, the team, or the check of a draft. */
   ciHold: boolean
   teamHold?: 'manager' | 'member' | null
-  /** The manager's team goes on when the person has written to it, or has opened it. */
-  teamWaits?: boolean
+  /**
+   * Who has the next move in a team at rest. With "person", on the manager's card: the team goes on when
+   * they have written to it, or have opened it.
+   */
+  teamWaits?: 'person' | 'manager' | null
   draftHold?: boolean
   /** A team member's work is still carried on its way to a merged pull request. */
   carrying?: boolean

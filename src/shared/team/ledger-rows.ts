@@ -61,6 +61,7 @@ function stateOf(entry: TeamLedgerEntry, live: LedgerLive | null): LedgerState {
   const { wait, end, prState, stoppedAt } = entry
   if (wait) return WAITS[wait]
   if (end === 'specDropped') return end
+  if (end === 'restarted') return prState ?? 'cutOff'
   if (end) return prState ?? (end === 'prClosed' ? 'closed' : 'reported')
   return stoppedAt === null && live ? live.phase : 'stopped'
 }

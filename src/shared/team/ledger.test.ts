@@ -57,6 +57,8 @@ test.each<[string, Partial<TeamLedgerEntry>, LedgerLive | null, string]>([
     'merged, CI never settled',
   ],
   ['closed meanwhile', { assignedPr: 4, end: 'prClosed' }, null, 'closed'],
+  ['cut off by a restart', { end: 'restarted' }, null, 'cutOff'],
+  ['merged after a restart', { pr: 4, end: 'restarted', prState: 'merged' }, null, 'merged'],
   ['no spec', { end: 'specDropped' }, WORKING, 'specDropped'],
 ])('a row tells how far it is: %s', (_, entry, live, expected) => {
   const [row] = rowsOf([entry], live)

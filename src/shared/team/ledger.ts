@@ -8,6 +8,7 @@ export type LedgerState =
   | 'ci'
   | 'reviewing'
   | 'reported'
+  | 'cutOff'
   | 'merged'
   | 'closed'
   | 'stopped'
@@ -40,7 +41,14 @@ export function ledgerStateText({ state, waitingOn }: LedgerRow): string {
   return waitingOn.length > 0 ? ledger.waitingOn(word, ledger.depList(waitingOn)) : word
 }
 
-const SETTLED: readonly LedgerState[] = ['reported', 'merged', 'closed', 'stopped', 'specDropped']
+const SETTLED: readonly LedgerState[] = [
+  'reported',
+  'cutOff',
+  'merged',
+  'closed',
+  'stopped',
+  'specDropped',
+]
 
 /** Such a row moves no more, and stands below the others. */
 export function settled(state: LedgerState): boolean {

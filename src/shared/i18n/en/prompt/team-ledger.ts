@@ -14,6 +14,7 @@ export const teamLedger: typeof ja = {
       ci: 'CI',
       reviewing: 'AI review',
       reported: 'reported',
+      cutOff: 'cut off by a restart',
       merged: 'merged',
       closed: 'closed',
       stopped: 'stopped',

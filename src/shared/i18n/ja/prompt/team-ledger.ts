@@ -12,6 +12,7 @@ export const teamLedger = {
       ci: 'CI',
       reviewing: 'AI レビュー',
       reported: '報告済み',
+      cutOff: '再起動で途切れた',
       merged: 'マージ済み',
       closed: 'クローズ',
       stopped: '止まった',
