@@ -20,8 +20,9 @@ export class Drafts {
   }
 
   async #open(sessionId: string, draft: Draft): Promise<void> {
-    const kept = await window.quorl.getUnsent(sessionId).catch(() => null)
+    // Taken before the answer: what is written until then has to be kept, too.
     let saved = draft.get()
+    const kept = await window.quorl.getUnsent(sessionId).catch(() => null)
     if (kept) {
       draft.change(now => reopened(now, kept))
       void showImages(draft, kept)
