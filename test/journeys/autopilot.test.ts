@@ -10,7 +10,7 @@ journey('a request is carried over an agreed spec to a merged pull request', asy
   const { repo, origin } = place
   const { prs, issues, change } = onGithub(kit, place, ['SUCCESS', 'FAILURE', 'SUCCESS'])
   const page = await kit.attach(await kit.start())
-  const { quorl, card } = sessionsOn(page)
+  const { quorl, card, eventsOf } = sessionsOn(page)
   const said = (text: string) => page.getByText(text).first().waitFor()
   const begin = async (words: string) => {
     const launched = await quorl.launch(repo, { concierge: true })
@@ -41,11 +41,14 @@ journey('a request is carried over an agreed spec to a merged pull request', asy
     const pr = all.find(({ number }) => number === own.number)!
     pr.threads = [{ id: 'T1', path: 'notes/issue-51.md', line: 1, comments }]
   })
-  await said('conflicts with main')
-  await said('CI failed on PR #52 (test)')
-  await said('[T1] notes/issue-51.md:1 (ann): Name the days too.')
-  await kit.shot(page, 'review')
   await said(t.autopilot.notice.merged(52))
+  // Folded on the page.
+  const orders = (await eventsOf(id))
+    .flatMap(event => (event.kind === 'user_echo' && event.via === 'host' ? event.text : []))
+    .join('\n')
+  expect(orders).toMatch(
+    /conflicts with main[\s\S]*CI failed on PR #52 \(test\)[\s\S]*\[T1\] notes\/issue-51\.md:1 \(ann\): Name the days too\./,
+  )
   await kit.shot(page, 'merged')
   expect(prs()).toMatchObject([stranger, { number: 52, state: 'MERGED', closes: [51] }])
   expect(issues()).toHaveLength(1)
