@@ -216,14 +216,13 @@ test('the window’s browser gets in without the key on its command line, which 
   const server = new PageServer(() => connect())
   await server.listen()
   server.serve(empty.dir, '')
-  const { origin, cookie } = server
+  const { origin, address } = server
   const size = { width: 1280, height: 840, background: '#17171a', debugPort: null }
   const profileDir = join(dir, 'profile')
   const onClosed = () => {}
-  const opened = new BrowserWindow({ program, profileDir, origin, cookie, ...size, onClosed })
-  server.opening = opened.letIn
+  const opened = new BrowserWindow({ program, profileDir, origin, address, ...size, onClosed })
   await connected
-  expect(readFileSync(args, 'utf8')).not.toContain(cookie.value)
+  expect(readFileSync(args, 'utf8')).not.toContain(new URL(address).searchParams.get('key'))
   opened.close()
   server.close()
   // The browser writes until it has ended.

@@ -71,31 +71,38 @@ journey('the commands that people type open the window, and end with it', async 
 
 journey('whoever lacks the key, or comes from elsewhere, is refused', async kit => {
   const app = await kit.start()
-  const { host, pathname, search } = new URL(app.address)
-  const cookie = await cookieFrom(app.address)
-  const page = '/'
-  const socket = { Connection: 'Upgrade', Upgrade: 'websocket', 'Sec-WebSocket-Key': 'abc' }
+  const { host, port, searchParams } = new URL(app.address)
+  const key = searchParams.get('key') ?? ''
   const origin = `http://${host}`
-  expect(await status(host, page, { cookie })).toBe(200)
+  const frame = '/frame?page=1&received=0'
+  const socket = (protocol: string) => ({
+    ...{ Connection: 'Upgrade', Upgrade: 'websocket', 'Sec-WebSocket-Key': 'abc' },
+    'Sec-WebSocket-Protocol': protocol,
+  })
+  // The files hold no secret.
+  expect(await status(host, '/', {})).toBe(200)
 
   const refused: [path: string, headers: Record<string, string>][] = [
-    [page, {}],
-    ['//', {}],
-    ['/frame.js', {}],
-    [`${pathname}?key=wrong`, {}],
-    [page, { cookie: cookie.slice(0, -1) }],
-    [pathname + search, { origin: 'http://127.0.0.1:1' }],
-    [page, { cookie, origin: 'https://elsewhere.example' }],
-    [pathname + search, { host: 'elsewhere.example' }],
-    [page, { cookie, host: `localhost:${new URL(app.address).port}` }],
-    ['/frame?page=1&received=0', { ...socket, origin }],
-    ['/frame?page=1&received=0', { ...socket, cookie }],
-    ['/frame?page=1&received=0', { ...socket, cookie, origin: 'http://127.0.0.1:1' }],
+    ['/', { origin: 'https://elsewhere.example' }],
+    ['//', { host: 'elsewhere.example' }],
+    ['/', { host: `localhost:${port}` }],
+    [frame, { ...socket(''), origin }],
+    [frame, { ...socket(key.slice(0, -1)), origin }],
+    [`${frame}&key=${key}`, { ...socket(''), origin }],
+    [frame, socket(key)],
+    [frame, { ...socket(key), origin: 'http://127.0.0.1:1' }],
   ]
   for (const [path, headers] of refused) {
     expect([path, headers, await status(host, path, headers)]).toEqual([path, headers, 403])
   }
-  expect(await status(host, '/frame?page=1&received=0', { ...socket, cookie, origin })).toBe(101)
+  expect(await status(host, frame, { ...socket(key), origin })).toBe(101)
+
+  // Nothing that the browser would send to the servers of other ports.
+  const page = await kit.attach(app)
+  expect(await page.context().cookies()).toEqual([])
+  const stranger = await page.context().newPage()
+  await stranger.goto(origin)
+  expect(await stranger.locator('[data-frame-cover]').innerText()).toContain('“Window:”')
 })
 
 journey('without a place for its files it says so and ends', async kit => {
@@ -137,9 +144,4 @@ function status(host: string, path: string, headers: Record<string, string>): Pr
     sent.on('error', reject)
     sent.end()
   })
-}
-
-async function cookieFrom(address: string): Promise<string> {
-  const response = await fetch(address, { redirect: 'manual' })
-  return response.headers.get('set-cookie')?.split(';')[0] ?? ''
 }

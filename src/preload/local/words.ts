@@ -6,6 +6,7 @@ const ja = {
   open: '開く',
   elsewhere: 'Vantrel は別のウィンドウで開いています。',
   useHere: 'ここで使う',
+  noKey: 'Vantrel が起動時に表示した「Window:」のアドレスで開いてください。',
   ended: 'Vantrel は終了しました。このウィンドウは閉じてかまいません。',
 }
 
@@ -15,6 +16,7 @@ const en: typeof ja = {
   open: 'Open',
   elsewhere: 'Vantrel is open in another window.',
   useHere: 'Use it here',
+  noKey: 'Open Vantrel with the address that it printed as “Window:” when it started.',
   ended: 'Vantrel has ended. You can close this window.',
 }
 

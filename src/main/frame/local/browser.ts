@@ -35,8 +35,8 @@ interface BrowserOptions {
   profileDir: string
   /** Where the window's page is; a page elsewhere is none of ours. */
   origin: string
-  /** Lets the page in. It goes through the pipe, since others can read the command line. */
-  cookie: { name: string; value: string }
+  /** With the key, which goes through the pipe: others can read the command line. */
+  address: string
   width: number
   height: number
   background: string
@@ -49,7 +49,7 @@ interface Answer {
   id?: number
   method?: string
   params?: { targetInfo?: { targetId: string; type: string; url: string }; targetId?: string }
-  result?: { windowId?: number }
+  result?: { windowId?: number; sessionId?: string }
 }
 
 /**
@@ -57,8 +57,6 @@ interface Answer {
  * process holds; it tells when the window closes, which a page can't, and ends when we do.
  */
 export class BrowserWindow {
-  /** Settles once the browser has the cookie. */
-  readonly letIn: Promise<unknown>
   private readonly child: ChildProcess
   private readonly pages = new Set<string>()
   private readonly waiting = new Map<number, (answer: Answer) => void>()
@@ -91,8 +89,6 @@ export class BrowserWindow {
     this.output.on('error', () => {})
     this.read()
     this.call('Target.setDiscoverTargets', { discover: true })
-    const cookie = { ...options.cookie, url: options.origin, httpOnly: true, sameSite: 'Strict' }
-    this.letIn = this.call('Storage.setCookies', { cookies: [cookie] })
   }
 
   /** In front of other windows, also when it was minimised. */
@@ -127,10 +123,15 @@ export class BrowserWindow {
     return this.child.stdio[3] as Writable
   }
 
-  private call(method: string, params: object): Promise<Answer> {
+  private async letIn(targetId: string): Promise<void> {
+    const { result } = await this.call('Target.attachToTarget', { targetId, flatten: true })
+    await this.call('Page.navigate', { url: this.options.address }, result?.sessionId)
+  }
+
+  private call(method: string, params: object, sessionId?: string): Promise<Answer> {
     this.calls += 1
     const id = this.calls
-    this.output.write(`${JSON.stringify({ id, method, params })}\0`)
+    this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
     return new Promise(resolve => this.waiting.set(id, resolve))
   }
 
@@ -154,7 +155,9 @@ export class BrowserWindow {
     }
     const info = answer.params?.targetInfo
     if (info?.type === 'page' && info.url.startsWith(`${this.options.origin}/`)) {
+      const isNew = !this.pages.has(info.targetId)
       this.pages.add(info.targetId)
+      if (isNew && info.url === this.options.origin + OPENING) this.letIn(info.targetId)
       this.cameUp = true
     }
     if (answer.method === 'Target.targetDestroyed' && answer.params?.targetId) {

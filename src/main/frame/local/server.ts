@@ -4,7 +4,7 @@ import type { Duplex } from 'node:stream'
 import { readPageFile } from '../page-files'
 import { acceptWebSocket, type SocketEvents, type WebSocketConnection } from './websocket'
 
-/** Where a browser that was just started begins. It says nothing that others may not know. */
+/** Where a browser that was just started waits until it is told the key. */
 export const OPENING = '/opening'
 
 export interface SocketRequest {
@@ -16,8 +16,9 @@ export interface SocketRequest {
 }
 
 /**
- * Serves the window's page to one person on this machine: whoever knows the key. Other
- * programs' pages in the same browser reach neither the files nor the socket.
+ * Serves the window's page. Its files hold no secret; all that it shows and does goes through its
+ * socket, to whoever knows the key. The page keeps that where no other port's page or server sees it,
+ * as they would a cookie.
  */
 export class PageServer {
   private readonly key = randomBytes(32).toString('base64url')
@@ -31,8 +32,6 @@ export class PageServer {
   private pageDir: string | null = null
   private permissions = ''
   private pages = 0
-  /** The browser asks for its first page as soon as it has a window, maybe before it has its cookie. */
-  opening: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly onSocket: (request: SocketRequest) => void) {
     this.server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head))
@@ -58,12 +57,6 @@ export class PageServer {
     return `${this.origin}/?key=${this.key}`
   }
 
-  // Browsers share cookies between ports: without the port in its name, a second instance
-  // would lock the first one out.
-  get cookie(): { name: string; value: string } {
-    return { name: `vantrel-${this.port}`, value: this.key }
-  }
-
   serve(pageDir: string, permissionsPolicy: string): void {
     this.pageDir = pageDir
     this.permissions = permissionsPolicy
@@ -77,13 +70,7 @@ export class PageServer {
     const asked = request.url ?? '/'
     // "//" is no address.
     const url = new URL(URL.canParse(asked, this.origin) ? asked : '/', this.origin)
-    if (url.pathname === OPENING) {
-      await this.opening
-      response.writeHead(302, { Location: '/', 'Cache-Control': 'no-store' }).end()
-      return
-    }
-    const key = url.searchParams.get('key')
-    if (!this.isOurs(request) || !(this.hasCookie(request) || (key && equal(key, this.key)))) {
+    if (!this.isOurs(request)) {
       response.writeHead(403, { 'Content-Type': 'text/plain' }).end('Forbidden')
       return
     }
@@ -91,16 +78,8 @@ export class PageServer {
       response.writeHead(405).end()
       return
     }
-    if (key) {
-      // The key leaves the address bar at once and stays where no script can read it.
-      const { name, value } = this.cookie
-      response
-        .writeHead(302, {
-          Location: '/',
-          'Cache-Control': 'no-store',
-          'Set-Cookie': `${name}=${value}; Path=/; HttpOnly; SameSite=Strict`,
-        })
-        .end()
+    if (url.pathname === OPENING) {
+      response.writeHead(200, { 'Content-Type': 'text/html', 'Cache-Control': 'no-store' }).end()
       return
     }
     if (url.pathname === '/favicon.ico') {
@@ -132,7 +111,8 @@ export class PageServer {
   }
 
   private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
-    const known = this.isOurs(request) && this.hasCookie(request)
+    const key = request.headers['sec-websocket-protocol'] ?? ''
+    const known = this.isOurs(request) && equal(key, this.key)
     const [, page = 0, received = 0] =
       /^\/frame\?page=(\d+)&received=(\d+)$/.exec(request.url ?? '')?.map(Number) ?? []
     if (!known || request.headers.origin !== this.origin || page < 1 || page > this.pages) {
@@ -151,13 +131,6 @@ export class PageServer {
   private isOurs(request: IncomingMessage): boolean {
     const { host, origin } = request.headers
     return host === `127.0.0.1:${this.port}` && (origin === undefined || origin === this.origin)
-  }
-
-  private hasCookie(request: IncomingMessage): boolean {
-    const prefix = `${this.cookie.name}=`
-    return (request.headers.cookie ?? '')
-      .split('; ')
-      .some(cookie => cookie.startsWith(prefix) && equal(cookie.slice(prefix.length), this.key))
   }
 }
 

@@ -152,9 +152,16 @@ export function acceptWebSocket(
   const accept = createHash('sha1')
     .update(`${request.headers['sec-websocket-key']}${GUID}`)
     .digest('base64')
-  socket.write(
-    `HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: ${accept}\r\n\r\n`,
-  )
+  const protocol = request.headers['sec-websocket-protocol']
+  const lines = [
+    'HTTP/1.1 101 Switching Protocols',
+    'Upgrade: websocket',
+    'Connection: Upgrade',
+    `Sec-WebSocket-Accept: ${accept}`,
+    // A browser that asked for one hangs up without it.
+    ...(protocol ? [`Sec-WebSocket-Protocol: ${protocol}`] : []),
+  ]
+  socket.write(`${lines.join('\r\n')}\r\n\r\n`)
   return new WebSocketConnection(socket, events)
 }
 

@@ -225,14 +225,13 @@ export class LocalWindow implements FrameWindow {
       program,
       profileDir: join(this.deps.dataDir, 'browser'),
       origin: this.server.origin,
-      cookie: this.server.cookie,
+      address: this.address,
       width: this.options.width,
       height: this.options.height,
       background: this.options.background,
       debugPort: this.deps.debugPort,
       onClosed: cameUp => (cameUp ? this.closedByUser() : this.openAgain(triesLeft)),
     })
-    this.server.opening = this.browser.letIn
   }
 
   /** A browser that still ends after the last start takes no new window; without a screen none opens. */

@@ -7,6 +7,9 @@ import { AddMailAccount } from './AddMailAccount'
 import { MailAccountRow } from './MailAccountRow'
 import { type MailAccountsControl, useMailAccounts } from './use-mail-accounts'
 
+/** Elsewhere the key to the accounts lies beside them, and each session runs as the same user. */
+const HAS_KEYCHAIN = navigator.platform.startsWith('Mac')
+
 /** The Gmail accounts that sessions may use, and how to add one. */
 export function MailPage() {
   const mail = useMailAccounts()
@@ -17,6 +20,7 @@ export function MailPage() {
   return (
     <div className="mail-page" ref={page} tabIndex={-1} data-mail-page="">
       <p>{texts.how}</p>
+      {!HAS_KEYCHAIN && <p className="tone-waiting">{texts.unguarded}</p>}
       {notice && <Notice {...notice} mail={mail} />}
       <section>
         <h4>{texts.accounts}</h4>
