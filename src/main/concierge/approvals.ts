@@ -8,6 +8,7 @@ import { messageOf, type Refusal, refuse } from '../../shared/result'
 import { sessionHeading } from '../../shared/session/heading'
 import type { SessionRecord } from '../../shared/session/record'
 import type { GhClient } from '../github/gh-client'
+import { isLostWay } from '../github/lost-way'
 import { isAtRest } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
 import type { Looks } from './pr-looks'
@@ -33,8 +34,8 @@ interface ApprovalDeps extends ApprovalPorts, Pick<Looks, 'prsOf'> {
   stop(session: SessionRuntime, run: ConciergeRun, detail: string): void
 }
 
-/** `later`: only because a turn runs. */
-export type Approval = { ok: true } | (Refusal & { later?: true })
+/** `later`: only because a turn runs. `away`: GitHub can't be reached now. */
+export type Approval = { ok: true } | (Refusal & { later?: true; away?: boolean })
 
 /** Makes a run of an agreed spec: its issue on GitHub, its record, and the first instruction. */
 export class Approvals {
@@ -67,13 +68,22 @@ export class Approvals {
     if (record.worktreePath === null) return refuse(promote.noWorktree)
     if (record.conciergeRun !== null) return refuse(promote.already)
     const { specPhase, specSheetFile } = session.snapshot
-    const base = record.baseBranch ?? (await gh.defaultBranch(record.repoPath).catch(() => null))
-    if (!base) return refuse(noBase)
+    const refused = (text: string, error: unknown): Approval => ({
+      ...refuse(text),
+      away: isLostWay(error),
+    })
+    let base: string | null
     let issue: { parent: number; title: string }
+    try {
+      base = record.baseBranch ?? (await gh.defaultBranch(record.repoPath))
+    } catch (error) {
+      return refused(noBase, error)
+    }
+    if (!base) return refuse(noBase)
     try {
       issue = await this.issueOf(session, specFile)
     } catch (error) {
-      return refuse(parentFailed(messageOf(error)))
+      return refused(parentFailed(messageOf(error)), error)
     }
     if (session.disposed || isClosed()) return refuse(sessionMissing)
     if (session.card.handingOff) return refuse(t.autopilot.handedOff)

@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { CONCIERGE_AGREED } from '../../shared/concierge/agreement'
 import { type ConciergePlan, DEFAULT_WORKFLOW } from '../../shared/concierge/workflow'
+import { CI_INTERVAL_MS } from '../../shared/github/ci'
 import { setLocale, t } from '../../shared/i18n'
 import { refuse } from '../../shared/result'
 import { init, result, said } from '../../shared/session/samples'
@@ -23,6 +24,8 @@ afterEach(async () => {
 const settle = () => new Promise(done => setImmediate(done))
 const SKILLS = { ...DEFAULT_WORKFLOW, implement: '/tdd' }
 const PLAN: ConciergePlan = { kind: 'bug', label: 'Bug fix', skills: SKILLS }
+
+const callBack = (why: string) => t.concierge.tryAgain(t.concierge.promoteFailed(why))
 
 const untilAborted = (signal: AbortSignal) =>
   new Promise<never>((_, reject) => {
@@ -315,11 +318,37 @@ test('a refused approval is told, and pages of others are left to them', async (
   await reply(CONCIERGE_AGREED)
   session.card.unseenTurns = 0
   await pageIsThere('a.html')
-  expect(lines().at(-1)).toBe(t.concierge.promoteFailed('no base'))
-  expect(notices).toEqual([t.concierge.promoteFailed('no base')])
+  expect(lines().at(-1)).toBe(callBack('no base'))
+  expect(notices).toEqual([callBack('no base')])
   expect(session.card.unseenTurns).toBe(1)
   book.restore()
-  expect(lines().at(-1)).toBe(t.concierge.promoteFailed('no base'))
+  expect(lines().at(-1)).toBe(callBack('no base'))
+})
+
+test('an approval waits for GitHub, and for nobody who has spoken on', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { book, session, its, notices, promote, reply, pageIsThere, lines } = talking()
+  const pass = async () => {
+    await vi.advanceTimersByTimeAsync(CI_INTERVAL_MS)
+    await settle()
+  }
+  its.approval = { ...refuse('error connecting'), away: true }
+  await book.send('s1', 'Dates are wrong')
+  await settle()
+  await reply(CONCIERGE_AGREED)
+  await pageIsThere('a.html')
+  // Also tried at the end of each turn; that begins no second row of tries.
+  await reply('', { numTurns: 0 })
+  await pass()
+  await pass()
+  expect(promote).toHaveBeenCalledTimes(4)
+  expect([lines().at(-1), notices]).toEqual([t.concierge.githubAway, []])
+  its.approval = { ok: true }
+  session.recordEvent({ kind: 'user_echo', text: 'Wait' })
+  await pass()
+  await pass()
+  expect(promote).toHaveBeenCalledTimes(4)
 })
 
 test('a process that ends while its spec is approved leaves nobody waiting', async () => {
@@ -333,7 +362,7 @@ test('a process that ends while its spec is approved leaves nobody waiting', asy
     return { ok: false, reason: t.autopilot.promote.running, later: true }
   })
   await pageIsThere('a.html')
-  expect(notices).toEqual([t.concierge.promoteFailed(t.session.notRunning)])
+  expect(notices).toEqual([callBack(t.session.notRunning)])
 })
 
 test('a page that isn’t coming calls who waits for what follows, and not who talks on', async () => {
@@ -343,7 +372,7 @@ test('a page that isn’t coming calls who waits for what follows, and not who t
   await reply(CONCIERGE_AGREED)
   pages.shift()?.(refuse('no answer'))
   await settle()
-  expect(notices).toEqual([t.concierge.promoteFailed('no answer')])
+  expect(notices).toEqual([callBack('no answer')])
   await reply(CONCIERGE_AGREED)
   session.recordEvent({ kind: 'user_echo', text: 'Times too' })
   pages.shift()?.(refuse('no answer'))
@@ -382,7 +411,7 @@ test('an agreement that the application did not live to approve is told at the n
   await reply(CONCIERGE_AGREED)
   book.restore()
   book.restore()
-  expect(lines()).toEqual([...before, t.concierge.promoteFailed(t.autopilot.restarted)])
+  expect(lines()).toEqual([...before, callBack(t.autopilot.restarted)])
   expect(notices).toEqual([])
 })
 

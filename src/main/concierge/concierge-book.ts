@@ -8,6 +8,7 @@ import {
   PLAIN_PLAN,
   type Workflow,
 } from '../../shared/concierge/workflow'
+import { CI_INTERVAL_MS } from '../../shared/github/ci'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { isEmptyTurn, type SessionEvent } from '../../shared/session/events'
@@ -19,6 +20,7 @@ import { isAtRest, isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
 import type { Approval, Sessions } from './approvals'
 import { AutopilotNews, type NewsDeps } from './news'
+import { MOST_FAILURES } from './pr-looks'
 
 interface ConciergeDeps extends Sessions, NewsDeps {
   sessions(): SessionRuntime[]
@@ -40,8 +42,8 @@ interface ConciergeDeps extends Sessions, NewsDeps {
 type SpecState =
   /** `next`: what is done once the page is there. `request`: the last words that were agreed on. */
   | { state: 'writing'; next: 'approve' | 'writeAgain' | 'nothing'; request: string | null }
-  /** The page waits for the end of a turn to be approved. */
-  | { state: 'ready'; specFile: string }
+  /** The page waits for the end of a turn, or for GitHub, to be approved. */
+  | { state: 'ready'; specFile: string; failures: number; timer?: NodeJS.Timeout }
   /** Somebody wrote on before that. What the answer comes to needs another page. */
   | { state: 'late' }
 
@@ -116,7 +118,10 @@ export class ConciergeBook {
     for (const session of this.deps.sessions()) {
       const { record, snapshot } = session
       if (!this.isOn(session) || record.conciergeRun !== null) continue
-      if (isLeftAgreed(snapshot)) this.notApproved(session, t.autopilot.restarted)
+      if (isLeftAgreed(snapshot)) {
+        const failure = t.concierge.promoteFailed(t.autopilot.restarted)
+        this.news.handBack(session, t.concierge.tryAgain(failure))
+      }
       const words = isTalking(snapshot) ? null : unsentWords(snapshot.tail)
       if (words !== null) session.noteUnsent([words])
     }
@@ -257,7 +262,7 @@ export class ConciergeBook {
     }
     if (spec.next === 'nothing' || page === null) return
     if (page.ok) {
-      this.specs.set(id, { state: 'ready', specFile: page.file })
+      this.specs.set(id, { state: 'ready', specFile: page.file, failures: 0 })
       return this.approve(session)
     }
     // Nobody waits for a page that came too late anyway.
@@ -288,6 +293,7 @@ export class ConciergeBook {
     const isNewest = specSheetFile === specFile
     const isCurrent = isNewest && specPhase === 'sheet'
     if (isCurrent && session.driver?.listening && !isAtRest(session)) return
+    clearTimeout(spec.timer)
     this.specs.delete(id)
     if (!this.isThere(session)) return
     if (isNewest && specPhase === 'stale') this.overtake(session)
@@ -303,9 +309,18 @@ export class ConciergeBook {
       if (!this.specs.has(id)) this.specs.set(id, spec)
       // That turn may have ended meanwhile, or its process.
       await this.approve(session)
+    } else if (approval.away && spec.failures < MOST_FAILURES) {
+      if (!this.specs.has(id)) this.approveLater(session, spec)
     } else if (session.record.conciergeRun === null) {
       this.callBack(session, approval.reason)
     }
+  }
+
+  /** All is looked at anew then: somebody may have written on, or put the switch off. */
+  private approveLater(session: SessionRuntime, spec: SpecState & { state: 'ready' }): void {
+    if (spec.failures++ === 0) this.news.tell(session, t.concierge.githubAway)
+    this.specs.set(session.record.id, spec)
+    spec.timer = setTimeout(() => void this.approve(session), CI_INTERVAL_MS).unref()
   }
 
   /** Somebody wrote on after the agreement. What comes of it needs another page. */
@@ -330,7 +345,8 @@ export class ConciergeBook {
 
   /** Who has agreed on a spec waits for its pull request, and has perhaps left. */
   private callBack(session: SessionRuntime, reason: string): void {
-    this.news.handBack(session, t.concierge.promoteFailed(reason), { sound: 'attention' })
+    const text = t.concierge.tryAgain(t.concierge.promoteFailed(reason))
+    this.news.handBack(session, text, { sound: 'attention' })
   }
 
   private notApproved(session: SessionRuntime, reason: string): void {

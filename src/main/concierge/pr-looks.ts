@@ -22,6 +22,12 @@ import { awaitsCheck } from '../github/merge-pr'
 import type { PrReviews } from '../github/pr-readers'
 import type { SessionRuntime } from '../session/runtime'
 
+/**
+ * So often in a row GitHub may give no answer. Counted, not timed: a night that the Mac slept through
+ * is no hour without one.
+ */
+export const MOST_FAILURES = 120
+
 /** A bot that usually reviews may be slow, or gone. */
 const LONGEST_REVIEW_WAIT_MS = 10 * 60_000
 

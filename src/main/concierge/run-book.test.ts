@@ -146,7 +146,7 @@ test('a night asleep and a while without GitHub end no run; an hour without an a
   await road.pass(59)
   expect(road.run?.phase).toBe('ci')
   await road.pass(1)
-  const stopDetail = t.autopilot.prCheckFailed('no network')
+  const stopDetail = t.autopilot.prCheckFailed('error connecting to api.github.com')
   expect(road.run).toMatchObject({ result: 'stopped', stopDetail })
 })
 
@@ -263,6 +263,13 @@ test('a word written while the issue is made waits for no second issue', async (
   expect(await road.approve()).toEqual({ ok: true })
   expect(road.hub).toMatchObject({ issues: 1, renamed: ['#6 Dark mode'] })
   expect(road.run?.title).toBe('Dark mode')
+})
+
+test('an approval without GitHub says so, and leaves nothing behind', async () => {
+  road.hub.down = true
+  expect(await road.approve()).toMatchObject({ ok: false, away: true })
+  road.hub.down = false
+  expect(await road.approve()).toEqual({ ok: true })
 })
 
 test('an approval that was cut off while the issue is made leaves no second one', async () => {

@@ -14,10 +14,7 @@ import { isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
 import { type Approval, type ApprovalPorts, Approvals } from './approvals'
 import { AutopilotNews, type NewsDeps } from './news'
-import { type Looks, type Next, PullRequestLooks, type Watch } from './pr-looks'
-
-/** Counted, not timed: a night that the Mac slept through is no hour without an answer. */
-const MOST_FAILURES = 120
+import { type Looks, MOST_FAILURES, type Next, PullRequestLooks, type Watch } from './pr-looks'
 
 interface RunDeps extends Looks, ApprovalPorts, NewsDeps {
   sessions(): SessionRuntime[]

@@ -135,7 +135,7 @@ export function fakeGithub() {
   const travel = () => new Promise(done => (hub.ms() ? setTimeout(done, hub.ms()) : done(null)))
   const answer = async <T>(value: () => T | Promise<T>): Promise<T> => {
     await travel()
-    if (hub.down) throw new Error('no network')
+    if (hub.down) throw new Error('error connecting to api.github.com')
     const answered = await value()
     await travel()
     return answered

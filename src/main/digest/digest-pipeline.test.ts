@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { eventually } from '../../../test/wait'
 import { CATCHUP_FOLDER } from '../../shared/catchup'
 import { setLocale, t } from '../../shared/i18n'
+import { refuse } from '../../shared/result'
 import { toasts } from '../shell/toast-bus'
 import type { OneShotRun } from '../side-runs/claude-runner'
 import { DigestEngine } from '../side-runs/digest-engine'
@@ -161,18 +162,18 @@ test('a page that breaks the rules is rewritten once, and kept when that comes t
 })
 
 test('a page that isn’t made says why, and takes its mark away', async () => {
-  const { specSkipped: _, ...texts } = t.digest
+  const { specSkipped, ...texts } = t.digest
   type Run = (its: ReturnType<typeof pipeline>) => Promise<unknown>
-  const failures: [Run, why: string, toast: string | null][] = [
+  const failures: [Run, why: string, toast: string][] = [
     [
       ({ digest, order }) =>
         digest.makePage('a', async () => ({ ...(await order()), material: '' })),
-      'noBody',
-      null,
+      specSkipped.noBody,
+      specSkipped.noBody,
     ],
     [
       ({ digest }) => digest.makePage('a', () => Promise.reject(new Error('no disk'))),
-      'noBody',
+      'no disk',
       texts.materialFailed('no disk'),
     ],
     [
@@ -182,7 +183,7 @@ test('a page that isn’t made says why, and takes its mark away', async () => {
         ;(await next(1)).answer('I can’t.')
         return made
       },
-      'noHeading',
+      texts.notShaped,
       texts.notShaped,
     ],
     [
@@ -191,7 +192,7 @@ test('a page that isn’t made says why, and takes its mark away', async () => {
         ;(await next(0)).fail(new Error('claude -p timed out (900000ms)'))
         return made
       },
-      'aiFailed',
+      'claude -p timed out (900000ms)',
       texts.catchupFailed('claude -p timed out (900000ms)'),
     ],
     [
@@ -203,7 +204,7 @@ test('a page that isn’t made says why, and takes its mark away', async () => {
         expect(existsSync(worktreePath)).toBe(false)
         return made
       },
-      'aiFailed',
+      'ENOENT',
       'ENOENT',
     ],
     [
@@ -218,22 +219,22 @@ test('a page that isn’t made says why, and takes its mark away', async () => {
         expect(readdirSync(elsewhere)).toEqual([])
         return made
       },
-      'aiFailed',
+      CATCHUP_FOLDER,
       CATCHUP_FOLDER,
     ],
   ]
   for (const [run, why, toast] of failures) {
     const its = pipeline()
-    expect(await run(its)).toBe(why)
+    expect(await run(its)).toEqual(refuse(expect.stringContaining(why)))
     expect(its.told).toEqual([
       ['a', { formatting: true }],
       ['a', { formatting: false }],
     ])
-    expect(its.said()).toEqual(toast === null ? [] : [expect.stringContaining(toast)])
+    expect(its.said()).toEqual([expect.stringContaining(toast)])
   }
   const { digest, told, order } = pipeline({ aiDigest: false })
   digest.runCardSummary('a', MATERIAL, () => ({}))
-  expect(await digest.makePage('a', order)).toBe('aiDisabled')
+  expect(await digest.makePage('a', order)).toEqual(refuse(specSkipped.aiDisabled))
   expect(told).toEqual([['a', { statusLine: '', formatting: false }]])
 })
 

@@ -1,6 +1,6 @@
 import type { CatchupEntry } from '../../shared/catchup'
 import { t } from '../../shared/i18n'
-import { messageOf } from '../../shared/result'
+import { messageOf, type Refusal, refuse } from '../../shared/result'
 import type { CardData } from '../../shared/session/card'
 import type { Theme } from '../../shared/shell/theme'
 import type { Variables } from '../driver/types'
@@ -21,9 +21,6 @@ export interface DigestUpdate {
   formatting: boolean
   summarizing?: boolean
 }
-
-/** Why there is no page. The user has been told, but for the first two. */
-export type CatchupFailure = 'noBody' | 'aiDisabled' | 'noHeading' | 'aiFailed'
 
 interface PipelineDeps {
   engine: DigestEngine
@@ -104,14 +101,14 @@ export class DigestPipeline {
 
   /**
    * Has a spec page written from what `collect` gathers. Answers the saved page, or why there is
-   * none; null when it was called off. Never rejects.
+   * none, which the user has been told; null when it was called off. Never rejects.
    */
   async makePage(
     sessionId: string,
     collect: () => Promise<PageOrder>,
-  ): Promise<CatchupEntry | CatchupFailure | null> {
+  ): Promise<CatchupEntry | Refusal | null> {
     if (this.closed) return null
-    if (!this.deps.aiDigest) return 'aiDisabled'
+    if (!this.deps.aiDigest) return skipped('aiDisabled')
     void this.abortCatchup(sessionId)
     const stop = new AbortController()
     const job: PageJob = { stop, ended: Promise.resolve() }
@@ -126,7 +123,7 @@ export class DigestPipeline {
     sessionId: string,
     collect: () => Promise<PageOrder>,
     signal: AbortSignal,
-  ): Promise<CatchupEntry | CatchupFailure | null> {
+  ): Promise<CatchupEntry | Refusal | null> {
     const made = await this.made(collect, signal)
     if (signal.aborted) return null
     this.pages.delete(sessionId)
@@ -138,31 +135,30 @@ export class DigestPipeline {
   private async made(
     collect: () => Promise<PageOrder>,
     signal: AbortSignal,
-  ): Promise<CatchupEntry | CatchupFailure> {
+  ): Promise<CatchupEntry | Refusal> {
     const { engine, catchupQueue, theme, now } = this.deps
-    const tell = (text: string, cause: unknown) => {
-      if (!signal.aborted) toasts.show(text, cause)
+    const failed = (tell: (reason: string) => string, error: unknown) => {
+      const reason = messageOf(error)
+      if (!signal.aborted) toasts.show(tell(reason), error)
+      return refuse(reason)
     }
     let order: PageOrder
     try {
       order = await collect()
     } catch (error) {
-      tell(t.digest.materialFailed(messageOf(error)), error)
-      return 'noBody'
+      return failed(t.digest.materialFailed, error)
     }
-    if (order.material === '') return 'noBody'
+    if (order.material === '') return skipped('noBody')
 
     let body: string
     try {
       body = await catchupQueue.run(() => writePage(engine, order, signal), signal)
       signal.throwIfAborted()
     } catch (error) {
-      if (error instanceof NotShaped) {
-        tell(t.digest.notShaped, error.message)
-        return 'noHeading'
-      }
-      tell(t.digest.catchupFailed(messageOf(error)), error)
-      return 'aiFailed'
+      if (!(error instanceof NotShaped)) return failed(t.digest.catchupFailed, error)
+      const { notShaped } = t.digest
+      if (!signal.aborted) toasts.show(notShaped, error.message)
+      return refuse(notShaped)
     }
 
     const file = pageName(now())
@@ -171,8 +167,7 @@ export class DigestPipeline {
       await savePage(order.worktreePath, file, renderCatchupHtml(title, body, theme()))
     } catch (error) {
       // Undelivered: the session would be told to read a page that isn't there.
-      tell(t.digest.saveFailed(messageOf(error)), error)
-      return 'aiFailed'
+      return failed(t.digest.saveFailed, error)
     }
     return { file, kind: 'spec', title, intent: t.prompt.specIntent }
   }
@@ -226,4 +221,10 @@ export class DigestPipeline {
     this.ending.add(run)
     return run
   }
+}
+
+function skipped(why: keyof typeof t.digest.specSkipped): Refusal {
+  const reason = t.digest.specSkipped[why]
+  toasts.show(reason)
+  return refuse(reason)
 }

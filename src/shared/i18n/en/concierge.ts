@@ -21,6 +21,8 @@ export const concierge: Dictionary['concierge'] = {
   routeFailed: reason =>
     `Autopilot: could not pick skills, so proceeding with the default procedure (${reason})`,
   promoteFailed: reason => `Autopilot: could not approve the spec (${reason})`,
+  tryAgain: failure => `${failure}. To try again, write anything to this session, such as "go on"`,
+  githubAway: 'Autopilot: GitHub does not answer. The spec is approved as soon as it does',
   wentOn: 'The conversation went on after the spec was settled',
   isOff: 'Autopilot is switched off',
   onlyOnce:

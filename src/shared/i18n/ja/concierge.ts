@@ -18,6 +18,9 @@ export const concierge = {
   routeFailed: (reason: string) =>
     `おまかせ: スキルを選べなかったので素の手順で進めます（${reason}）`,
   promoteFailed: (reason: string) => `おまかせ: 仕様書を承認できませんでした（${reason}）`,
+  tryAgain: (failure: string) =>
+    `${failure}。「続けて」など、このセッションに何か送ると、もう一度試します`,
+  githubAway: 'おまかせ: GitHub から返事がありません。つながりしだい仕様書を承認します',
   wentOn: '仕様が決まったあとに会話が進みました',
   isOff: 'おまかせは切られています',
   onlyOnce:
