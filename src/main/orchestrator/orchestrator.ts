@@ -112,6 +112,7 @@ export class Orchestrator {
     this.settings = new RepoSettings({
       mergeByStore,
       memberLimit,
+      mergeByChanged: () => this.registry.publish(),
       memberLimitChanged: () => this.features.teams.books.waiting.lookAgain(),
     })
 
@@ -225,6 +226,7 @@ export class Orchestrator {
       modelLabel: session => this.models.labelFor(session),
       briefOf: session => this.features.briefs.cardOf(session),
       teamWaitsOf: session => this.features.teams.books.holds.waitsFor(session),
+      mergeByOf: repoPath => this.settings.mergeBy(repoPath),
       limitResumeOf: ({ record }) => this.features.teams.books.resumes.of(record.id),
       overlapOf: ({ record }) => this.features.overlap.of(record.id, id => this.nameOf(id)),
       // The user's own account needs no name on every card.

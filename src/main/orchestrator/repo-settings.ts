@@ -7,6 +7,8 @@ import { type RepoKeyStore, saveKey } from '../stores/repo-key-store'
 interface RepoSettingsDeps {
   mergeByStore: RepoKeyStore
   memberLimit: RepoKeyStore
+  /** Cards tell who merges. */
+  mergeByChanged(): void
   memberLimitChanged(): void
 }
 
@@ -18,9 +20,13 @@ export class RepoSettings {
     return this.deps.mergeByStore.get(repoPath) === 'host' ? 'host' : 'human'
   }
 
-  setMergeBy(repoPath: string, by: MergeBy): Promise<ActionResult> {
+  async setMergeBy(repoPath: string, by: MergeBy): Promise<ActionResult> {
+    const { mergeByStore, mergeByChanged } = this.deps
     const { mergeSaveFailed } = t.settings.repo
-    return saveKey(this.deps.mergeByStore, repoPath, by === 'host' ? 'host' : '', mergeSaveFailed)
+    const stored = by === 'host' ? 'host' : ''
+    const saved = await saveKey(mergeByStore, repoPath, stored, mergeSaveFailed)
+    if (saved.ok) mergeByChanged()
+    return saved
   }
 
   teamMaxMembers(repoPath: string): number {

@@ -1,8 +1,10 @@
 import type { Push } from '../../shared/api-spec'
 import type { BriefMark } from '../../shared/brief'
+import { whyYouMerge } from '../../shared/concierge/merge-rule'
 import type { Overlap } from '../../shared/concierge/overlap'
 import { runMarkOf } from '../../shared/concierge/run'
 import { t } from '../../shared/i18n'
+import type { MergeBy } from '../../shared/repos'
 import { messageOf } from '../../shared/result'
 import type { CardData } from '../../shared/session/card'
 import { isWaiting, shouldStayAwake } from '../../shared/session/card-rules'
@@ -33,6 +35,7 @@ export interface RegistryDeps {
   /** When a session held by a usage limit goes on (epoch ms). */
   limitResumeOf?(session: SessionRuntime): number | null
   teamWaitsOf?(session: SessionRuntime): CardData['teamWaits']
+  mergeByOf?(repoPath: string): MergeBy
   overlapOf?(session: SessionRuntime): Overlap | null
   setBadge?(count: number): void
   setAwake?(awake: boolean): void
@@ -167,7 +170,14 @@ export class SessionRegistry {
     card.limitResumeAt = deps.limitResumeOf?.(session) ?? null
     card.teamWaits = deps.teamWaitsOf?.(session) ?? null
     card.mailSend = openMailSends(snapshot)
-    card.autopilot = runMarkOf(record.conciergeRun)
+    card.autopilot = runMarkOf(record.conciergeRun, run =>
+      whyYouMerge({
+        run,
+        mergeBy: deps.mergeByOf?.(record.repoPath) ?? 'human',
+        isOn: record.concierge,
+        holdsNotes: record.pending.length > 0,
+      }),
+    )
 
     const [held] = record.pending
     card.pendingCount = record.pending.length

@@ -1,5 +1,6 @@
 import './speech.css'
 import { type ReactNode, useState } from 'react'
+import { drivingText } from '../../shared/concierge/run'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { isAsked, isAutopilotDriven } from '../../shared/session/card-rules'
@@ -32,7 +33,7 @@ export function Speech({ card, page, look, children }: SpeechProps) {
     <>
       {card.autopilot && isAutopilotDriven(card) && (
         <p className="note" data-autopilot-driving="">
-          {t.autopilot.driving(card.autopilot.issue)}
+          {drivingText(card.autopilot)}
         </p>
       )}
       {pendingOn && (

@@ -18,9 +18,8 @@ export interface GreenPr {
   objectors: string[]
 }
 
-interface Merge {
-  run: Pick<ConciergeRun, 'parent' | 'base' | 'spokenAt'>
-  pr: GreenPr
+interface Here {
+  run: Pick<ConciergeRun, 'spokenAt'>
   /** Who merges in this repository. */
   mergeBy: MergeBy
   /** The session's switch. */
@@ -29,12 +28,18 @@ interface Merge {
   holdsNotes: boolean
 }
 
+interface Merge extends Here {
+  run: Pick<ConciergeRun, 'parent' | 'base' | 'spokenAt'>
+  pr: GreenPr
+}
+
 /**
  * The rule of what the application merges by itself: the pull request that this run opened, into the
  * branch that it was opened for, while nobody who may speak has spoken against it. Null: it is merged.
  * Otherwise it waits for the user, and this says why in one line.
  */
-export function whyItWaits({ run, pr, mergeBy, isOn, holdsNotes }: Merge): string | null {
+export function whyItWaits({ pr, ...here }: Merge): string | null {
+  const { run } = here
   const { waits } = t.autopilot
   // Issues and pull requests share their numbers, and a run begins with its issue.
   if (pr.number < run.parent) return waits.older
@@ -44,6 +49,12 @@ export function whyItWaits({ run, pr, mergeBy, isOn, holdsNotes }: Merge): strin
   if (pr.isDraft) return waits.draft
   if (pr.objectors.length > 0) return waits.objected(pr.objectors.join(', '))
   if (!pr.isReviewed) return waits.unreviewed
+  return whyYouMerge(here)
+}
+
+/** The part of the rule that is known before GitHub has answered. */
+export function whyYouMerge({ run, mergeBy, isOn, holdsNotes }: Here): string | null {
+  const { waits } = t.autopilot
   if (run.spokenAt !== null) return waits.spoken
   if (holdsNotes) return waits.held
   if (!isOn) return waits.off

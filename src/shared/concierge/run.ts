@@ -69,10 +69,22 @@ export function readConciergeRun(value: unknown): ConciergeRun | null {
 export interface RunMark {
   issue: number
   phase: RunPhase
+  /** The pull request whose checks it waits for. */
+  pr?: number
+  /** Why the user is to merge that one. */
+  yours?: string
 }
 
-export function runMarkOf(run: ConciergeRun | null): RunMark | null {
-  return run?.phase ? { issue: run.parent, phase: run.phase } : null
+/** `why`: what leaves the merge to the user, as far as it is known now. */
+export function runMarkOf(
+  run: ConciergeRun | null,
+  why: (run: ConciergeRun) => string | null,
+): RunMark | null {
+  if (!run?.phase) return null
+  const mark = { issue: run.parent, phase: run.phase }
+  if (run.phase !== 'ci' || run.pr === null) return mark
+  const yours = why(run)
+  return { ...mark, pr: run.pr, ...(yours !== null && { yours }) }
 }
 
 /** The application holds the next move of the session. A paused run waits for the person. */
@@ -83,4 +95,11 @@ export function isRunDriving(run: { phase: RunPhase | null } | null | undefined)
 
 export function runPhaseText(phase: RunPhase): string {
   return t.autopilot.phase[phase]
+}
+
+/** What the application does with the session now, and what comes then. */
+export function drivingText({ issue, pr, yours }: RunMark): string {
+  const { driving, waitsToMerge, waitsForYou } = t.autopilot
+  if (pr === undefined) return driving(issue)
+  return yours === undefined ? waitsToMerge(pr) : waitsForYou(pr, yours)
 }

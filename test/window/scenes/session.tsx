@@ -73,6 +73,10 @@ const SCREENSHOT = `data:image/svg+xml,${encodeURIComponent(
 export const scenes: Scenes = {
   idle: session({}),
   running: session({ state: 'running', autopilot: { issue: 128, phase: 'working' } }),
+  checks: session({ autopilot: { issue: 128, phase: 'ci', pr: 131 } }),
+  'checks-yours': session({
+    autopilot: { issue: 128, phase: 'ci', pr: 131, yours: 'in this repository you merge' },
+  }),
   question: session(
     {
       state: 'waiting_permission',

@@ -10,6 +10,10 @@ export const autopilot: Dictionary['autopilot'] = {
   tag: issue => `Autopilot #${issue}`,
   driving: issue =>
     `Autopilot is carrying #${issue} through to a PR. You can still send (it rechecks the PR when the next turn ends)`,
+  waitsToMerge: pr =>
+    `Waiting for the checks of PR #${pr}. Vantrel then merges it, unless you write here`,
+  waitsForYou: (pr, why) =>
+    `Waiting for the checks of PR #${pr}. Merging it is then up to you (${why})`,
   promote: {
     running: 'Approve after the turn ends',
     noWorktree: 'There is no worktree yet. Send an instruction once to start it',

@@ -8,6 +8,10 @@ export const autopilot = {
   tag: (issue: number) => `おまかせ #${issue}`,
   driving: (issue: number) =>
     `おまかせが #${issue} を PR まで運んでいます。送ってもかまいません（次のターンの終わりに PR を見直します）`,
+  waitsToMerge: (pr: number) =>
+    `PR #${pr} のチェックを待っています。通れば Vantrel がマージします（ここに書き込むと、マージはあなたに任せます）`,
+  waitsForYou: (pr: number, why: string) =>
+    `PR #${pr} のチェックを待っています。通ったら、レビューしてマージしてください（${why}）`,
   promote: {
     running: 'ターンが終わってから承認してください',
     noWorktree: 'まだ作業場所がありません。一度指示を送って起動してください',
