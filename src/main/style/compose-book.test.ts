@@ -116,6 +116,16 @@ test('the person is called once for a session’s own draft: for the rewritten o
   expect(readDraft(session.snapshot.lastAssistantText)?.main).toBe(LONG)
 })
 
+test('an answer about code is no draft, whatever its headings', async () => {
+  const { launch, ask, textsOf } = await open({
+    turns: [{ steps: [{ say: draft(LIST).replace(/```\n(?=-)/g, '```yaml\n') }] }],
+  })
+  const session = await launch()
+  await ask(session.record.id, 'How do I set it?')
+  await until(() => isWaiting(session.card))
+  expect(String(await textsOf(session.record.id))).not.toContain('went over the rules')
+})
+
 test('a process that dies before the rewrite holds nothing back', async () => {
   const { launch, hub, ask } = await open({
     turns: [

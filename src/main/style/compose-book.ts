@@ -43,6 +43,9 @@ export interface ComposeDeps {
  * Texts that the person will send to others in their own name. A writer of its own writes them for
  * sessions, and they are counted. What a session wrote itself is counted at the end of its turn.
  */
+/** A block in some language: an answer about code can have the headings of a draft. */
+const CODE = /^\s*(?:`{3,}|~{3,})[ \t]*(?!(?:text|txt|plain|plaintext|markdown|md)\b)\w/im
+
 export class ComposeBook implements TurnStarter, TurnHolder, StartListener, LossListener {
   /** What the writer last wrote for each session. */
   private readonly last = new Map<string, ComposeDraft>()
@@ -140,7 +143,8 @@ export class ComposeBook implements TurnStarter, TurnHolder, StartListener, Loss
     // This turn answered such a request.
     if (this.rechecked.delete(record.id)) return null
     if (!turn.normal || !eligible(session) || inTeam(session)) return null
-    const draft = readDraft(snapshot.lastAssistantText.trim() || snapshot.lastTurnText)
+    const reply = snapshot.lastAssistantText.trim() || snapshot.lastTurnText
+    const draft = CODE.test(reply) ? null : readDraft(reply)
     if (!draft) return null
     const written = this.last.get(record.id)
     // What the writer wrote was counted, and stands even over the rules.

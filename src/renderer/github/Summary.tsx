@@ -11,7 +11,7 @@ export function Summary({ view }: PrTabProps) {
     <div data-github="summary">
       <Heading title={title}>
         <span>{t.github.opened(author)}</span>
-        <span className="clip">
+        <span>
           <code>{onOneLine(headRef)}</code> → <code>{baseRef}</code>
         </span>
         <span>{t.github.stats(commits, changedFiles)}</span>

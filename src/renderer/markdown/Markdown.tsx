@@ -185,7 +185,7 @@ function drawInline(part: MarkdownInline, at: number) {
       )
     case 'link':
       return (
-        <a key={at} href={part.href} target="_blank" rel="noreferrer">
+        <a key={at} href={part.href} title={goal(part)} target="_blank" rel="noreferrer">
           {part.text}
         </a>
       )
@@ -196,4 +196,10 @@ function drawInline(part: MarkdownInline, at: number) {
         </a>
       )
   }
+}
+
+/** Where a link leads, as the browser will read it, unless its text says just that. */
+function goal({ text, href }: { text: string; href: string }): string | undefined {
+  const address = URL.canParse(href) ? new URL(href).href : href
+  return address === text ? undefined : address
 }

@@ -78,7 +78,7 @@ function itemOf(node: Node, { owner, repo }: GithubRepo) {
 function issueOf(issue: Node, ref: GithubRepo): IssueView {
   return {
     ...itemOf(issue, ref),
-    state: issue.state === 'CLOSED' ? 'closed' : 'open',
+    state: issue.issueState === 'CLOSED' ? 'closed' : 'open',
     labels: namesOf(issue.labels, 'name'),
     assignees: namesOf(issue.assignees, 'login'),
     comments: byTime(conversationOf(issue)),

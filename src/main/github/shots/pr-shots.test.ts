@@ -85,6 +85,8 @@ test('a copy that is cut off costs nothing that was kept, and only files are cop
   execFileSync('ln', ['-s', 'nowhere', join(shots, 'after-gone.png')])
   // Opened, it would wait for a writer for ever.
   execFileSync('mkfifo', [join(shots, 'after-pipe.png'), join(shots, 'reason.md')])
+  // As a text it would be longer than any can be.
+  execFileSync('truncate', ['-s', '700M', join(shots, 'after-huge.png')])
   await copy()
   expect(names()).toEqual(['after-till.png'])
 })

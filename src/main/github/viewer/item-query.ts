@@ -6,7 +6,8 @@ const REPOSITORY = 'repository{nameWithOwner}'
 /**
  * Everything that is shown of one item, in one call whichever number was pressed: an issue brings the
  * pull requests that close it, and a pull request the issues that it closes. Longer lists than these
- * are for the browser, so nothing is paged.
+ * are for the browser, so nothing is paged. The `state` of an issue is of another type than a pull
+ * request's, and no schema lets one selection have both under one name.
  */
 export const GITHUB_ITEM_QUERY = `query($owner:String!,$name:String!,$number:Int!){
   repository(owner:$owner,name:$name){
@@ -22,7 +23,7 @@ export const GITHUB_ITEM_QUERY = `query($owner:String!,$name:String!,$number:Int
   }
 }
 fragment IssueFields on Issue{
-  number title body url state createdAt ${AUTHOR}
+  number title body url issueState:state createdAt ${AUTHOR}
   labels(first:30){nodes{name}}
   assignees(first:20){nodes{login}}
   ${COMMENTS}

@@ -85,7 +85,7 @@ export const github: Dictionary['github'] = {
     size: 'Different sizes, not compared',
     missing: 'Not taken',
     none: reason => `No screenshots: ${reason}`,
-    noReason: 'The session that made this PR left neither screenshots nor a reason',
+    noReason: 'No screenshots came with this PR',
     open: (name, side) => `Open ${name} (${side}) large`,
   },
   openInBrowser: 'Open in browser',

@@ -86,7 +86,7 @@ export const github = {
     size: '大きさが違うので比べていません',
     missing: '撮っていません',
     none: (reason: string) => `画面の写真はありません：${reason}`,
-    noReason: 'PR を作ったセッションが写真も理由も残していません',
+    noReason: 'この PR に写真はありません',
     open: (name: string, side: string) => `${name}（${side}）を大きく開く`,
   },
   openInBrowser: 'ブラウザで開く',
