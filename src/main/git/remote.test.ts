@@ -112,6 +112,14 @@ describe('the default branch', () => {
   })
 })
 
+test('a remote that names a branch nobody pushed has its main one for default', async () => {
+  git(it.origin, 'symbolic-ref', 'HEAD', 'refs/heads/never')
+  git(it.repo, 'remote', 'set-head', 'origin', '--delete')
+  commit(it.repo, { 'draft.txt': 'not published' })
+  const { path } = await manager.create(it.repo, 'one')
+  expect(headOf(path)).toBe(git(it.origin, 'rev-parse', 'main'))
+})
+
 describe('a remote that can’t be asked', () => {
   test('is told, with the commit that the session begins on; having none is not', async () => {
     git(it.repo, 'remote', 'set-url', 'origin', '/nowhere')

@@ -97,7 +97,7 @@ export class Remote extends GitReader {
   private async bringNow(repoPath: string, chosen: string | null): Promise<Brought> {
     const news = await this.news(repoPath)
     if (!news.ok) return news
-    const branch = chosen ?? news.defaultBranch
+    const branch = chosen ?? news.defaultBranch ?? (await this.likelyDefault(repoPath, news.tips))
     const tip = branch === null ? undefined : news.tips.get(branch)
     if (branch === null || tip === undefined) return { ok: true, start: null }
     const ref = tracking(`origin/${branch}`)
@@ -119,6 +119,12 @@ export class Remote extends GitReader {
       await this.run(['symbolic-ref', 'refs/remotes/origin/HEAD', ref], repoPath)
     }
     return { ok: true, start: ref }
+  }
+
+  /** A repository on somebody's own server may name a branch that nobody ever pushed. */
+  private async likelyDefault(repoPath: string, tips: Map<string, string>): Promise<string | null> {
+    const noted = (await this.defaultBranchRef(repoPath))?.replace(/^origin\//, '')
+    return [noted ?? '', 'main', 'master'].find(name => tips.has(name)) ?? null
   }
 
   /**
