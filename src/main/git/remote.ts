@@ -58,11 +58,11 @@ export class Remote extends GitReader {
 
   /**
    * Notes what the remote has of a session's branch. Git does so by itself when it pushes, but not in
-   * a clone of a single branch.
+   * a clone of a single branch, or a bare one.
    */
   async notePush(worktreePath: string, branch: string): Promise<void> {
     const all = await this.ask(['config', '--get-all', 'remote.origin.fetch'], worktreePath)
-    if (all === null || all.includes('refs/heads/*:')) return
+    if (all?.includes('refs/heads/*:')) return
     const unknown = ['rev-list', '--max-count=1', 'HEAD', '--not', '--remotes', '--']
     if ((await this.ask(unknown, worktreePath)) === null) return
     const args = ['ls-remote', 'origin', `refs/heads/${branch}`]
