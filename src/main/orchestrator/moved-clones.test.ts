@@ -1,6 +1,6 @@
-import { cpSync, renameSync } from 'node:fs'
+import { cpSync, renameSync, rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { commit, git } from '../git/test-repo'
+import { commit, git, write } from '../git/test-repo'
 import { testWorld, until } from './test-world'
 
 const HI = { steps: [{ say: 'Hi' }] }
@@ -54,4 +54,24 @@ test('sessions follow a clone that was moved, but no copy, and say so until it i
   expect(hub.repoSetup.settingsFor(moved)).toEqual(setup)
   expect(await hub.removal.restoreTrash(thrown.record.id)).toEqual({ ok: true })
   expect(git(thrown.record.worktreePath!, 'rev-parse', '--git-common-dir')).toBe(`${moved}/.git`)
+})
+
+test('a session that lost its way to a clone in its place finds back, or doesn’t start', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launchAsleep, stop } = await world.open()
+  const session = await launchAsleep()
+  const tree = session.record.worktreePath!
+  // As a copy leaves it that was repaired, and deleted again.
+  const loseWay = () => write(tree, { '.git': 'gitdir: /nowhere/.git/worktrees/tree-1\n' })
+  loseWay()
+  await hub.resuming.resumeSession(session.record.id)
+  expect(git(tree, 'branch', '--show-current')).toBe('vantrel/tree-1')
+  await stop(session)
+
+  // Somebody cloned anew, and went on with the branch there.
+  rmSync(`${world.repo}/.git/worktrees`, { recursive: true })
+  loseWay()
+  await hub.resuming.resumeSession(session.record.id)
+  expect(session.driver?.running).not.toBe(true)
+  expect(session.card.statusLine).toContain('no longer at')
 })

@@ -47,8 +47,9 @@ export class MovedClones {
     for (const session of lost) {
       const { repoPath, worktreePath } = session.record
       if (worktreePath === null || (await isUnmounted(repoPath))) continue
+      const isInPlace = (await recordOf(repoPath, worktreePath)) !== null
       const knows = await Promise.all(clones.map(clone => recordOf(clone, worktreePath)))
-      const [maker, ...copies] = clones.filter((_, at) => knows[at] !== null)
+      const [maker, ...copies] = isInPlace ? [repoPath] : clones.filter((_, at) => knows[at])
       if (!maker || copies.length > 0) continue
       await this.follow(session, worktreePath, maker).catch(error => {
         console.warn(`Session ${session.record.id} could not follow its clone to ${maker}`, error)
@@ -72,11 +73,12 @@ export class MovedClones {
     const { deps, registry, trash } = this.hub
     const { record } = session
     const { repoPath } = record
-    if (session.disposed || repoPath === clone) return
+    if (session.disposed) return
     // Old worktrees lie inside their clone.
     const inside = relative(repoPath, worktree)
     const place = inside.startsWith('..') ? worktree : join(clone, inside)
     if (await isThere(place)) await deps.worktrees.reconnect(clone, place)
+    if (repoPath === clone) return
     // Before anything runs there: one of them forbids sending conversations away.
     const { repoSetups, mergeByStore, remoteControl, memberLimit } = deps
     for (const store of [repoSetups, mergeByStore, remoteControl, memberLimit]) {
@@ -111,13 +113,7 @@ export class MovedClones {
     return sessions.filter((_, at) => lost[at])
   }
 
-  private async isLost(record: SessionRecord): Promise<boolean> {
-    const { repoPath, name, worktreePath, keptBranch } = record
-    if (!(await isThere(repoPath))) return true
-    if (worktreePath === null || !(await isCutOff(worktreePath))) return false
-    // Its own clone may have forgotten the worktree, but not the branch.
-    const { worktrees } = this.hub.deps
-    const branch = await worktrees.leftBranch(repoPath, name, worktreePath, keptBranch)
-    return !(await worktrees.branchExists(repoPath, branch))
+  private async isLost({ repoPath, worktreePath }: SessionRecord): Promise<boolean> {
+    return !(await isThere(repoPath)) || (worktreePath !== null && (await isCutOff(worktreePath)))
   }
 }

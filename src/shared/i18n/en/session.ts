@@ -167,7 +167,7 @@ export const session: Dictionary['session'] = {
     countFailed: stderr => `Could not count commits: ${stderr}`,
     createFailed: stderr => `Failed to create the worktree: ${stderr}`,
     cloneGone: path =>
-      `The repository is no longer at ${path}, and without it this session has no git. If you moved it, start a new session in it, and this one follows`,
+      `This session's repository is no longer at ${path}, and without it the session has no git. If you moved it, start a new session in it, and this one follows`,
     folderGone: path => `There is no folder at ${path} any more`,
     noRepository: path => `There is no repository at ${path}`,
     noCommit:

@@ -164,7 +164,7 @@ export const session = {
     countFailed: (stderr: string) => `コミットを数えられませんでした: ${stderr}`,
     createFailed: (stderr: string) => `worktree の作成に失敗しました: ${stderr}`,
     cloneGone: (path: string) =>
-      `リポジトリが ${path} に見つからないため、このセッションでは git を使えません。移動した場合は、移動先で新しいセッションを始めると、このセッションも移ります`,
+      `このセッションのリポジトリが ${path} に見つからないため、git を使えません。移動した場合は、移動先で新しいセッションを始めると、このセッションも移ります`,
     folderGone: (path: string) => `${path} というフォルダがもうありません`,
     noRepository: (path: string) => `${path} にリポジトリがありません`,
     noCommit:
