@@ -102,8 +102,9 @@ test('a text that comes back stands behind what was written meanwhile', () => {
   const draft = new Draft()
   draft.insert('first')
   draft.change(now => ({ ...now, shell: true }))
-  draft.insert('second')
-  expect(draft.get()).toMatchObject({ text: 'first\n\nsecond', shell: false, caretTo: 13 })
+  // Otherwise the box would never hold what it should, and the caret couldn't be moved.
+  draft.insert('second\r\nline')
+  expect(draft.get()).toMatchObject({ text: 'first\n\nsecond\nline', shell: false, caretTo: 18 })
 })
 
 test('the same file twice makes two tiles, also after a send', () => {

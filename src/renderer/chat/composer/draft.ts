@@ -74,8 +74,10 @@ export class Draft {
 
   /** Adds a text behind what is written, as an instruction. */
   insert(text: string): void {
+    // As the box holds it. GitHub ends its lines in two characters.
+    const added = text.replaceAll('\r\n', '\n')
     this.change(state => {
-      const whole = state.text === '' ? text : `${state.text}\n\n${text}`
+      const whole = state.text === '' ? added : `${state.text}\n\n${added}`
       return { ...withText(state, whole), shell: false }
     })
   }
