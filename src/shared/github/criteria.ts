@@ -1,4 +1,4 @@
-import { proseLines } from './fenced-text'
+import { proseLines } from '../fenced-text'
 import type { Criterion } from './github-view'
 
 /**

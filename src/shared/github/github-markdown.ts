@@ -1,6 +1,6 @@
+import { toStretches } from '../fenced-text'
 import { t } from '../i18n'
 import { seenText } from '../outside-text'
-import { toStretches } from './fenced-text'
 
 /**
  * What somebody wrote on GitHub, Markdown mixed with HTML, as Markdown alone. Of the tags only those

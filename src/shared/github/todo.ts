@@ -1,8 +1,8 @@
+import { isFence } from '../fenced-text'
 import { t } from '../i18n'
 import { shorten } from '../long-text'
 import { onOneLine, quoted } from '../outside-text'
 import { LINE_MARK } from './criteria'
-import { isFence } from './fenced-text'
 import type { LinkedIssue, PrView, TodoItem, ViewerComment } from './github-view'
 
 interface Left {

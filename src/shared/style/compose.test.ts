@@ -79,6 +79,10 @@ test('both drafts are read in any order, and none is taken for the other', () =>
   expect(readDraft(`Main\nAlternative\n${fenced('Sure.')}`)).toBeNull()
   expect(readDraft(`Main\n${fenced('Yes.')}\nAlternative\n\`\`\`\nSure.`)).toBeNull()
   expect(readDraft(`Main\n${fenced(' ')}\nAlternative\n${fenced('Sure.')}`)).toBeNull()
+  // With the code that it holds.
+  const code = { ...draft, main: 'Run this:\n```sh\nmake\n```\nThen tell me.' }
+  expect(readDraft(draftText(code))).toEqual(code)
+  expect(readDraft(`Main\n${fenced(code.main)}\nAlternative\n${fenced('Sure.')}`)).toBeNull()
   expect(sameDraft(draft, { summary: '', main: 'Ye\ns. ', alt: 'Sure.' })).toBe(true)
 })
 

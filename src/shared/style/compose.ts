@@ -1,4 +1,6 @@
+import { codeIn, toStretches } from '../fenced-text'
 import { inEveryLocale, t } from '../i18n'
+import { fenced } from '../i18n/fenced'
 import { quoted, unquoted } from '../outside-text'
 import { countChars, countSentences, isBullet } from './counting'
 
@@ -33,7 +35,6 @@ const MAX_SENTENCES = 4
 const MIN_LENGTH_LIMIT = 40
 
 type Field = keyof ComposeMaterial
-const FENCE = /^\s*```/
 
 /** Sessions may have learned the headings in another language than the one in force. */
 function labelKeys(): Map<string, Field> {
@@ -75,25 +76,36 @@ export function materialText(material: ComposeMaterial): string {
     .join('\n\n')
 }
 
-/** Null: not the shape that was asked for. Never takes one draft for the other. */
+/** Null: not the shape that was asked for. Never takes one draft for the other, nor a part for the whole. */
 export function readDraft(text: string): ComposeDraft | null {
-  const lines = text.split('\n')
-  const words = lines.map(headingWord)
-  const lineOf = (which: Which) => {
-    const names = inEveryLocale(d => d.style.compose.headings[which].toLowerCase())
-    return words.findIndex(word => names.includes(word))
+  const headings = draftHeadings()
+  const blocks: Partial<Record<Which, (string | null)[]>> = {}
+  let summary = ''
+  let under: Which | null = null
+  for (const stretch of toStretches(text)) {
+    if (stretch.code) {
+      if (under) blocks[under]?.push(codeIn(stretch))
+      continue
+    }
+    for (const line of stretch.lines) {
+      const which = headings.get(headingWord(line))
+      if (which && !blocks[which]) {
+        under = which
+        blocks[which] = []
+      } else if (!under) summary ||= line.replaceAll('**', '').trim()
+    }
   }
-  const [main, alt] = [lineOf('main'), lineOf('alt')]
-  if (main < 0 || alt < 0) return null
-  const mainText = blockAfter(lines, main, alt > main ? alt : lines.length)
-  const altText = blockAfter(lines, alt, main > alt ? main : lines.length)
+  const [main, alt] = [blocks.main, blocks.alt].map(found => {
+    // A second one under the same heading: the fences of the first were too short for the code in it.
+    return found?.length === 1 ? found[0]?.trim() : null
+  })
   // An empty draft is nothing to send.
-  if (!mainText || !altText) return null
-  const summary = lines
-    .slice(0, Math.min(main, alt))
-    .map(line => line.replaceAll('**', '').trim())
-    .find(line => line !== '')
-  return { summary: summary ?? '', main: mainText, alt: altText }
+  return main && alt ? { summary, main, alt } : null
+}
+
+function draftHeadings(): Map<string, Which> {
+  const rows = inEveryLocale(d => Object.entries(d.style.compose.headings)).flat()
+  return new Map(rows.map(([which, heading]) => [heading.toLowerCase(), which as Which]))
 }
 
 /** "**Main**", "## Main" and "Main:" are all the same heading. */
@@ -102,16 +114,6 @@ function headingWord(line: string): string {
     .replace(/[*#:：]/g, '')
     .trim()
     .toLowerCase()
-}
-
-/** The first code block that begins after one line and before another. */
-function blockAfter(lines: string[], from: number, until: number): string | null {
-  const isFence = (line: string) => FENCE.test(line)
-  const open = lines.slice(from + 1, until).findIndex(isFence)
-  if (open < 0) return null
-  const inside = lines.slice(from + 1 + open + 1)
-  const close = inside.findIndex(isFence)
-  return close < 0 ? null : inside.slice(0, close).join('\n').trim()
 }
 
 /** `latest`: the message that is answered, which no answer should be longer than. */
@@ -149,7 +151,7 @@ export function issueLines(issues: DraftIssues): string {
 /** As the session passes it on to the person, who copies from it: nothing else is in it. */
 export function draftText({ summary, main, alt }: ComposeDraft): string {
   const { headings } = t.style.compose
-  const block = (heading: string, text: string) => [`**${heading}**`, '```', text, '```']
+  const block = (heading: string, text: string) => [`**${heading}**`, fenced(text)]
   return [summary, '', ...block(headings.main, main), '', ...block(headings.alt, alt)].join('\n')
 }
 

@@ -1,4 +1,5 @@
 import { t } from '../i18n'
+import { fenced } from '../i18n/fenced'
 import { countChars, countSentences, isBullet, withoutBullet } from './counting'
 
 export interface MailComposeDraft {
@@ -133,5 +134,5 @@ export function mailRulesText(): string {
 
 export function mailDraftText({ subject, body }: MailComposeDraft): string {
   const { header, subjectLabel, next } = t.mail.compose
-  return [header, '', `${subjectLabel}: ${subject}`, '', '```', body, '```', '', next].join('\n')
+  return [header, '', `${subjectLabel}: ${subject}`, '', fenced(body), '', next].join('\n')
 }

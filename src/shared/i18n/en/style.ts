@@ -61,6 +61,7 @@ export const style: Dictionary['style'] = {
           ? '- First line: one line saying what the reply answers'
           : '- First line: one line saying what the message is about (not a reply; a message you start)',
         '- Then a "**Main**" heading line, directly followed by a code block with the main draft. Then an "**Alternative**" heading line, directly followed by a code block with one draft that changes the wording or the stance. Write nothing besides these three',
+        '- A draft that holds a code block itself stands between fences of four backquotes',
         m.reply
           ? '- Each draft no longer than their latest message (even in reply to a short message, up to 40 characters is fine), four sentences at most. No bullet lists'
           : '- Each draft four sentences at most. No bullet lists',

@@ -28,6 +28,14 @@ export function toStretches(text: string): Stretch[] {
   return stretches
 }
 
+/** What stands between the fences; null for a block that is never closed. */
+export function codeIn({ lines }: Stretch): string | null {
+  const [first = '', ...rest] = lines
+  const fence = OPENS.exec(first)?.[1]?.length ?? 0
+  const end = CLOSES.exec(rest.pop() ?? '')?.[1]?.length ?? 0
+  return fence > 0 && end >= fence ? rest.join('\n') : null
+}
+
 /** The lines outside of code: what only an example says counts for nothing. */
 export function proseLines(text: string): string[] {
   return toStretches(text).flatMap(({ code, lines }) => (code ? [] : lines))
