@@ -56,6 +56,16 @@ test('a thread of 60 replies is read to its end, and Slack shows again what it s
   expect((await read(thread)).text).not.toContain('first conversation this session has read')
 })
 
+test('the link of the post that began a thread names the command that reads it', async () => {
+  const { read } = await open(testSlack())
+  const first = await read(
+    `https://workshop.slack.com/archives/${ORDERS}/p${at(0).replace('.', '')}`,
+  )
+  expect(first.text).not.toContain('Post 60')
+  const [, link = ''] = /60 replies\..* vantrel read '(.+)'\)/.exec(first.text) ?? []
+  expect((await read(link)).text).toContain('Ren: Post 60')
+})
+
 test('the sidebar leads through workspaces that are known, without a link', async () => {
   const world = testSlack()
   const { read } = await open(world, { [KOBO]: 'Kobo' })

@@ -161,7 +161,7 @@ export class AppReaderBook {
     try {
       const outcome = await run.read(target.place)
       if (run.lastTree) await this.learn(reader, spec, run.lastTree)
-      return answerTo(target.place, outcome, run.title, first)
+      return answerTo(target.place, outcome, { title: run.title, first, spec })
     } catch (error) {
       return explain(error, spec, target.place.workspace)
     } finally {
@@ -221,10 +221,9 @@ function explain(error: unknown, { app }: ReaderSpec, workspace: string): Comman
 }
 
 function answerTo(
-  { message }: AppPlace,
+  { workspace, conversation, thread, message }: AppPlace,
   outcome: ReadOutcome,
-  title: string,
-  first: boolean,
+  { title, first, spec }: { title: string; first: boolean; spec: ReaderSpec },
 ): CommandReply {
   const texts = t.reader.command
   const { messages, stopped } = outcome
@@ -233,5 +232,9 @@ function answerTo(
     const why = stopped ? stoppedLine(messages.length, stopped) : ''
     return refuse(texts.targetMissing(stampOf(message), why))
   }
-  return { ok: true, text: formatConversation({ ...outcome, title, first }) }
+  const linked =
+    conversation !== null && message !== null && thread === null
+      ? { ts: message, threadLink: spec.threadLink(workspace, conversation, message) }
+      : null
+  return { ok: true, text: formatConversation({ ...outcome, title, first, linked }) }
 }

@@ -53,6 +53,8 @@ export interface ReaderSpec {
   place(href: string, known: Record<string, string>): LinkedPlace
   /** The link that moves the application. Throws on what is no place. */
   linkTo(at: AppPlace): string
+  /** A link to the thread that a post began, which reads it. */
+  threadLink(workspace: string, conversation: string, post: string): string
   /** What the screen shows; its `message` is always null. */
   where(tree: AxNode): AppPlace | null
   /** The posts of the conversation, or of the open thread with this parent. */

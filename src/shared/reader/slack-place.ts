@@ -69,6 +69,10 @@ export function linkTo(at: AppPlace): string {
   return `slack://channel?${query.join('&')}`
 }
 
+export function threadLink(workspace: string, conversation: string, post: string): string {
+  return `${WEB_CLIENT}${workspace}/${conversation}/thread/${conversation}-${post}`
+}
+
 function segmentsOf(path: string): string[] {
   return path.split(/[?#]/, 1)[0]!.split('/').filter(Boolean)
 }

@@ -1,7 +1,7 @@
 import { type AxNode, findNode, hasClass, walkTree } from './ax-tree'
 import type { AppPlace, ReaderSpec, SidebarNav } from './reader-spec'
 import { isWorkspaceHost } from './slack-hosts'
-import { CONVERSATION, isPageAddress, linkTo, place, placeOfPage } from './slack-place'
+import { CONVERSATION, isPageAddress, linkTo, place, placeOfPage, threadLink } from './slack-place'
 import { extract, threadItem } from './slack-posts'
 
 const TEAMS = 'p-team_sidebar__teams'
@@ -113,6 +113,7 @@ export const slackReader: ReaderSpec = {
   firstMark: '1000000000.000000',
   place,
   linkTo,
+  threadLink,
   where,
   extract,
   learn,

@@ -22,6 +22,8 @@ interface TranscriptInput extends ReadOutcome {
   title: string
   /** The first conversation that this session reads: it tells the person what reading does. */
   first: boolean
+  /** The post that the person pointed to, and what reads the thread that it may have begun. */
+  linked?: { ts: string; threadLink: string } | null
 }
 
 /** Reads of one thread overlap. The latest one counts, but may have lost a sender on the way. */
@@ -48,7 +50,7 @@ export function stoppedLine(count: number, stop: ReadStop): string {
 
 /** What a session gets to read: other people's words, and what to think of them. */
 export function formatConversation(input: TranscriptInput): string {
-  const { scope, messages, partial, expected, stopped, first } = input
+  const { scope, messages, partial, expected, stopped, first, linked } = input
   const texts = t.reader.transcript
   const title = onOneLine(input.title)
   const count = messages.length
@@ -62,14 +64,14 @@ export function formatConversation(input: TranscriptInput): string {
     texts.care,
     first && texts.firstNotice,
     '---',
-    ...rowsOf(messages),
+    ...rowsOf(messages, linked),
     '---',
   ]
     .filter(line => typeof line === 'string')
     .join('\n')
 }
 
-function rowsOf(messages: ReadMessage[]): string[] {
+function rowsOf(messages: ReadMessage[], linked: TranscriptInput['linked']): string[] {
   const texts = t.reader.transcript
   // Who writes several posts in a row is named at the first one only.
   let lastWho = texts.unknownWho
@@ -79,7 +81,12 @@ function rowsOf(messages: ReadMessage[]): string[] {
     return [
       saying(`[${stampOf(ts)}] ${sender}`, text || texts.noText),
       ...(files.length > 0 ? [`  ${texts.files(files.map(onOneLine))}`] : []),
-      ...(replies ? [`  ${texts.replies(onOneLine(replies))}`] : []),
+      ...(replies ? [`  ${repliesLine(onOneLine(replies), ts === linked?.ts && linked)}`] : []),
     ]
   })
+}
+
+function repliesLine(label: string, linked: false | { threadLink: string }): string {
+  const texts = t.reader.transcript
+  return linked ? texts.linkedReplies(label, linked.threadLink) : texts.replies(label)
 }

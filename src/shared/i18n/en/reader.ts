@@ -28,6 +28,8 @@ export const reader: Dictionary['reader'] = {
     noText: '(no text)',
     files: names => `Attachments: ${names.join(' / ')}`,
     replies: label => `(${label}. The thread itself was not read)`,
+    linkedReplies: (label, link) =>
+      `(${label}. The thread itself was not read yet. To read it: vantrel read '${link}')`,
   },
   command: {
     usage: 'Usage: vantrel read "<link>" (one link)',

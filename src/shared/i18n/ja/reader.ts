@@ -27,6 +27,8 @@ export const reader = {
     noText: '（本文なし）',
     files: (names: string[]) => `添付: ${names.join(' / ')}`,
     replies: (label: string) => `（${label}。スレッドの中身は読んでいません）`,
+    linkedReplies: (label: string, link: string) =>
+      `（${label}。スレッドの中身はまだ読んでいません。読むには: vantrel read '${link}'）`,
   },
   command: {
     usage: '使い方: vantrel read "<リンク>"（リンクは1本）',
