@@ -197,7 +197,7 @@ export const chat: Dictionary['chat'] = {
   sendWaits: 'You can send once the response is finished. Your text stays here',
   startWaits: 'You can send once the session is ready. Your text stays here',
   commandWaits: 'You can send a command once the question is answered',
-  answersQuestion: 'What you write here answers the question',
+  answersQuestion: 'What you write here answers the open question as a whole',
   answerPlaceholder: 'Answer in your own words (⌘⏎ to answer)',
   answer: 'Answer',
   pendingPlaceholder: 'Add to pending (⌘⏎ adds · nothing is sent)',

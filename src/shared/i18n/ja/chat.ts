@@ -192,7 +192,7 @@ export const chat = {
   sendWaits: '応答が終わると送れます。書いたものはここに残ります',
   startWaits: 'セッションの準備ができると送れます。書いたものはここに残ります',
   commandWaits: 'コマンドは、質問に答えたあとで送れます',
-  answersQuestion: 'ここに書いたことが、質問への答えになります',
+  answersQuestion: 'ここに書いたことが、いまの質問全体への答えになります',
   answerPlaceholder: '自分の言葉で答える（⌘⏎ で回答）',
   answer: '回答',
   pendingPlaceholder: 'ペンディングに追加（⌘⏎ で追加 · 送信されません）',
