@@ -1,6 +1,6 @@
 import { t } from '../i18n'
 import { groupDigits } from '../numbers'
-import { onOneLine } from '../outside-text'
+import { onOneLine, seenText } from '../outside-text'
 import type { MailDraftCard } from '../session/events'
 import { charsetOf, decode, headerOf } from './decode'
 import { type MailMessage, type MailPart, readPart, walk } from './gmail-message'
@@ -46,13 +46,10 @@ function wordsOf({ plain, html }: Texts): string {
 function firstWords(parts: MailPart[], read: (part: MailPart) => string): string {
   for (const part of parts) {
     const text = read(part)
-    if (SEEN.test(text)) return text
+    if (seenText(text).trim() !== '') return text
   }
   return ''
 }
-
-/** Neither blank nor of no width. */
-const SEEN = /[^\s\u200b-\u200f\u2060\u00ad]/
 
 function partsOf(payload: unknown) {
   const own: Texts = { plain: [], html: [] }

@@ -1,10 +1,10 @@
-import { markUnseen } from '../../../shared/outside-text'
 import './mail-send-card.css'
 import './turn-card.css'
 import { Fragment, type ReactNode, useContext, useState } from 'react'
 import { t } from '../../../shared/i18n'
 import { isSamePeople, splitAddresses } from '../../../shared/mail/addresses'
 import { gapsIn } from '../../../shared/mail/gaps'
+import { markUnseen } from '../../../shared/outside-text'
 import { type ActionResult, refuse } from '../../../shared/result'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import { Mark } from '../../icons/Mark'
@@ -123,7 +123,7 @@ function Answer({ item, onDone }: { item: MailSend; onDone(): void }) {
           // would a key that is held.
           onClick={event => {
             if (event.detail > 1) return
-            if (accepted === warned) answer(true)
+            if (warned === '' || insists) answer(true)
             else setAccepted(warned)
           }}
           onKeyDown={event => event.key === 'Enter' && event.repeat && event.preventDefault()}
