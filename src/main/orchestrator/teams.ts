@@ -58,6 +58,7 @@ export function buildTeams(hub: Orchestrator): Teams {
     mates,
     letters,
     publish,
+    save: record => hub.registry.save(record),
     usageByAccount: () => hub.deps.accounts.usageByAccount(),
   })
   const holds = new TurnHolds({

@@ -3,6 +3,7 @@ import type { UsageLimits } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
 import type { BackgroundTask } from '../../shared/session/events'
 import { runningParallel } from '../../shared/session/parallel-tasks'
+import type { SessionRecord } from '../../shared/session/record'
 import { resetMillis } from '../../shared/session/stop-reason'
 import { limitResetAt } from '../../shared/session/usage-limit-text'
 import type { SessionRuntime } from '../session/runtime'
@@ -17,6 +18,7 @@ interface ResumeDeps {
   letters: Letters
   mates: TeamMates
   publish(): void
+  save(record: SessionRecord): Promise<void>
 }
 
 interface Booking {
@@ -50,10 +52,19 @@ export class LimitResumes {
 
   /** The caller publishes. `until`: the reset as `claude` gave it. */
   book(session: SessionRuntime, until: number | null): void {
-    const { id } = session.record
+    const known = this.bookings.get(session.record.id)?.at ?? null
+    this.bookAt(session, this.resetOf(session, until) ?? known)
+  }
+
+  private bookAt(session: SessionRuntime, at: number | null): void {
+    const { record } = session
+    const { id } = record
     const before = this.bookings.get(id)
     this.forget(id)
-    const at = this.resetOf(session, until) ?? before?.at ?? null
+    if (record.limitResumeAt !== (at ?? undefined)) {
+      record.limitResumeAt = at ?? undefined
+      void this.deps.save(record)
+    }
     if (at === null || !this.inTeam(session) || at <= (this.resumed.get(id) ?? 0)) return
     // A turn without content came between: what ran at the stop is gone from the process by now.
     const earlier = before?.at === at ? before.tasks : []
@@ -73,12 +84,15 @@ export class LimitResumes {
 
   /**
    * At the start of the application: books again what the limits of the last run hold. The managers
-   * were told when it happened.
+   * were told when it happened, so it holds too when the reset has passed meanwhile.
    */
   rearm(sessions: SessionRuntime[]): void {
     for (const session of sessions) {
       const { reason } = session.snapshot.stop
-      if (reason?.kind === 'rate_limit') this.book(session, reason.resetsAt)
+      const { limitResumeAt: at } = session.record
+      if (reason?.kind !== 'rate_limit') continue
+      if (at === undefined) this.book(session, reason.resetsAt)
+      else this.bookAt(session, Math.max(at, Date.now()))
     }
     this.deps.publish()
   }

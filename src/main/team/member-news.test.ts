@@ -40,6 +40,7 @@ function watched() {
       ...{ mates, letters: letterBook },
       usageByAccount: () => usage,
       publish: () => {},
+      save: async () => {},
     })
   const resumes = open()
   const news = new MemberNews({
@@ -186,6 +187,24 @@ test('after a restart the limits still hold, and nobody is told again', async ()
   later.rearm([member])
   await pass(240)
   expect(read()).toEqual([])
+  await pass(1)
+  expect(read()).toEqual([expect.stringContaining('theme < resume of theme')])
+  later.dispose()
+})
+
+test('a promised resume holds when only the usage told of it, and when the reset is slept away', async () => {
+  const { member, turn, pass, read, open, resumes, usage } = world
+  const at = new Date('2026-12-30T16:00:00')
+  usage.default = { windows: [{ utilization: 100, resetsAt: at.toISOString() }] } as never
+  await turn(member, LIMIT, FAILED)
+  await pass(1)
+  expect(read()).toEqual([expect.stringContaining('resumes it automatically')])
+  resumes.dispose()
+  usage.default = null
+  vi.setSystemTime(new Date('2026-12-30T20:00:00'))
+  const later = open()
+  later.rearm([member])
+  expect(later.of('theme')).not.toBeNull()
   await pass(1)
   expect(read()).toEqual([expect.stringContaining('theme < resume of theme')])
   later.dispose()

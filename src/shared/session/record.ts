@@ -49,14 +49,17 @@ export interface SessionRecord {
   namedPr?: NamedPr
   /** The branch to make the worktree from again: noted when its folder goes, until it is back. */
   keptBranch?: string
+  /** When the usage limit resets that stopped it in its team's work (epoch ms): it then goes on. */
+  limitResumeAt?: number
 }
 
 /** Any stored row as a record. No row is refused, and fields without a rule stay as they are. */
 export function normalizeRecord(row: unknown): SessionRecord {
   const stored = asRecord(row)
-  const { namedPr, cutFrom, ...rest } = stored
+  const { namedPr, cutFrom, limitResumeAt, ...rest } = stored
   const named = readNamedPr(namedPr)
   const cut = readCutFrom(cutFrom)
+  const resumeAt = asNumber(limitResumeAt)
   return {
     ...(rest as unknown as SessionRecord),
     groupId: asName(stored.groupId),
@@ -70,6 +73,7 @@ export function normalizeRecord(row: unknown): SessionRecord {
     lastRespondedAt: asName(stored.lastRespondedAt),
     ...(named && { namedPr: named }),
     ...(cut && { cutFrom: cut }),
+    ...(resumeAt !== null && { limitResumeAt: resumeAt }),
   }
 }
 

@@ -22,9 +22,11 @@ export class TeamTokens {
     return { VANTREL_SOCKET: socketPath, VANTREL_SESSION_TOKEN: token, VANTREL_BIN: binDir }
   }
 
+  /** What the session's process started may outlive it, and acts for nobody then. */
   callerOf(token: string): SessionRuntime | null {
     const holder = [...this.holders.values()].find(held => held.token === token)
-    return holder && !holder.session.disposed ? holder.session : null
+    if (!holder || holder.session.disposed) return null
+    return holder.session.driver?.listening ? holder.session : null
   }
 
   forget(sessionId: string): void {
