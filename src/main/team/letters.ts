@@ -1,5 +1,6 @@
 import { t } from '../../shared/i18n'
 import type { TeamLetter } from '../../shared/session/events'
+import { isSameLetter } from '../../shared/session/open-turn'
 import type { SessionRuntime } from '../session/runtime'
 import { letterFrom } from './letter-from'
 import type { TeamMates } from './mates'
@@ -194,7 +195,17 @@ export function tellManager(
 ): boolean {
   const manager = mates.managerOf(member)
   if (!manager) return false
-  return letters.deliver(manager, [letterFrom(member, role, text)], { lasting: true }).ok
+  return tellOnce(letters, manager, letterFrom(member, role, text))
+}
+
+/** A start that was killed may have told it, and have noted nothing of that elsewhere. */
+export function tellOnce(
+  letters: Pick<Letters, 'deliver'>,
+  manager: SessionRuntime,
+  letter: TeamLetter,
+): boolean {
+  if (manager.snapshot.teamInbox.some(held => isSameLetter(held, letter))) return true
+  return letters.deliver(manager, [letter], { lasting: true }).ok
 }
 
 /** Why a session can take no letters, also none to be held; null when it can. */
