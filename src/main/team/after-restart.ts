@@ -3,7 +3,7 @@ import { lastReply, runReport } from '../../shared/team/run-report'
 import type { SessionRuntime } from '../session/runtime'
 import type { TeamLedgerBook } from './ledger-book'
 import { letterFrom } from './letter-from'
-import { type Letters, tellOnce } from './letters'
+import { isUnread, type Letters } from './letters'
 import type { TeamMates } from './mates'
 import type { MemberRunBook } from './run/member-run-book'
 
@@ -37,7 +37,8 @@ export function endLostAssignments(
       shots: null,
       ofBase: [],
     })
-    tellOnce(letters, manager, { from: memberId, fromTitle: memberTitle, role: 'report', text })
+    const from = { from: memberId, fromTitle: memberTitle, role: 'report' as const, text }
+    if (!isUnread(manager, from)) letters.deliver(manager, [from], { lasting: true })
   }
 }
 

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { t } from '../../shared/i18n'
 import { History } from '../../shared/session/history'
 import type { SessionRuntime } from '../session/runtime'
-import { tellManager } from './letters'
 import { letter, testTeam } from './test-letters'
 
 const order = letter('Build it', 'assignment', 'lead')
@@ -28,16 +27,6 @@ test('letters that come in the middle of a turn are handed over together when it
   expect(lead.card.state).toBe('running')
   expect(driver.sent).toHaveLength(3)
   expect(driver.sent.at(-1)).toMatch(/One.+Two.+Three/s)
-})
-
-test('news that a killed start had left in the inbox already is not told once more', () => {
-  const { join, letters, mates } = testTeam()
-  const { session: lead } = join('lead', 'dormant')
-  const { session: member } = join('m1', 'dormant')
-  for (const text of ['Cut off', 'Cut off', 'Gone']) {
-    expect(tellManager({ mates, letters }, member, 'report', text)).toBe(true)
-  }
-  expect(lead.snapshot.teamInbox.map(({ text }) => text)).toEqual(['Cut off', 'Gone'])
 })
 
 test('the contract comes with the first assignment, also when that was held', async () => {

@@ -195,17 +195,15 @@ export function tellManager(
 ): boolean {
   const manager = mates.managerOf(member)
   if (!manager) return false
-  return tellOnce(letters, manager, letterFrom(member, role, text))
+  return letters.deliver(manager, [letterFrom(member, role, text)], { lasting: true }).ok
 }
 
-/** A start that was killed may have told it, and have noted nothing of that elsewhere. */
-export function tellOnce(
-  letters: Pick<Letters, 'deliver'>,
-  manager: SessionRuntime,
-  letter: TeamLetter,
-): boolean {
-  if (manager.snapshot.teamInbox.some(held => isSameLetter(held, letter))) return true
-  return letters.deliver(manager, [letter], { lasting: true }).ok
+/**
+ * For news of a restart: a start that was killed may have told them already, and have noted that nowhere
+ * else.
+ */
+export function isUnread({ snapshot }: SessionRuntime, letter: TeamLetter): boolean {
+  return snapshot.teamInbox.some(held => isSameLetter(held, letter))
 }
 
 /** Why a session can take no letters, also none to be held; null when it can. */

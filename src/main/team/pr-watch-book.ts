@@ -5,7 +5,7 @@ import type { SessionRuntime } from '../session/runtime'
 import type { PrWatchStore } from '../stores/pr-watch-store'
 import type { Letters } from './letters'
 import type { TeamMates } from './mates'
-import { stateAfter, stepPrWatch } from './pr-watch-step'
+import { baseMoved, stateAfter, stepPrWatch } from './pr-watch-step'
 
 const READ_MS = 5 * 60_000
 
@@ -69,6 +69,32 @@ export class PrWatchBook {
     if (this.isOpen) void this.look(keyOf(watch))
   }
 
+  /**
+   * For a report that tells how the pull request has ended: what else that means for the team, in the
+   * same letter. `done` is called once it is delivered.
+   */
+  ended(
+    { record: { groupId, repoPath } }: SessionRuntime,
+    pr: number,
+    base: string | null,
+    outcome: 'merged' | 'closed',
+  ): { lines: string[]; done(): void } {
+    if (groupId === null) return { lines: [], done() {} }
+    const { lines, done } = this.onEnd(groupId, repoPath, pr, outcome)
+    const moved = outcome === 'merged' && base !== null
+    return {
+      lines: [
+        ...(moved ? baseMoved(base, this.beside({ groupId, repoPath, pr, base })) : []),
+        ...lines,
+      ],
+      done: () => {
+        const watch = this.watches.get(keyOf({ repoPath, pr }))
+        if (watch) this.end(watch)
+        done()
+      },
+    }
+  }
+
   isWatched(repoPath: string, pr: number): boolean {
     return this.watches.has(keyOf({ repoPath, pr }))
   }
@@ -102,21 +128,25 @@ export class PrWatchBook {
   }
 
   private note(watch: PrWatch, read: PrWatchRead): void {
-    const { groupId, repoPath, pr, base } = watch
-    const siblings = [...this.watches.values()].filter(
-      other =>
-        other !== watch &&
-        other.groupId === groupId &&
-        other.repoPath === repoPath &&
-        other.base === base,
-    )
-    const { text, outcome, memo } = stepPrWatch(watch, read, siblings)
+    const { groupId, repoPath, pr } = watch
+    const { text, outcome, memo } = stepPrWatch(watch, read, this.beside(watch))
     const settled = outcome && this.onEnd(groupId, repoPath, pr, outcome)
     // Untold, it is news at the next look too.
     if (text !== null && !this.tell(watch, [text, ...(settled?.lines ?? [])].join('\n'))) return
     if (outcome) this.end(watch)
     else this.keep({ ...watch, ...memo })
     settled?.done()
+  }
+
+  /** What else the team has reported on the same base. */
+  private beside(watch: Pick<PrWatch, 'groupId' | 'repoPath' | 'pr' | 'base'>): PrWatch[] {
+    return [...this.watches.values()].filter(
+      other =>
+        other.pr !== watch.pr &&
+        other.groupId === watch.groupId &&
+        other.repoPath === watch.repoPath &&
+        other.base === watch.base,
+    )
   }
 
   private tell({ groupId, memberId }: PrWatch, text: string): boolean {

@@ -47,7 +47,7 @@ function allSeen(seen: string[] | null, read: PrWatchRead): string[] {
   return [...new Set([...(seen ?? []), ...ids])]
 }
 
-function baseMoved(base: string, siblings: PrWatch[]): string[] {
+export function baseMoved(base: string, siblings: PrWatch[]): string[] {
   if (siblings.length === 0) return []
   const { prWatch } = t.prompt.team
   const lines = siblings

@@ -153,6 +153,22 @@ test('an assignment starts once the watched pull request is merged, in one lette
   expect(states()).toEqual(['docs working', 'theme merged'])
 })
 
+test('what follows from a merge goes into the report that tells of it, and into no other letter', async () => {
+  const { books, begin, assign, spawnAfter, github, pass, read, states } = world
+  await begin(books)
+  const member = assign('theme')
+  books.ledger.patch('theme', { opened: true, pr: 41 })
+  await spawnAfter('docs', 'theme')
+  books.watches.watch(assign('menu'), 42, 'main', 'MERGEABLE')
+  github.prs[41] = 'MERGED'
+  const { lines, done } = books.watches.ended(member, 41, 'main', 'merged')
+  expect(lines.join('\n')).toMatch(/#42.+Starting "docs"/s)
+  done()
+  await pass(11)
+  expect(read()).toEqual([])
+  expect(states()).toContain('docs working')
+})
+
 test('numbers and members are told apart, and what GitHub does not know is refused', async () => {
   const { books, begin, assign, spawnAfter, github, join, pass, read } = world
   await begin(books)

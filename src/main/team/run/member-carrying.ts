@@ -8,7 +8,7 @@ import { isLostWay } from '../../github/lost-way'
 import { isBusy } from '../../session/at-rest'
 import type { TeamLedgerBook } from '../ledger-book'
 import { letterFrom } from '../letter-from'
-import { type Letters, tellManager } from '../letters'
+import { isUnread, type Letters, tellManager } from '../letters'
 import type { TeamMates } from '../mates'
 import type { PrWatchBook } from '../pr-watch-book'
 import {
@@ -43,7 +43,7 @@ export interface MemberCarryingDeps
   mates: TeamMates
   letters: Letters
   ledger: Pick<TeamLedgerBook, 'current' | 'patch'>
-  prWatches: Pick<PrWatchBook, 'watch'>
+  prWatches: Pick<PrWatchBook, 'ended' | 'watch'>
   /** Saves and shows what has changed. */
   keep(run: MemberRun): Promise<void>
   show(run: MemberRun): void
@@ -318,7 +318,14 @@ export class MemberCarrying {
     const { text, aiLeft } = await reportOf(this.deps, run, end)
     if (!this.isCurrent(watch)) return
     if (member.disposed || isBusy(member)) return this.lookAgain(watch)
-    tellManager(this.deps, member, 'report', text)
+    const settled = this.endOfPr(run, end)
+    const report = [text, ...(settled?.lines ?? [])].join('\n')
+    const manager = this.deps.mates.managerOf(member)
+    const isKnown =
+      end.kind === 'restarted' &&
+      manager !== null &&
+      isUnread(manager, letterFrom(member, 'report', report))
+    const isTold = isKnown || tellManager(this.deps, member, 'report', report)
     const pr = 'pr' in end ? end.pr : null
     const isRed = end.kind === 'red'
     const isGreen = end.kind === 'green' || end.kind === 'reviewLeft'
@@ -330,9 +337,17 @@ export class MemberCarrying {
       ...(pr !== null && { pr }),
       ...((isRed || isGreen) && { ci: isRed ? ('red' as const) : ('green' as const) }),
     })
-    if (pr !== null && pr === record.pr && record.prBase !== null) {
+    if (settled && isTold) settled.done()
+    else if (pr !== null && pr === record.pr && record.prBase !== null) {
       this.deps.prWatches.watch(member, pr, record.prBase, mergeable)
     }
     this.deps.ended(run)
+  }
+
+  /** Null while the pull request is open, and for one that the run never found. */
+  private endOfPr({ member, record }: MemberRun, end: MemberEnd) {
+    if (end.kind !== 'prClosed' || end.pr !== record.pr) return null
+    const outcome = end.state === 'MERGED' ? 'merged' : 'closed'
+    return this.deps.prWatches.ended(member, end.pr, record.prBase, outcome)
   }
 }

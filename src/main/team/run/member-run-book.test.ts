@@ -272,6 +272,19 @@ test.each([
   expect(report()).toHaveLength(1)
 })
 
+test('a start that was killed before it had noted its news leaves them to the next, which tells none twice', async () => {
+  await run.spawn()
+  run.manager.record.state = 'dormant'
+  const [rows, entry] = [[...run.file], { ...run.team.entry }]
+  for (const _ of '12') {
+    for (const [id, row] of rows) run.file.set(id, row)
+    Object.assign(run.team, { entry: { ...entry } })
+    await run.restart()
+    await run.pass(1)
+  }
+  expect(report()).toHaveLength(1)
+})
+
 test('after a restart the network may come a little later, but not much', async () => {
   await waiting({ check: 'pending' })
   const status = vi.spyOn(run.gh, 'prStatus')
@@ -426,10 +439,10 @@ test('a pull request that was named is gone on with, on its own branch', async (
   expect(run.to('m1').at(-1)?.text).toMatch(/PR #12 [\s\S]*\n\n.*`git push origin HEAD:work`/)
   run.hub.state = 'MERGED'
   await run.turn()
-  expect(report()).toEqual([
-    expect.stringContaining(ends({ kind: 'prClosed', pr: 12, state: 'MERGED' })),
-  ])
-  expect(run.watched).toEqual([[12, 'next', 'MERGEABLE']])
+  // All that the merge means stands in one letter, and no other tells of it.
+  const merged = ends({ kind: 'prClosed', pr: 12, state: 'MERGED' })
+  expect(report()).toEqual([expect.stringMatching(`${merged}[^]*\nWhat follows for #12$`)])
+  expect(run.watched).toEqual([[12, 'merged']])
 })
 
 test.each([

@@ -12,7 +12,7 @@ import { testRun } from './test-run'
 async function travel(seed: number): Promise<string> {
   const { next, pick } = dice(seed)
   const run = testRun()
-  const { hub, member, team, pass } = run
+  const { hub, manager, member, team, pass } = run
   const log: string[] = []
   hub.ms = () => pick([0, 0, 700, 9000])
   hub.check = 'pending'
@@ -26,6 +26,11 @@ async function travel(seed: number): Promise<string> {
     hub.head++
     return run.turn(words)
   }
+  /** The manager's turns begin with its letters, so it has read them when it writes. */
+  const tell = (...words: Parameters<typeof run.tell>) => {
+    void manager.recordEvent({ kind: 'team_delivered' })
+    return run.tell(...words)
+  }
   const steps: Record<string, () => unknown> = {
     works: () => state() === 'running' && works(),
     idles: () => state() === 'running' && run.turn(),
@@ -33,9 +38,9 @@ async function travel(seed: number): Promise<string> {
     'opens a turn itself': () => isLive() && run.turn(),
     'wakes without a word': () => isLive() && run.turn('', { numTurns: 0 }),
     'is interrupted': () => state() === 'running' && run.turn('Hm', { isError: true }),
-    'gets more': () => run.tell('More'),
-    'gets a spec to settle': () => run.tell('More', { grill: true }),
-    'is answered': () => run.tell('Blue', { answer: true }),
+    'gets more': () => tell('More'),
+    'gets a spec to settle': () => tell('More', { grill: true }),
+    'is answered': () => tell('Blue', { answer: true }),
     'is approved': () => run.book.approve(member),
     'is told to leave the spec': () => {
       if (run.book.dropSpec(member)) dropped++

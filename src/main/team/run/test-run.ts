@@ -112,7 +112,13 @@ export function testRun() {
       limitsOf: () => [],
       settleReviews: async () => new Map(),
       shotsOf: async () => 'No screenshots',
-      prWatches: { watch: (...args) => void watched.push(args.slice(1)) },
+      prWatches: {
+        watch: (...args) => void watched.push(args.slice(1)),
+        ended: (_, pr, __, outcome) => ({
+          lines: [`What follows for #${pr}`],
+          done: () => void watched.push([pr, outcome]),
+        }),
+      },
     })
   let book = open()
 
