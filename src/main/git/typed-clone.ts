@@ -32,12 +32,13 @@ export async function obstacleIn(
   repoPath: string,
   listBranches: (repoPath: string) => Promise<BranchList>,
 ): Promise<string | null> {
-  const has = async (ref: string) =>
-    (await run(['rev-parse', '--verify', '--quiet', ref], repoPath)).code === 0
+  const find = (ref: string) => run(['rev-parse', '--verify', '--quiet', ref], repoPath)
   const folder = BRANCH_PREFIXES[0].slice(0, -1)
-  if (await has(`refs/heads/${folder}`)) return t.session.worktree.branchInTheWay(folder)
+  const inTheWay = await find(`refs/heads/${folder}`)
+  if (inTheWay.code === 0) return t.session.worktree.branchInTheWay(folder)
   const onBranch = (await run(['symbolic-ref', '--quiet', 'HEAD'], repoPath)).code === 0
-  if (!onBranch || (await has('HEAD^{commit}'))) return null
+  const commit = await find('HEAD^{commit}')
+  if (!onBranch || commit.code === 0 || commit.cut) return null
   // The clone may have begun empty, and its remote have commits by now.
   const { branches } = await listBranches(repoPath)
   return branches.length > 0 ? null : t.session.worktree.noCommit

@@ -259,6 +259,17 @@ describe('create', () => {
     expect(await cloneAt(fresh)).toEqual({ ok: true, repoPath: fresh })
   })
 
+  test('a late git says nothing about a clone', async () => {
+    git(it.repo, 'remote', 'remove', 'origin')
+    const late: GitRunner = async () => ({ stdout: '', stderr: '', code: 1, cut: true })
+    for (const question of ['--show-cdup', 'refs/heads/vantrel', 'HEAD', 'HEAD^{commit}']) {
+      const slow = new WorktreeManager(it.root, (args, ...rest) =>
+        (args.at(-1) === question ? late : defaultRunner)(args, ...rest),
+      )
+      expect(await slow.cloneAt(it.repo)).toEqual({ ok: true, repoPath: it.repo })
+    }
+  })
+
   test('files that are no worktree are neither used nor deleted', async () => {
     write(placeOf('one'), { 'note.txt': 'mine' })
     await expect(manager.create(it.repo, 'one')).rejects.toThrow('already exists')
