@@ -24,7 +24,8 @@ export function TextArea({ value, ref, onChange, ...rest }: TextAreaProps) {
     if (!field || field.value === value) return
     isOurs.current = true
     if (isTouched.current) rewrite(field, value)
-    else field.value = value
+    // A box that is closed by now takes nothing from the browser: what was sent would still stand there.
+    if (field.value !== value) field.value = value
     isOurs.current = false
   })
 
