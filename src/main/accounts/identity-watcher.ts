@@ -68,9 +68,18 @@ export class IdentityWatcher {
     return this.check()
   }
 
+  /** Also while the window is hidden: work waits for the answer. */
+  async readNow(): Promise<void> {
+    await this.inFlight
+    await (this.inFlight ?? this.read())
+  }
+
   private check(): Promise<boolean> {
     if (this.inFlight) return this.inFlight
-    if (!this.deps.visible()) return Promise.resolve(false)
+    return this.deps.visible() ? this.read() : Promise.resolve(false)
+  }
+
+  private read(): Promise<boolean> {
     this.inFlight = this.readOnce().finally(() => {
       this.inFlight = null
     })
