@@ -57,6 +57,25 @@ test('what can’t be sent is left in the conversation; letters leave no trace',
   ])
 })
 
+test('a command before the first instruction runs, and the manager’s contract comes with that', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, ask } = await world.open()
+  const team = await hub.features.teams.books.starts.launchTeam(world.repo, {})
+  if (!team.ok) throw new Error(team.reason)
+  const session = hub.registry.get(team.sessionId)!
+  await until(() => session.slashCommands.length > 0)
+  const { groupId } = session.record
+  const told = () =>
+    world.its.recorded('claude', 'stdin').filter(({ line }) => line.includes('"type":"user"'))
+  hub.sending.send(team.sessionId, '/model sonnet')
+  await until(() => told().length === 1 && session.card.state === 'waiting_input')
+  expect(told()[0]?.line).not.toContain('You are the manager')
+  expect(hub.groups.nameOf(groupId)).toBe(t.session.team.untitled)
+  await ask(team.sessionId, 'Build a shop')
+  expect(told()[1]?.line).toContain('You are the manager')
+  expect(hub.groups.nameOf(groupId)).toBe('Build a shop')
+})
+
 test('a manager hears nothing that its memory may not hold yet', async () => {
   const world = testWorld({ turns: [HI] })
   const { hub } = await world.open()

@@ -49,12 +49,17 @@ export class Sending {
     }
     const human = origin !== 'host'
     const { shellBlocks } = session.snapshot
+    const command = human && runsBuiltIn(text, session.slashCommands, session.skillNames)
     // They wait for an instruction that can take them.
-    const takesBlocks = human && !runsBuiltIn(text, session.slashCommands, session.skillNames)
-    const blocks = takesBlocks ? shellBlocks : []
-    const teamSend = teams.beforeSend(session, human)
+    const blocks = human && !command ? shellBlocks : []
+    const teamSend = teams.beforeSend(session, { human, command })
     const prefaced = teamSend.preface === null ? text : `${teamSend.preface}\n\n${text}`
     const body = human ? this.withReadingNote(session, prefaced, words) : prefaced
+    const marks = {
+      ...(!human && { via: 'host' as const }),
+      ...(command && { command }),
+      ...(notes && { notes }),
+    }
     // The application may end a moment later.
     if (human) session.sayAfter(this.remember(session, words))
     // The conversation shows the text as it was typed, never what was added to it.
@@ -62,7 +67,7 @@ export class Sending {
       session,
       withShellContext(body, blocks),
       echoed === undefined
-        ? { kind: 'user_echo', text, ...(!human && { via: 'host' }), ...(notes && { notes }) }
+        ? { kind: 'user_echo', text, ...marks }
         : { kind: 'concierge_asked', text },
       echoed,
     )

@@ -168,13 +168,18 @@ export class Teams implements TurnStarter, TurnHolder, TurnListener {
 
   // The person's words
 
-  beforeSend(session: SessionRuntime, human: boolean): TeamSend {
+  /** `command`: one of `claude`'s own, which runs only when nothing stands before it. */
+  beforeSend(
+    session: SessionRuntime,
+    { human, command }: { human: boolean; command: boolean },
+  ): TeamSend {
     const { mates, prefaces, talk } = this.books
     const leads = mates.isManager(session)
     if (human && leads) talk.beforeWords(session)
+    const takes = human && !command
     return {
-      preface: human ? (prefaces.forMember(session) ?? prefaces.forManager(session)) : null,
-      firstForManager: leads && !session.instructed,
+      preface: takes ? (prefaces.forMember(session) ?? prefaces.forManager(session)) : null,
+      firstForManager: leads && !session.instructed && !command,
     }
   }
 

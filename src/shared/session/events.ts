@@ -157,7 +157,8 @@ interface Told {
 
 /** Written by the application, to mark what it did to the session. */
 type OwnEvent =
-  | ({ kind: 'user_echo'; text: string; via?: 'host' | 'remote' } & MadeOf & Told)
+  /** `command`: one of `claude`'s own, so what goes before a first instruction is still to come. */
+  | ({ kind: 'user_echo'; text: string; via?: 'host' | 'remote'; command?: true } & MadeOf & Told)
   | ({ kind: 'concierge_asked'; text: string } & Told)
   | ({ kind: 'handoff_told'; brief: string; text: string } & Told)
   | ({ kind: 'team_message'; letters: TeamLetter[] } & Told)

@@ -101,7 +101,7 @@ export class History {
         if (!isEmptyTurn(event)) this.turns++
         break
       case 'user_echo':
-        if (event.via !== 'remote') this.instructed = true
+        if (event.via !== 'remote' && !event.command) this.instructed = true
         break
       case 'notice':
         if (!saysGone(event)) break
