@@ -133,7 +133,8 @@ export class MailBook {
     const { status, reason } = reply
     const { unclear, refused } = t.mail.send
     const failure = access.failure(status)
-    const isUnclear = status <= 0 || status >= 500
+    // 408: it waited no longer, whatever became of it.
+    const isUnclear = status <= 0 || status === 408 || status >= 500
     if (isUnclear) return { ...notThere(status, unclear(failure)), kept: false, changed }
     // Any other answer is a refusal: Gmail has looked at it, and kept it.
     const isOurs = status === 401 || status === 429
