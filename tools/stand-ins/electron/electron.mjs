@@ -183,6 +183,7 @@ export const systemPreferences = { isTrustedAccessibilityClient: () => false }
 export const nativeImage = {}
 export const safeStorage = {}
 export const shell = {}
+export const clipboard = {}
 
 /** What the person does, one after the other. */
 async function live() {

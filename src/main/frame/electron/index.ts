@@ -6,7 +6,6 @@ import {
   type IpcMainInvokeEvent,
   ipcMain,
   Menu,
-  type MenuItemConstructorOptions,
   Notification,
   nativeImage,
   powerSaveBlocker,
@@ -17,6 +16,7 @@ import {
 import { answerOf } from '../../../shared/frame/answer'
 import type { Frame, FrameStart } from '../port'
 import { QuitSteps } from '../quit-steps'
+import { menuBar } from './menus'
 import { registerPageScheme } from './page'
 import { createUpdateClient } from './updates'
 import { ElectronWindow } from './window'
@@ -25,31 +25,13 @@ import { ElectronWindow } from './window'
 // and deleted here.
 process.noAsar = true
 
-/** Electron's own menu has "Reload" at ⌘R: it would throw away what stands half written. */
-const MENU: MenuItemConstructorOptions[] = [
-  { role: 'appMenu' },
-  { role: 'fileMenu' },
-  { role: 'editMenu' },
-  {
-    role: 'viewMenu',
-    submenu: [
-      { role: 'resetZoom' },
-      { role: 'zoomIn' },
-      { role: 'zoomOut' },
-      { type: 'separator' },
-      { role: 'togglefullscreen' },
-    ],
-  },
-  { role: 'windowMenu' },
-]
-
 export function createFrame({ appDir }: FrameStart): Frame {
   const steps = new QuitSteps()
   let window: ElectronWindow | null = null
   const end = () => void steps.run().then(() => app.exit(0))
 
   registerPageScheme()
-  app.whenReady().then(() => Menu.setApplicationMenu(Menu.buildFromTemplate(MENU)))
+  app.whenReady().then(() => Menu.setApplicationMenu(Menu.buildFromTemplate(menuBar())))
   // Also when the update client or the system ends the application.
   app.on('will-quit', event => {
     event.preventDefault()

@@ -1,5 +1,6 @@
-import { BrowserWindow, dialog } from 'electron'
+import { BrowserWindow, clipboard, dialog, Menu } from 'electron'
 import type { FrameWindow, PagePlace, Question, WindowOptions } from '../port'
+import { contextMenu } from './menus'
 import { servePage } from './page'
 
 export class ElectronWindow implements FrameWindow {
@@ -30,6 +31,14 @@ export class ElectronWindow implements FrameWindow {
     webContents.setWindowOpenHandler(({ url }) => {
       options.onNewWindow(url)
       return { action: 'deny' }
+    })
+    webContents.on('context-menu', (_event, at) => {
+      const items = contextMenu(at, {
+        correct: word => webContents.replaceMisspelling(word),
+        copy: text => clipboard.writeText(text),
+      })
+      if (items.length === 0) return
+      Menu.buildFromTemplate(items).popup({ window: this.window, frame: at.frame ?? undefined })
     })
     // Without this the window stays white while the sessions go on behind it.
     let lastReload = 0

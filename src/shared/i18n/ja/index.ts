@@ -14,6 +14,7 @@ import { github } from './github'
 import { instructions } from './instructions'
 import { keys } from './keys'
 import { mail } from './mail'
+import { menu } from './menu'
 import { nextChat } from './next-chat'
 import { nextSession } from './next-session'
 import { nextSessions } from './next-sessions'
@@ -71,6 +72,7 @@ export const ja = {
   style,
   reader,
   mail,
+  menu,
   nextShell,
   nextSession,
   nextSessions,
