@@ -26,7 +26,7 @@ import { buildHandlers } from './ipc-handlers'
 import { openMail } from './mail/open-mail'
 import { openMailAccounts } from './mail/open-mail-accounts'
 import { openOrchestrator } from './orchestrator/open-orchestrator'
-import { borrowLoginPath } from './programs/shell-path'
+import { LoginShell } from './programs/login-shell'
 import { AppReaderBook } from './reader/app-reader-book'
 import { createAppReaderHost, type ReaderHost } from './reader/app-reader-host'
 import { ReaderPlaces } from './reader/reader-places'
@@ -64,6 +64,7 @@ interface StartUp {
 /** What every part of the start works with. */
 interface Ground extends StartUp {
   window: FrameWindow
+  loginShell: LoginShell
   config: OpenConfig
   /** As they were at the start; they count until the next one. */
   settings: AppConfig
@@ -80,18 +81,28 @@ export async function boot(start: StartUp): Promise<void> {
 
   // Something is on screen before anything slow runs.
   const window = createMainWindow(frame, { stayBehind })
-  // Whoever starts the application from a terminal brings its PATH along.
-  if (frame.packaged) await borrowLoginPath()
+  const loginShell = new LoginShell({ first: frame.packaged })
+  // Whoever starts the application from a terminal brings its variables along.
+  if (frame.packaged) await loginShell.askAtStart()
   // A former version's folder, which nothing writes any more.
   await rm(join(stateDir, 'catchup'), { recursive: true, force: true }).catch(() => {})
 
   const config = openConfig(join(stateDir, 'config.json'))
   const settings = config.current()
 
-  const ground = { ...start, window, config, settings, ...openWaysToUser(start, window, settings) }
+  const ground = {
+    ...start,
+    window,
+    loginShell,
+    config,
+    settings,
+    ...openWaysToUser(start, window, settings),
+  }
   // Before any `claude` runs, also the one that tells who is logged in.
   frame.onQuit(await keepTranscripts(stateDir))
   const accounts = await openAccounts(ground)
+  // Until a slow shell has told where `claude` is, nobody is logged in.
+  void loginShell.answered().then(() => accounts.accounts.wake())
   const readerHost = await createAppReaderHost(frame)
   const mac = openMac(ground, accounts, readerHost)
   const sessions = await openSessions(ground, accounts, mac)
@@ -171,7 +182,7 @@ type Mac = ReturnType<typeof openMac>
 
 /** Awake while an AI works, and with what the sessions need. */
 function openMac(ground: Ground, { accounts }: Accounts, readerHost: ReaderHost) {
-  const { frame, stateDir, log, settings, push } = ground
+  const { frame, stateDir, log, loginShell, settings, push } = ground
   const sleep = new SleepGuard(frame)
   const clamshell = new ClamshellGuard({
     dir: stateDir,
@@ -183,6 +194,7 @@ function openMac(ground: Ground, { accounts }: Accounts, readerHost: ReaderHost)
   frame.onQuit(() => clamshell.dispose())
   const setupProbe = createSetupProbe({
     account: () => accounts.defaultIdentity(),
+    loginShell,
     clamshell: () => clamshell.status(),
     accessibility: () => readerHost.trusted(),
     logPath: log.path,
@@ -194,7 +206,7 @@ type Sessions = Awaited<ReturnType<typeof openSessions>>
 
 async function openSessions(ground: Ground, people: Accounts, mac: Mac) {
   const { sleep, clamshell, readerHost } = mac
-  const { frame, stateDir, config, push, notifier } = ground
+  const { frame, stateDir, loginShell, config, push, notifier } = ground
   const { originKeyOf, accounts, github, browsers, cards, worktime } = people
   const at = (name: string) => join(stateDir, name)
   const worktrees = new WorktreeManager(
@@ -250,6 +262,7 @@ async function openSessions(ground: Ground, people: Accounts, mac: Mac) {
     shots,
     style,
     reader,
+    loginShell,
     setAwake(awake) {
       sleep.set(awake)
       clamshell.set(awake)

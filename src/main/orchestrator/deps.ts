@@ -17,6 +17,7 @@ import type { GhClient } from '../github/gh-client'
 import type { GithubBook } from '../github/github-book'
 import type { RepoInstructionsBook } from '../instructions/repo-instructions-book'
 import type { MailFacade } from '../mail/open-mail'
+import type { LoginShell } from '../programs/login-shell'
 import type { AppReaderBook } from '../reader/app-reader-book'
 import type { AiReviewLog } from '../review/ai-review-log'
 import type { EventLog } from '../session/event-log'
@@ -69,6 +70,7 @@ export interface OrchestratorDeps {
   browsers: BrowserBook
   direnv: Direnv
   instructions?: RepoInstructionsBook
+  loginShell: Pick<LoginShell, 'seek'>
   /** Composes the process's environment at each spawn, not when it is called. */
   createDriver(options: SpawnOptions): ClaudeDriver
   /** Runs `claude` beside the sessions, for one answer. */

@@ -49,6 +49,7 @@ type OpenOrchestrator = Pick<
   | 'engine'
   | 'reader'
   | 'style'
+  | 'loginShell'
 > & {
   stateDir: string
   config: OpenConfig

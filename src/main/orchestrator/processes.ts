@@ -29,10 +29,18 @@ export class Processes {
   starting<T>(session: SessionRuntime, work: () => Promise<T>): Promise<T> {
     if (session.starting) return Promise.reject(new Error(t.session.starting))
     session.starting = true
-    const run = work().finally(() => {
-      session.starting = false
-      this.underWay.delete(session)
-    })
+    const { loginShell } = this.hub.deps
+    // Only the first one is needed to start.
+    const run = loginShell
+      .seek('claude')
+      .then(() => {
+        void loginShell.seek('gh')
+        return work()
+      })
+      .finally(() => {
+        session.starting = false
+        this.underWay.delete(session)
+      })
     this.underWay.set(session, run)
     return run
   }

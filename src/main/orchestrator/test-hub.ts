@@ -64,6 +64,7 @@ export async function openTestHub(
     ...{ push, mail },
     notifier: { notify: notice => notices.push(notice), setBadge: () => {} },
     setAwake: () => {},
+    loginShell: { seek: async () => {} },
   })
   Object.assign(hub.deps, replaced)
   await hub.init()

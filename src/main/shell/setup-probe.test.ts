@@ -8,6 +8,7 @@ function probe(home: string) {
   return createSetupProbe({
     ...{ home, logPath: '/log' },
     account: () => null,
+    loginShell: { seek: async () => {} },
     clamshell: () => ({ enabled: true, ready: true, setupCommand: '' }),
     accessibility: () => false,
   })()

@@ -5,6 +5,7 @@ import type { Identity } from '../../shared/accounts/accounts'
 import type { ClamshellStatus } from '../../shared/shell/clamshell'
 import type { SetupStatus } from '../../shared/shell/setup-status'
 import { findProgram } from '../programs/child-process'
+import type { LoginShell } from '../programs/login-shell'
 import { readOutput } from '../programs/read-output'
 import { BUNDLED_SOUNDS, userSoundDir } from './sounds'
 
@@ -13,6 +14,7 @@ const LIMITS = { timeoutMs: 3000, maxBytes: 100_000 }
 export interface SetupProbeDeps {
   /** Who the user's own `claude` is logged in as. */
   account(): Identity | null
+  loginShell: Pick<LoginShell, 'seek'>
   clamshell(): ClamshellStatus
   accessibility(): boolean
   logPath: string
@@ -23,8 +25,9 @@ export type SetupProbe = () => Promise<SetupStatus>
 
 /** Looks at this Mac afresh at each call, and changes nothing. */
 export function createSetupProbe(deps: SetupProbeDeps): SetupProbe {
-  const { account, clamshell, accessibility, logPath, home = homedir() } = deps
+  const { account, loginShell, clamshell, accessibility, logPath, home = homedir() } = deps
   return async () => {
+    await loginShell.seek('claude', 'gh')
     const [developerTools, claudeVersion, soundsInstalled, gitIdentity] = await Promise.all([
       hasDeveloperTools(),
       readClaudeVersion(),

@@ -1,0 +1,109 @@
+import { delimiter } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { findProgram } from './child-process'
+import { readOutput } from './read-output'
+import { userShell } from './user-shell'
+
+/** Start-up files print greetings around the values. */
+const MARK = '__QUORL_ENV__'
+/** Without `-0`, an older system's `env` fails before it prints anything. */
+const SCRIPT = `printf %s "${MARK}"; /usr/bin/env -0 || /usr/bin/env; printf %s "${MARK}"`
+/** Start-up files that load much take seconds, and some of them hang. */
+const TIMEOUT_MS = 20_000
+const MAX_BYTES = 4 * 1_048_576
+/** The start goes on without an answer after this. */
+const START_WAIT_MS = 3000
+
+/** What a shell says of itself, and what the application read for itself when it started. */
+const NOT_TAKEN = /^(?:_|SHLVL|PWD|OLDPWD|TERM|(?:VANTREL|QUORL)_.*)$/
+/** Each of them would pay in place of the account that a session's card names. */
+const PAYS =
+  /^(?:ANTHROPIC_(?:API_KEY|AUTH_TOKEN)|CLAUDE_CODE_(?:OAUTH_TOKEN|USE_.*)|AWS_BEARER_TOKEN_BEDROCK)$/
+
+type Variables = Record<string, string | undefined>
+
+interface LoginShellOptions {
+  /**
+   * The folders of the shell's PATH go before the application's own. Whoever starts it from a
+   * terminal has chosen their order; one started from the Finder has only the system's.
+   */
+  first: boolean
+  env?: NodeJS.ProcessEnv
+  timeoutMs?: number
+}
+
+/**
+ * The user's login shell knows what the application lacks: where programs are, proxies, certificates,
+ * the language. It is asked as often as needed, since a program may have been installed meanwhile.
+ */
+export class LoginShell {
+  private readonly env: NodeJS.ProcessEnv
+  private asking: Promise<void> | null = null
+
+  constructor(private readonly options: LoginShellOptions) {
+    this.env = options.env ?? process.env
+  }
+
+  /** For a start that can't wait for ever. What is answered later is taken over all the same. */
+  async askAtStart(): Promise<void> {
+    await Promise.race([this.ask(), pause(START_WAIT_MS, undefined, { ref: false })])
+  }
+
+  /** Asks the shell before one of the programs is said to be missing. Never rejects. */
+  async seek(...programs: string[]): Promise<void> {
+    const path = this.env.PATH ?? ''
+    if (programs.some(name => findProgram(name, path) === null)) await this.ask()
+  }
+
+  /** Settles when nothing is asked any more. */
+  async answered(): Promise<void> {
+    await this.asking
+  }
+
+  /** Settles when the answer, which may be under way already, was taken over. */
+  ask(): Promise<void> {
+    this.asking ??= this.takeOver().finally(() => {
+      this.asking = null
+    })
+    return this.asking
+  }
+
+  private async takeOver(): Promise<void> {
+    const { env, options } = this
+    // It must be interactive: that is where most people extend their PATH.
+    const { stdout } = await readOutput(userShell(env), ['-ilc', SCRIPT], {
+      env,
+      timeoutMs: options.timeoutMs ?? TIMEOUT_MS,
+      maxBytes: MAX_BYTES,
+    })
+    const answer = parseShellEnv(stdout)
+    if (answer) Object.assign(env, lacking(env, answer, options.first))
+    else console.warn('Could not ask the login shell, commands may not be found')
+  }
+}
+
+/** Null when the shell broke off. */
+export function parseShellEnv(stdout: string): Variables | null {
+  const [, printed, after] = stdout.split(MARK)
+  // A shell that was killed half-way never printed the second mark.
+  if (!printed || after === undefined) return null
+  const lines = printed.includes('\0')
+    ? printed.split('\0')
+    : printed.replace(/\n$/, '').split(/\n(?=\w+=)/)
+  return Object.fromEntries(
+    lines.flatMap(line => {
+      const [, name, value] = /^(\w+)=(.*)$/s.exec(line) ?? []
+      return name === undefined ? [] : [[name, value]]
+    }),
+  )
+}
+
+/** What the application has already stays as it is; only the two PATHs are joined. */
+function lacking(own: Variables, shell: Variables, first: boolean): Variables {
+  const taken = Object.entries(shell).filter(
+    ([name]) => own[name] === undefined && !NOT_TAKEN.test(name) && !PAYS.test(name),
+  )
+  const paths = first ? [shell.PATH, own.PATH] : [own.PATH, shell.PATH]
+  const folders = paths.flatMap(path => path?.split(delimiter) ?? []).filter(Boolean)
+  return { ...Object.fromEntries(taken), PATH: [...new Set(folders)].join(delimiter) }
+}
