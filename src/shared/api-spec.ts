@@ -47,6 +47,7 @@ import type {
   ResumeStoppedResult,
   TeamLaunchOptions,
 } from './session/launch'
+import type { ListGap } from './session/list-gap'
 import type { AppliedSettings, ControlResult, ModelChoice, ModelList } from './session/models'
 import type { ParallelWork, TaskOutput } from './session/parallel-tasks'
 import type { PermissionDecision, QuestionAnswers } from './session/permission'
@@ -92,6 +93,8 @@ const local = <Call extends AnyCall>() => 'local' as Channel<'local', Call>
 export const API_SPEC = {
   // Sessions: start, list, talk, remove
   listSessions: invoke<() => CardData[]>(),
+  /** What the list lacks since the start; null for nothing. */
+  listGap: invoke<() => ListGap | null>(),
   onCards: on<(cards: CardData[]) => void>(),
   launch: invoke<(repoPath: string, options?: LaunchOptions) => LaunchResult>(),
   launchTeam: invoke<(repoPath: string, options: TeamLaunchOptions) => LaunchResult>(),

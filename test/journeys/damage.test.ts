@@ -48,7 +48,12 @@ journey('damaged files cost what was in them, and nothing else', async kit => {
   const second = await kit.start()
   const page = await kit.attach(second)
   expect(await callsOf(page).listSessions()).toEqual([])
-  await page.getByText(t.session.listIncomplete).waitFor()
+  await page.locator('[data-toast]', { hasText: t.session.listIncomplete }).waitFor()
+  // The notice goes, and the list still says why it is empty.
+  await page.locator('[data-toast]').waitFor({ state: 'detached' })
+  await page.locator('[data-list-gap]', { hasText: t.session.listIncomplete }).waitFor()
+  expect(await page.getByText(t.overview.empty).count()).toBe(0)
+  await kit.shot(page, 'list')
   await second.quit()
   expect(read(stateDir, 'sessions.json.corrupt')).toBe(halfList)
   for (const file of ledgers.filter(name => name !== 'sessions.json')) {
@@ -57,6 +62,7 @@ journey('damaged files cost what was in them, and nothing else', async kit => {
 
   // The user mends it, and everything else breaks.
   writeFileSync(join(stateDir, 'sessions.json'), before['sessions.json'] ?? '')
+  rmSync(join(stateDir, 'sessions.json.corrupt'))
   const log = join('sessions', ids[0], 'events.jsonl')
   const others = [...ledgers.filter(name => name !== 'sessions.json'), 'config.json']
   const halves = Object.fromEntries(others.map(file => [file, damage(stateDir, file)]))

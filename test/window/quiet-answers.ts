@@ -3,6 +3,7 @@ import type { Answers } from './fake-quorl'
 /** An application in which nothing was ever done. Whatever a scene shows, it says itself. */
 export const quietAnswers: Answers = {
   listSessions: [],
+  listGap: null,
   resume: undefined,
   setTitle: undefined,
   markSeen: undefined,

@@ -11,6 +11,7 @@ export function sessionHandlers(hub: Orchestrator) {
   const { permissions, parallel, models, slashCommands, features } = hub
   return {
     listSessions: () => registry.list(),
+    listGap: () => hub.listGap,
     launch: (repoPath, options) => {
       const { title, groupId, pending, concierge, baseBranch } = options ?? {}
       const chosen = { title, groupId, pending, concierge, baseBranch }

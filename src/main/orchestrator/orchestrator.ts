@@ -3,6 +3,7 @@ import { type Account, DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts
 import { t } from '../../shared/i18n'
 import type { MailDraftCard, SessionEvent } from '../../shared/session/events'
 import { sessionHeading } from '../../shared/session/heading'
+import { type ListGap, listGapText } from '../../shared/session/list-gap'
 import { isCompleteRecord, type SessionRecord } from '../../shared/session/record'
 import { accountEnv } from '../accounts/account-env'
 import { forkSource, transcriptFor } from '../driver/fork-source'
@@ -92,7 +93,8 @@ export class Orchestrator {
   readonly spawnPorts: SpawnPorts
 
   /** Every stored session is registered. Otherwise nothing is deleted for belonging to none. */
-  private complete = false
+  /** Until the list is read, nothing is tidied by it. */
+  listGap: ListGap | null = 'damaged'
   private readonly ending: Promise<unknown>[] = []
 
   /** Starts nothing and reads no file. */
@@ -332,8 +334,9 @@ export class Orchestrator {
     for (const record of usable) {
       registry.register({ ...record, state: record.state === 'pending' ? 'pending' : 'dormant' })
     }
-    this.complete = deps.store.loadedIntact && usable.length === records.length
-    if (!this.complete) toasts.show(t.session.listIncomplete)
+    const whole = usable.length === records.length
+    this.listGap = !deps.store.loadedIntact ? 'damaged' : whole ? null : 'partial'
+    if (this.listGap) toasts.show(listGapText(this.listGap))
     await restoreSessions(registry.all())
     // A crash came before the list was saved. It tells which resting conversations are to be kept.
     for (const { id, claudeSessionId } of usable) {
@@ -413,13 +416,17 @@ export class Orchestrator {
     return transcript && forkSource(transcript)
   }
 
+  private get complete(): boolean {
+    return this.listGap === null
+  }
+
   /**
    * The records of every session that there is, also in the trash. Null when a file of theirs couldn't
    * be read whole: whoever needs them all has to come again.
    */
   allRecords(): SessionRecord[] | null {
     const { store, trash } = this.deps
-    if (!store.loadedIntact || !trash.loadedIntact) return null
+    if (!this.complete || !store.loadedIntact || !trash.loadedIntact) return null
     return [...this.registry.all(), ...trash.all()].map(({ record }) => record)
   }
 

@@ -15,7 +15,7 @@ export class SessionStore {
     this.file = new JsonFile(path)
   }
 
-  /** False once a read of this run found the file unreadable. */
+  /** False once a read found the file unreadable, until the user has mended it and taken the copy away. */
   get loadedIntact(): boolean {
     return this.intact
   }
@@ -23,7 +23,8 @@ export class SessionStore {
   async load(): Promise<SessionRecord[]> {
     // Whoever asked for the sessions tells it, with what follows from it.
     const { value, intact } = await this.file.load({ tell: false })
-    if (!intact) this.intact = false
+    // Sessions saved since then don't bring back those in the copy.
+    if (!intact || (await this.file.hasCopy())) this.intact = false
     return rowsOf(value)
   }
 

@@ -58,6 +58,7 @@ export function connectBridge({ store, openSession, notify, prefetch }: Deps): (
     api.onBrief((id, view) => dispatch({ type: 'brief', id, view })),
     api.onToast(text => notify('error', text)),
   ]
+  ask(api.listGap(), gap => dispatch({ type: 'listGap', gap }))
   ask(api.getRepoTabOrder(), order => dispatch({ type: 'repoTabOrder', order }))
   ask(api.getGithubViewer(), enabled => dispatch({ type: 'githubViewer', enabled }))
   ask(api.getUpdateStatus(), status => dispatch({ type: 'updateStatus', status }))

@@ -70,4 +70,11 @@ test('toasts make room for newer ones and leave by themselves', async () => {
   expect(await shown()).toEqual(['c', 'd', 'b'])
   await page.clock.runFor(200)
   expect(await shown()).toEqual([])
+
+  await page.click('#A')
+  await page.click('#b')
+  await page.clock.runFor(12_000)
+  expect(await shown()).toHaveLength(2)
+  await page.clock.runFor(12_000)
+  expect(await shown()).toEqual([])
 })

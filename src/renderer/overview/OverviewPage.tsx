@@ -6,6 +6,7 @@ import { useAges } from '../bridge/use-ages'
 import { Spinner } from '../motion/marks'
 import { RepoPicker } from '../new-session/RepoPicker'
 import { useLaunchTeam } from '../new-session/use-launch-team'
+import { ListGapNote } from '../notices/ListGapNote'
 import { useDispatch, useStore } from '../store/use-store'
 import { accountOfRepo, nextResetAt, pressedRepoMeters } from '../usage/account-usage'
 import { useResetTick } from '../usage/use-reset-tick'
@@ -24,6 +25,7 @@ import { useVisibleList } from './use-visible-list'
 export function OverviewPage() {
   const cards = useStore(state => state.cards)
   const accounts = useStore(state => state.accounts)
+  const gap = useStore(state => state.listGap)
   const picking = useStore(state => state.picking)
   const [teaming, setTeaming] = useState(false)
   const dispatch = useDispatch()
@@ -70,12 +72,13 @@ export function OverviewPage() {
           />
         )}
       </header>
+      <ListGapNote />
       {rows.length > 0 ? (
         <SessionGrid list={list} grid={grid} docked={account !== null} />
       ) : (
         <main className="overview-body">
           {cards ? (
-            <p className="empty">{t.overview.empty}</p>
+            <p className="empty">{!gap && t.overview.empty}</p>
           ) : (
             <p className="empty late">
               <Spinner /> {t.overview.loading}

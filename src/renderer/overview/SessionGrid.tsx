@@ -4,8 +4,9 @@ import { GroupNameModal } from '../groups/GroupNameModal'
 import { useNavigation } from '../navigation/use-navigation'
 import { useCardRun } from '../pending/use-card-run'
 import type { OverviewRow } from '../store/overview-rows'
+import { useHeldOrder } from '../store/use-held-order'
 import { useDispatch } from '../store/use-store'
-import type { VisibleList } from '../store/visible-list'
+import { rowKey, type VisibleList } from '../store/visible-list'
 import { FolderCard } from './FolderCard'
 import { SessionCard } from './SessionCard'
 import { SteadyList } from './SteadyList'
@@ -36,7 +37,8 @@ export function SessionGrid({ list, grid, docked }: SessionGridProps) {
   )
   const team = useTeam(list)
   const showRepo = openFolder !== null || repo === ''
-  const order = rows.map(row => (row.kind === 'card' ? row.card.sessionId : row.folder.key)).join()
+  const order = rows.map(rowKey)
+  useHeldOrder(grid, order)
   useKeptFocus(grid, openFolder?.key ?? null)
 
   return (
@@ -57,7 +59,7 @@ export function SessionGrid({ list, grid, docked }: SessionGridProps) {
         className={docked ? 'overview-body docked' : 'overview-body'}
         data-repo-path={team?.manager.repoPath}
       >
-        <SteadyList grid={grid} list={`${openFolder?.key} ${repo}`} order={order}>
+        <SteadyList grid={grid} list={`${openFolder?.key} ${repo}`} order={order.join()}>
           <div className={team ? 'grid team' : 'grid'} ref={grid}>
             {rows.map((row, index) =>
               row.kind === 'folder' ? (

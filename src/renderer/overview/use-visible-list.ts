@@ -6,5 +6,9 @@ export function useVisibleList(): VisibleList {
   const cards = useStore(state => state.cards)
   const repo = useStore(state => state.repo)
   const openFolder = useStore(state => state.openFolder)
-  return useMemo(() => visibleList({ cards, repo, openFolder }), [cards, repo, openFolder])
+  const heldOrder = useStore(state => state.heldOrder)
+  return useMemo(
+    () => visibleList({ cards, repo, openFolder, heldOrder }),
+    [cards, repo, openFolder, heldOrder],
+  )
 }

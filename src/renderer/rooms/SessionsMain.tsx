@@ -2,9 +2,13 @@ import './room.css'
 import { useMemo, useRef } from 'react'
 import { t } from '../../shared/i18n'
 import { BINDINGS } from '../../shared/keymap'
-import { toRoomSections } from '../../shared/rooms/session-room'
+import { isSection, type RoomSection, toRoomSections } from '../../shared/rooms/session-room'
+import type { CardData } from '../../shared/session/card'
 import { useAges } from '../bridge/use-ages'
 import { useNavigation } from '../navigation/use-navigation'
+import { ListGapNote } from '../notices/ListGapNote'
+import { inHeldOrder } from '../store/held-order'
+import { useHeldOrder } from '../store/use-held-order'
 import { useDispatch, useStore } from '../store/use-store'
 import { SessionRow } from './SessionRow'
 import { useRoomRepos } from './SessionsSide'
@@ -15,6 +19,7 @@ const NEW_SESSION_HINT = BINDINGS.find(({ command }) => command === 'newSession'
 /** The list of the sessions room: what needs the user, what works, and the others. */
 export function SessionsMain() {
   const cards = useStore(state => state.cards)
+  const gap = useStore(state => state.listGap)
   const { filter } = useRoomRepos()
   const { open } = useNavigation()
   const list = useRef<HTMLElement>(null)
@@ -38,33 +43,70 @@ export function SessionsMain() {
         )}
         {!empty && <NewSession />}
       </header>
+      <ListGapNote />
       {empty ? (
         <div className="room-word" data-sessions-empty="">
-          <p>{t.nextSessions.empty}</p>
+          {!gap && <p>{t.nextSessions.empty}</p>}
           <NewSession />
         </div>
       ) : (
-        <div className="room-list">
-          {/* One flat list: a row that changes its section keeps its focus and its dialog. */}
-          {sections.flatMap(({ section, rows }) => [
-            <h2 key={section} data-section={section}>
-              {t.nextSessions.sections[section]}
-            </h2>,
-            ...rows.map(({ card }) => (
-              <SessionRow
-                key={card.sessionId}
-                card={card}
-                showRepo={filter === null}
-                on={card.sessionId === picked}
-                onFocus={setPicked}
-              />
-            )),
-          ])}
-        </div>
+        <RoomList
+          sections={sections}
+          showRepo={filter === null}
+          picked={picked}
+          onFocus={setPicked}
+        />
       )}
     </main>
   )
 }
+
+interface RoomListProps {
+  sections: RoomSection[]
+  showRepo: boolean
+  picked: string | null
+  onFocus(id: string): void
+}
+
+/** One flat list: a row that changes its section keeps its focus and its dialog. */
+function RoomList({ sections, showRepo, picked, onFocus }: RoomListProps) {
+  const held = useStore(state => state.heldOrder)
+  const list = useRef<HTMLDivElement>(null)
+  const cards = new Map(sections.flatMap(({ rows }) => rows.map(({ card }) => [idOf(card), card])))
+  const order = sections.flatMap(({ section, rows }) => [
+    section,
+    ...rows.map(({ card }) => idOf(card)),
+  ])
+  const shown = inHeldOrder(order, held, isSection)
+  useHeldOrder(list, shown)
+  return (
+    <div className="room-list" ref={list}>
+      {shown.map(key => {
+        if (isSection(key)) {
+          return (
+            <h2 key={key} data-section={key}>
+              {t.nextSessions.sections[key]}
+            </h2>
+          )
+        }
+        const card = cards.get(key)
+        return (
+          card && (
+            <SessionRow
+              key={key}
+              card={card}
+              showRepo={showRepo}
+              on={key === picked}
+              onFocus={onFocus}
+            />
+          )
+        )
+      })}
+    </div>
+  )
+}
+
+const idOf = (card: CardData) => card.sessionId
 
 function NewSession() {
   const dispatch = useDispatch()

@@ -1,11 +1,13 @@
 import './room.css'
 import { t } from '../../shared/i18n'
+import { ListGapNote } from '../notices/ListGapNote'
 import { hasTeam } from '../store/rooms'
 import { useDispatch, useStore } from '../store/use-store'
 
 /** The team room while no session is open. */
 export function TeamHome() {
   const loading = useStore(state => state.cards === null)
+  const gap = useStore(state => state.listGap)
   const some = useStore(hasTeam)
   const dispatch = useDispatch()
   return (
@@ -13,9 +15,10 @@ export function TeamHome() {
       <header className="page-head">
         <h1>{t.nextTeam.title}</h1>
       </header>
+      <ListGapNote />
       {!loading && (
         <div className="room-word">
-          <p>{some ? t.nextTeam.pick : t.nextTeam.empty}</p>
+          {(some || !gap) && <p>{some ? t.nextTeam.pick : t.nextTeam.empty}</p>}
           {!some && (
             <button
               type="button"

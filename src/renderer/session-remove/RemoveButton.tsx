@@ -1,4 +1,3 @@
-import './session-remove.css'
 import { type Ref, useImperativeHandle } from 'react'
 import { t } from '../../shared/i18n'
 import { Icon } from '../icons/Icon'

@@ -1,4 +1,8 @@
+import './session-remove.css'
+import { rowTitle } from '../../shared/rooms/session-room'
 import { DangerModal } from '../modal/DangerModal'
+import { cardOf } from '../store/shown-card'
+import { useStore } from '../store/use-store'
 import { type RemoveKind, removeWords } from './remove-words'
 import { UnkeptFiles } from './UnkeptFiles'
 import type { SessionRemove } from './use-session-remove'
@@ -13,9 +17,15 @@ export function RemoveDialog({
   remove: SessionRemove
   kind?: RemoveKind
 }) {
+  const card = useStore(state => cardOf(state, sessionId))
   const { title, message, run } = removeWords(kind)
   return (
     <DangerModal name="remove" title={title} run={run} onRun={remove.run} onClose={remove.cancel}>
+      {card && (
+        <p className="remove-target" data-remove="target">
+          <b>{rowTitle(card)}</b> <span className="muted">{card.repo}</span>
+        </p>
+      )}
       <p>{message}</p>
       <UnkeptFiles sessionIds={[sessionId]} />
     </DangerModal>

@@ -1,4 +1,5 @@
 import type { AccountsSnapshot, AccountView } from '../../shared/accounts/accounts'
+import type { ListGap } from '../../shared/session/list-gap'
 import type { ClamshellStatus } from '../../shared/shell/clamshell'
 import type { SetupStatus } from '../../shared/shell/setup-status'
 import type { UpdateStatus } from '../../shared/shell/update'
@@ -9,6 +10,7 @@ interface ApplicationState {
   updateStatus: UpdateStatus | null
   clamshell: ClamshellStatus | null
   setup: SetupStatus | null
+  listGap: ListGap | null
   accounts: AccountView[]
   loggingIn: string | null
   /** Null until they are known. From the first pushed ones on, an answer is old. */
@@ -22,6 +24,7 @@ export const noApplication: ApplicationState = {
   updateStatus: null,
   clamshell: null,
   setup: null,
+  listGap: null,
   accounts: [],
   loggingIn: null,
   accountsFrom: null,
@@ -40,6 +43,10 @@ export const applicationChanges = {
 
   setup(state: AppState, { probe }: { probe: SetupStatus }): AppState {
     return { ...state, setup: probe }
+  },
+
+  listGap(state: AppState, { gap }: { gap: ListGap | null }): AppState {
+    return { ...state, listGap: gap }
   },
 
   /** `initial`: the answer to the question at start, which may arrive after something newer. */

@@ -8,11 +8,18 @@ interface CardsState {
   cards: CardData[] | null
   /** The group whose folder is open in the list. */
   openFolder: string | null
+  /** The keys of the rows while they keep their places under the pointer. */
+  heldOrder: string[] | null
   /** The new-session dialog is open. */
   picking: boolean
 }
 
-export const noCards: CardsState = { cards: null, openFolder: null, picking: false }
+export const noCards: CardsState = {
+  cards: null,
+  openFolder: null,
+  heldOrder: null,
+  picking: false,
+}
 
 /** The list of sessions: its cards, and which of them the user looks at. */
 export const cardChanges = {
@@ -36,11 +43,15 @@ export const cardChanges = {
   },
 
   selectRepo(state: AppState, { repo }: { repo: string }): AppState {
-    return { ...state, repo, openFolder: null }
+    return { ...state, repo, openFolder: null, heldOrder: null }
   },
 
   openFolder(state: AppState, { key }: { key: string | null }): AppState {
-    return state.openFolder === key ? state : { ...state, openFolder: key }
+    return state.openFolder === key ? state : { ...state, openFolder: key, heldOrder: null }
+  },
+
+  holdOrder(state: AppState, { order }: { order: string[] | null }): AppState {
+    return state.heldOrder === order ? state : { ...state, heldOrder: order }
   },
 
   /** Opens or closes the new-session dialog, which lies over the list. */

@@ -1,9 +1,15 @@
-import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useRef,
+  useState,
+} from 'react'
 import { Icon, type IconName } from '../icons/Icon'
 import { stackToasts, type Toast, type ToastKind } from './stack-toasts'
-
-/** Long enough to read, short enough not to sit over the conversation. */
-const TOAST_LIFE_MS = 4000
+import { toastLife } from './toast-life'
 
 export type Notify = (kind: ToastKind, text: string) => void
 
@@ -19,13 +25,22 @@ export function ToastProvider({ children }: { children: ReactNode }) {
   const timers = useRef(new Map<number, number>())
   const [notify] = useState<Notify>(() => {
     let count = 0
+    let shown: Toast[] = []
+    const show = (next: Toast[]) => {
+      shown = next
+      setToasts(next)
+    }
     return (kind: ToastKind, text: string) => {
       const id = count++
-      setToasts(shown => stackToasts(shown, { id, kind, text }))
+      const life = toastLife([
+        ...shown.filter(toast => toast.text !== text).map(toast => toast.text),
+        text,
+      ])
+      show(stackToasts(shown, { id, kind, text, life }))
       const timer = window.setTimeout(() => {
         timers.current.delete(id)
-        setToasts(shown => shown.filter(toast => toast.id !== id))
-      }, TOAST_LIFE_MS)
+        show(shown.filter(toast => toast.id !== id))
+      }, life)
       timers.current.set(id, timer)
     }
   })
@@ -49,8 +64,13 @@ export function ToastProvider({ children }: { children: ReactNode }) {
 export function ToastHost({ toasts }: { toasts: Toast[] }) {
   return (
     <div className="toast-host" data-toast-host="" role="status" aria-live="polite">
-      {toasts.map(({ id, kind, text }) => (
-        <div key={id} className="toast float" data-toast={kind}>
+      {toasts.map(({ id, kind, text, life }) => (
+        <div
+          key={id}
+          className="toast float"
+          data-toast={kind}
+          style={{ '--life': `${life}ms` } as CSSProperties}
+        >
           <ToastIcon kind={kind} />
           <span>{text}</span>
         </div>

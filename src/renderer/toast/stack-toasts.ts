@@ -4,6 +4,8 @@ export interface Toast {
   id: number
   kind: ToastKind
   text: string
+  /** In milliseconds. */
+  life: number
 }
 
 const SHOWN = 3

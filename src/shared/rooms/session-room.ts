@@ -22,6 +22,10 @@ import { roomOf } from './rooms'
 const SECTION_ORDER = ['yours', 'running', 'rest'] as const
 type Section = (typeof SECTION_ORDER)[number]
 
+export function isSection(key: string): key is Section {
+  return SECTION_ORDER.some(section => section === key)
+}
+
 export type MarkKind = 'run' | 'aside' | 'you' | 'err' | 'wait' | 'done'
 
 export interface RowMark {

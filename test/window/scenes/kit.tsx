@@ -26,9 +26,9 @@ export const scenes: Scenes = {
         <Controls />
         <ToastHost
           toasts={[
-            { id: 1, kind: 'error', text: t.config.saveFailed('EACCES') },
-            { id: 2, kind: 'success', text: t.common.close },
-            { id: 3, kind: 'info', text: t.focus.openingBrowser },
+            { id: 1, kind: 'error', life: 60_000, text: t.config.saveFailed('EACCES') },
+            { id: 2, kind: 'success', life: 60_000, text: t.common.close },
+            { id: 3, kind: 'info', life: 60_000, text: t.focus.openingBrowser },
           ]}
         />
       </>

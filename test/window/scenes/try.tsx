@@ -218,8 +218,8 @@ function Strip() {
 
 function Toasts() {
   const notify = useToast()
-  return ['a', 'b', 'c', 'd'].map(text => (
-    <button key={text} type="button" id={text} onClick={() => notify('info', text)}>
+  return ['a', 'b', 'c', 'd', 'A sentence that takes its time. '.repeat(6)].map(text => (
+    <button key={text} type="button" id={text.slice(0, 1)} onClick={() => notify('info', text)}>
       {text}
     </button>
   ))

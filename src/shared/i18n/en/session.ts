@@ -34,7 +34,9 @@ export const session: Dictionary['session'] = {
   saveFailed: reason => `Could not save the sessions (${reason})`,
   unsentNotKept: reason => `What you are writing could not be saved (${reason})`,
   listIncomplete:
-    'Could not read all sessions from the last run. What could not be read is kept in its file, and nothing is cleaned up automatically until the next start',
+    'Some sessions from the last run could not be read. They are kept in sessions.json.corrupt, and Vantrel deletes nothing while that file is there',
+  listPartial:
+    'Some sessions from the last run could not be read. They are still in sessions.json, and Vantrel deletes nothing while they are there',
   startStepFailed: (what, reason) =>
     `Could not load everything from the last run (${what}: ${reason})`,
   fileSetAside: (path, copy) =>

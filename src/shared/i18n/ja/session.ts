@@ -33,7 +33,9 @@ export const session = {
   saveFailed: (reason: string) => `セッションを保存できませんでした（${reason}）`,
   unsentNotKept: (reason: string) => `書きかけの文を保存できませんでした（${reason}）`,
   listIncomplete:
-    '前回のセッション一覧を全部は読めませんでした。読めなかった分はファイルに残してあります。この起動では自動の片付けをしません',
+    '前回のセッションの一部を読めませんでした。中身は sessions.json.corrupt に残してあり、このファイルがある間、Vantrel は何も削除しません',
+  listPartial:
+    '前回のセッションの一部を読めませんでした。中身は sessions.json に残っていて、直るまでの間、Vantrel は何も削除しません',
   startStepFailed: (what: string, reason: string) =>
     `前回の続きの一部を読み込めませんでした（${what}: ${reason}）`,
   fileSetAside: (path: string, copy: string) =>
