@@ -20,6 +20,7 @@ import { GithubViewerBook } from './github/viewer/github-viewer-book'
 import { openPrPages } from './github/viewer/open-pr-pages'
 import { RepoInstructionsBook } from './instructions/repo-instructions-book'
 import { startTidying } from './instructions/start-tidying'
+import { pushChangedCards } from './ipc/changed-cards'
 import { createPush } from './ipc/push'
 import { registerHandlers } from './ipc/register-handlers'
 import { buildHandlers } from './ipc-handlers'
@@ -124,10 +125,12 @@ function openWaysToUser({ frame }: StartUp, window: FrameWindow, settings: AppCo
       onFail: (text, detail) => toasts.show(text, detail),
     })
   }
-  const push = createPush({
-    alive: () => !window.isDestroyed(),
-    send: (channel, ...args) => window.send(channel, ...args),
-  })
+  const push = pushChangedCards(
+    createPush({
+      alive: () => !window.isDestroyed(),
+      send: (channel, ...args) => window.send(channel, ...args),
+    }),
+  )
   toasts.connect(text => push('onToast', text))
   const notifier = new Notifier({
     frame,

@@ -95,7 +95,8 @@ export const API_SPEC = {
   listSessions: invoke<() => CardData[]>(),
   /** What the list lacks since the start; null for nothing. */
   listGap: invoke<() => ListGap | null>(),
-  onCards: on<(cards: CardData[]) => void>(),
+  /** In their order; one that is as it was last stands as its id. */
+  onCards: on<(cards: (CardData | string)[]) => void>(),
   launch: invoke<(repoPath: string, options?: LaunchOptions) => LaunchResult>(),
   launchTeam: invoke<(repoPath: string, options: TeamLaunchOptions) => LaunchResult>(),
   resume: invoke<(id: string) => void>(),

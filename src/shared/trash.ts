@@ -1,9 +1,7 @@
-import { summaryText } from './attachments'
 import { withoutAgreement } from './concierge/agreement'
-import { shorten } from './long-text'
-import { toPlainText } from './plain-text'
 import { asRecord, isOneOf } from './read'
 import type { ChatItem } from './session/chat-item'
+import { gistOf } from './session/heading'
 import type { History } from './session/history'
 import { normalizeRecord, type SessionRecord } from './session/record'
 
@@ -121,7 +119,7 @@ export function pendingPreviewOf(firstNote: string | null): TrashPreview {
 }
 
 function clip(text: string | null): string | null {
-  return shorten(toPlainText(summaryText(text ?? '')), PREVIEW_MAX) || null
+  return gistOf(text ?? '', PREVIEW_MAX) || null
 }
 
 /** Nobody can answer a session in the trash, so its open requests show as ended. */

@@ -8,6 +8,7 @@ import type {
   Result,
   SendName,
 } from '../../src/shared/api-spec'
+import type { CardData } from '../../src/shared/session/card'
 import { quietAnswers } from './quiet-answers'
 
 type Answer<Name extends InvokeName> =
@@ -77,7 +78,12 @@ export class FakeQuorl {
 
   push<Name extends PushName>(name: Name, ...args: Args<Name>): void {
     // Who asks later hears the same.
-    if (name === 'onCards') this.answer({ listSessions: args[0] as Args<'onCards'>[0] })
+    if (name === 'onCards') this.answer({ listSessions: args[0] as CardData[] })
+    this.tell(name, ...args)
+  }
+
+  /** The same, and whoever asks later hears what was answered before. */
+  tell<Name extends PushName>(name: Name, ...args: Args<Name>): void {
     for (const listener of [...(this.listeners.get(name) ?? [])]) listener(...structuredClone(args))
   }
 

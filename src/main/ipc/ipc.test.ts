@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
+import { makeCard } from '../../../test/window/cards'
 import { API_SPEC, apiEntries, type IpcHandlers } from '../../shared/api-spec'
+import type { CardData } from '../../shared/session/card'
 import { buildHandlers, type HandlerDeps } from '../ipc-handlers'
+import { pushChangedCards } from './changed-cards'
 import { createPush } from './push'
 import { registerHandlers } from './register-handlers'
 
@@ -21,7 +24,7 @@ const owners: HandlerDeps = new Proxy({} as HandlerDeps, { get: () => owners })
 const count = (kind: string) => apiEntries().filter(entry => entry[1] === kind).length
 
 test('the table names each crossing and its kind, and nothing but that at run time', () => {
-  expect([count('invoke'), count('send'), count('on'), count('local')]).toEqual([131, 14, 16, 1])
+  expect([count('invoke'), count('send'), count('on'), count('local')]).toEqual([132, 14, 16, 1])
   expect(JSON.parse(JSON.stringify(API_SPEC))).toEqual(API_SPEC)
 })
 
@@ -63,4 +66,20 @@ test('a push after the window is gone is dropped', () => {
   destroyed = true
   push('onToast', 'late')
   expect(sent).toEqual([['onTerminalData', 'a', 'ls\n', false]])
+})
+
+test('only the cards that changed travel, each as often as it does', () => {
+  const sent: unknown[][] = []
+  const push = pushChangedCards((...args: unknown[]) => sent.push(structuredClone(args)))
+  const [a, b] = ['a', 'b'].map(sessionId => makeCard({ sessionId })) as [CardData, CardData]
+  push('onCards', [a, b])
+  b.activity = 'Read a.ts'
+  push('onCards', [b, a])
+  push('onCards', [b])
+  push('onCards', [a, b])
+  expect(sent.slice(1)).toEqual([
+    ['onCards', [b, 'a']],
+    ['onCards', ['b']],
+    ['onCards', [a, 'b']],
+  ])
 })

@@ -1,3 +1,4 @@
+import { shorten } from '../../shared/long-text'
 import type { EventOf } from '../../shared/session/events'
 import type { PermissionDecision, QuestionAnswers } from '../../shared/session/permission'
 import { parseQuestions } from '../../shared/session/questions'
@@ -6,6 +7,9 @@ import { commandOf } from '../../shared/session/slash-commands'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
 import type { SessionTransitions } from './transitions'
+
+/** Of a question on its card. All of it stands in the conversation. */
+const LINE_MAX = 1000
 
 /**
  * Sessions run without asking for permission, so a request that holds choices is a question only
@@ -26,8 +30,9 @@ export class PermissionBook {
       session.recordEvent({ kind: 'permission_response', requestId, allow: true })
       return
     }
-    session.card.question = first.question
-    session.addPendingPermission(requestId, first.question, questions)
+    const line = shorten(first.question, LINE_MAX)
+    session.card.question = line
+    session.addPendingPermission(requestId, line, questions)
     session.card.awaitingPermission = true
     this.transitions.apply(session, 'permission_request')
   }

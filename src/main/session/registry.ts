@@ -11,7 +11,7 @@ import { isWaiting, shouldStayAwake } from '../../shared/session/card-rules'
 import { openMailSends } from '../../shared/session/mail-sends'
 import type { SessionRecord } from '../../shared/session/record'
 import type { LedgerRow } from '../../shared/team/ledger'
-import type { MemoView } from '../../shared/team/memo'
+import { type MemoView, memoOnCard } from '../../shared/team/memo'
 import type { WorkBoardView } from '../../shared/team/work-board'
 import type { ControlOptions, ControlOutcome, ControlRequest } from '../driver/types'
 import { toasts } from '../shell/toast-bus'
@@ -163,7 +163,7 @@ export class SessionRegistry {
     const ledger = card.teamRole === 'manager' && groupId !== null
     card.teamLedger = ledger ? (deps.ledgerOf?.(groupId) ?? null) : null
 
-    card.memos = deps.memosOf?.(session) ?? null
+    card.memos = deps.memosOf?.(session)?.map(memoOnCard) ?? null
     card.workBoard = deps.workBoardOf?.(session) ?? null
     card.overlap = deps.overlapOf?.(session) ?? null
     card.brief = deps.briefOf?.(session) ?? null
@@ -184,7 +184,7 @@ export class SessionRegistry {
     card.concierge = record.concierge
     card.pendingPreview = held ? session.heldPreviewOf(held.text) : null
     // A session that never ran is known by what it will be told.
-    card.firstRequest = snapshot.firstRequest ?? card.pendingPreview
+    card.firstRequest = session.firstRequest ?? card.pendingPreview
     card.model = deps.modelLabel(session)
     card.accountId = record.accountId
     card.accountLabel = deps.accountLabel(record.accountId)

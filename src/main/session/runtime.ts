@@ -11,7 +11,7 @@ import {
   type TeamLetter,
   UNRECORDED_SEQ,
 } from '../../shared/session/events'
-import { sessionHeading, shortId, toDoneNote } from '../../shared/session/heading'
+import { gistOf, sessionHeading, shortId, toDoneNote } from '../../shared/session/heading'
 import { History } from '../../shared/session/history'
 import type { OpenTurn } from '../../shared/session/open-turn'
 import { runningParallel, type TaskOutput } from '../../shared/session/parallel-tasks'
@@ -33,6 +33,9 @@ import type {
 import { toasts } from '../shell/toast-bus'
 import { addTo, type EventLog } from './event-log'
 import { newCard } from './new-card'
+
+/** Two lines of a wide window. Cards are pushed all day, and whoever pastes a log into one instruction pays for it each time. */
+const REQUEST_MAX = 400
 
 /**
  * One session in the main process. Every event of it goes through `recordEvent`, which holds the
@@ -86,6 +89,8 @@ export class SessionRuntime {
   private readonly doneNoteOf = forLatest(toDoneNote)
   /** The line that the card shows of held notes, by the text of the first. */
   readonly heldPreviewOf = forLatest((text: string) => pendingPreview([{ text }]))
+  private readonly firstRequestOf = forLatest((text: string) => gistOf(text, REQUEST_MAX))
+  private readonly requestOf = forLatest((text: string) => gistOf(text, REQUEST_MAX))
 
   constructor(
     readonly record: SessionRecord,
@@ -300,6 +305,12 @@ export class SessionRuntime {
     return this.history.assignment
   }
 
+  /** The head of its first instruction, as its card names it. */
+  get firstRequest(): string | null {
+    const { firstRequest } = this.snapshot
+    return firstRequest === null ? null : this.firstRequestOf(firstRequest)
+  }
+
   get instructed(): boolean {
     return this.history.instructed
   }
@@ -309,8 +320,8 @@ export class SessionRuntime {
   /** Copies what is known into the card. It doesn't publish, and it reads no clock. */
   syncCard(): void {
     const { card, driver, record, snapshot } = this
-    card.request = snapshot.request
-    card.firstRequest = snapshot.firstRequest
+    card.request = snapshot.request && this.requestOf(snapshot.request)
+    card.firstRequest = this.firstRequest
     card.specPhase = snapshot.specPhase
     card.specSheetFile = snapshot.specSheetFile
     // Not the answer to a new conversation's opening: it would hide what the manager said or asked.

@@ -51,6 +51,20 @@ test('listens before it says so, and is quiet after its end', async () => {
   expect(store.getState().cards).toHaveLength(1)
 })
 
+test('a card that the push only names stays as it is, and is asked for where it isn’t known', async () => {
+  const titles = () => store.getState().cards?.map(({ title }) => title)
+  await settled()
+  const [a, b] = ['a', 'b'].map(sessionId => makeCard({ sessionId, title: sessionId }))
+  fake.push('onCards', [a!, b!])
+  fake.answer({ listSessions: () => [b!] })
+  fake.tell('onCards', [{ ...b!, title: 'new' }, 'a'])
+  expect(titles()).toEqual(['new', 'a'])
+  fake.tell('onCards', ['c', 'a'])
+  expect(titles()).toEqual(['new', 'a'])
+  await settled()
+  expect(titles()).toEqual(['b'])
+})
+
 test('an event of a session nobody opened reaches the history fetched ahead, and nothing else', () => {
   const before = store.getState()
   push(result())

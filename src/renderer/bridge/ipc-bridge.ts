@@ -3,6 +3,7 @@ import type { RecordedEvent } from '../../shared/session/events'
 import { instructionsHeadline } from '../../shared/session/instructions-headline'
 import type { Store } from '../store/store'
 import type { Notify } from '../toast/Toasts'
+import { followCards } from './card-list'
 import { refreshDiff } from './session-data'
 
 interface Deps {
@@ -43,10 +44,9 @@ export function connectBridge({ store, openSession, notify, prefetch }: Deps): (
     if (missed && own?.identity) askSetup()
   }
 
-  ask(api.listSessions(), cards => dispatch({ type: 'cards', cards }))
   const ends = [
     api.onSlashCommands((id, commands) => dispatch({ type: 'slashCommands', id, commands })),
-    api.onCards(cards => dispatch({ type: 'cards', cards })),
+    followCards(store),
     api.onChatAppend(receive),
     api.onOpenSession(openSession),
     api.onUpdateStatus(status => dispatch({ type: 'updateStatus', status })),

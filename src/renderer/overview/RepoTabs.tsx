@@ -97,6 +97,7 @@ function RepoTabButton(props: RepoTabButtonProps) {
       role="tab"
       className={className.filter(Boolean).join(' ')}
       aria-selected={active}
+      tabIndex={active ? 0 : -1}
       data-repo-tab={repo || 'all'}
       ref={active ? activeRef : undefined}
       onClick={() => onSelect(repo)}

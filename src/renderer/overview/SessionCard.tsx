@@ -1,9 +1,7 @@
 import './session-card.css'
 import { memo, useId } from 'react'
-import { summaryText } from '../../shared/attachments'
 import { elapsedSince } from '../../shared/elapsed-since'
 import { t } from '../../shared/i18n'
-import { toPlainText } from '../../shared/plain-text'
 import type { CardData } from '../../shared/session/card'
 import {
   asideWork,
@@ -121,7 +119,7 @@ export const SessionCard = memo(function SessionCard(props: SessionCardProps) {
       )}
       {card.request && (
         <p className="two-lines">
-          <b>{t.overview.request}</b> {toPlainText(summaryText(card.request))}
+          <b>{t.overview.request}</b> {card.request}
         </p>
       )}
       {card.checklist.length > 0 && (

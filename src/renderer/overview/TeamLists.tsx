@@ -1,13 +1,9 @@
 import './team.css'
 import { type ReactNode, useState } from 'react'
 import { t } from '../../shared/i18n'
-import { shorten } from '../../shared/long-text'
 import type { LedgerRow } from '../../shared/team/ledger'
 import { type MemoView, memoLine } from '../../shared/team/memo'
 import { doneLine, doneSummary } from './team-tree'
-
-/** Characters of a commitment that are shown. */
-const MEMO_SHOWN = 200
 
 /** What the manager has promised. It closes these itself; here they are only read. */
 export function TeamMemos({ memos }: { memos: MemoView[] }) {
@@ -22,7 +18,7 @@ export function TeamMemos({ memos }: { memos: MemoView[] }) {
     >
       {memos.map(memo => (
         <li key={memo.no} className="team-memo" data-team-memo={memo.source}>
-          {memoLine({ ...memo, text: shorten(memo.text, MEMO_SHOWN) })}
+          {memoLine(memo)}
         </li>
       ))}
     </Fold>

@@ -29,19 +29,28 @@ const chosenTab = () => page.locator('[role=tab][aria-selected=true]').getAttrib
 const card = (id: string) => page.locator(`[data-session-id="${id}"]`)
 const top = async (id: string) => Math.round((await card(id).boundingBox())?.y ?? 0)
 
-test('the arrows walk over the cards, Tab over the repositories', async () => {
+test('the arrows walk over the cards, Tab over the repositories and out of them', async () => {
   const running = { sessionId: 'a', state: 'running' } as const
   await show(running, ...ids('b', 'c'), { sessionId: 'm', ...MOBILE })
   await press('ArrowRight')
   expect(await focused()).toBe('a')
   await press('ArrowDown', 'ArrowRight', 'ArrowDown')
   expect(await focused()).toBe('m')
+  await page.locator('[data-repo-tab=all]').focus()
   await press('Tab')
   expect([await focused(), await chosenTab()]).toEqual(['acme/mobile', 'acme/mobile'])
   // What the list leaves out still counts.
   expect(await page.locator('[data-totals]').textContent()).toContain('1 running')
-  await press('Shift+Tab', 'Shift+Tab')
+  await press('Tab')
   expect([await focused(), await chosenTab()]).toEqual(['acme/shop', 'acme/shop'])
+  await press('Tab')
+  expect([await focused(), await chosenTab()]).toEqual(['a', 'acme/shop'])
+  await press('Shift+Tab', 'Shift+Tab', 'Shift+Tab')
+  expect([await focused(), await chosenTab()]).toEqual(['all', 'all'])
+  await press('Shift+Tab')
+  expect([await focused(), await chosenTab()]).toEqual(['+ New session', 'all'])
+  await press('ArrowDown')
+  await page.locator('[data-repo-tab=all]').focus()
   await press('ArrowDown', 'Enter')
   await page.locator('.session-page').waitFor()
 })

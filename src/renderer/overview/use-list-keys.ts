@@ -10,7 +10,10 @@ interface Parts {
   grid: RefObject<HTMLElement | null>
 }
 
-/** The arrows walk over the cards, Tab over the repositories. The focus itself is the cursor. */
+/**
+ * The arrows walk over the cards. Tab walks over the repositories while the focus is on one, and goes
+ * on from the first and the last as everywhere. The focus itself is the cursor.
+ */
 export function useListKeys({ tabs, grid }: Parts): void {
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
@@ -43,14 +46,11 @@ function inDrawer(focused: Element): boolean {
 
 function stepTab(strip: HTMLElement | null, focused: Element, by: 1 | -1): boolean {
   const all = [...(strip?.querySelectorAll<HTMLElement>('[role="tab"]') ?? [])]
-  if (all.length === 0) return false
   const from = all.indexOf(focused as HTMLElement)
-  const chosen = all.findIndex(tab => tab.ariaSelected === 'true')
-  const now = from >= 0 ? from : Math.max(0, chosen)
-  const next = all.at((now + by) % all.length)
+  const next = from < 0 ? undefined : all[from + by]
   next?.focus()
   next?.click()
-  return true
+  return next !== undefined
 }
 
 function stepCard(grid: HTMLElement | null, focused: Element, key: string): boolean {

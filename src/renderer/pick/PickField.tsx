@@ -124,8 +124,8 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
   const { name, label, value, placeholder, keyOf, labelOf, selectedKey, inputRef } = field
   const { onPick, onSubmit, loading, loadingText, note, emptyText, disabled } = field
   const [query, setQuery] = useState(firstQuery)
-  /** Where the user moved the highlight to; null until then. */
-  const [cursor, setCursor] = useState<number | null>(null)
+  /** The row that the user moved the highlight to, by its key: more rows may come in between. */
+  const [cursor, setCursor] = useState<string | null>(null)
   const input = useRef<HTMLInputElement>(null)
   const list = useRef<HTMLDivElement>(null)
   useImperativeHandle(inputRef, () => input.current as HTMLInputElement)
@@ -137,7 +137,8 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
   const named = names[chosen] ? chosen : names.indexOf(true)
   const likely = named < 0 ? Math.max(chosen, 0) : named
   // Worked out at every drawing, so that the highlight and the rows never belong to different ones.
-  const at = Math.min(cursor ?? likely, rows.length - 1)
+  const moved = rows.findIndex(row => keyOf(row) === cursor)
+  const at = Math.min(moved < 0 ? likely : moved, rows.length - 1)
   const highlighted = rows[at]
   const idOf = (index: number) => `${name}-option-${index}`
   const handle = (part: string) => ({ [`data-${name}`]: part })
@@ -153,6 +154,8 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
   useLayoutEffect(() => {
     list.current?.children[at]?.scrollIntoView({ block: 'nearest' })
   }, [at, query])
+
+  const moveTo = (row: Row | undefined) => setCursor(row === undefined ? null : keyOf(row))
 
   const pick = (row: Row) => {
     onPick(row)
@@ -171,7 +174,7 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
       case 'ArrowDown':
       case 'ArrowUp':
         if (rows.length === 0) return
-        setCursor((at + (event.key === 'ArrowDown' ? 1 : -1) + rows.length) % rows.length)
+        moveTo(rows.at((at + (event.key === 'ArrowDown' ? 1 : -1)) % rows.length))
         break
       case 'Enter':
         if (!highlighted && submits) return
@@ -234,7 +237,7 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
               id={idOf(index)}
               aria-selected={index === chosen}
               data-active={index === at || undefined}
-              onMouseMove={() => setCursor(index)}
+              onMouseMove={() => moveTo(row)}
               onClick={() => pick(row)}
               {...handle('option')}
             >

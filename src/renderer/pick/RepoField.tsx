@@ -22,7 +22,7 @@ interface RepoFieldProps {
 export function RepoField({ value, onChange, initialOpen = true, ...rest }: RepoFieldProps) {
   const [list, setList] = useState<RepoList | null>(null)
   const cards = useStore(state => state.cards)
-  const entries = useMemo(() => list && withOwn(list.entries, cards ?? []), [list, cards])
+  const entries = useMemo(() => ownFirst(cards ?? [], list?.entries ?? []), [list, cards])
   const texts = t.overview.picker
 
   useEffect(() => {
@@ -39,12 +39,12 @@ export function RepoField({ value, onChange, initialOpen = true, ...rest }: Repo
       value={value?.label}
       placeholder={texts.repoPlaceholder}
       initialOpen={initialOpen}
-      candidates={query => repoRows(entries ?? [], query)}
+      candidates={query => repoRows(entries, query)}
       keyOf={repo => repo.path}
       labelOf={repo => repo.label}
       selectedKey={value?.path ?? null}
       onPick={onChange}
-      loading={entries === null}
+      loading={list === null}
       loadingText={texts.repoLoading}
       note={
         list?.notice && (
@@ -53,16 +53,17 @@ export function RepoField({ value, onChange, initialOpen = true, ...rest }: Repo
           </p>
         )
       }
-      emptyText={query => (entries?.length === 0 ? texts.repoNone : texts.repoNoMatch(query))}
+      emptyText={query => (entries.length === 0 ? texts.repoNone : texts.repoNoMatch(query))}
     />
   )
 }
 
-/** The search may have missed a repository whose sessions are on the screen. */
-function withOwn(found: RepoEntry[], cards: { repoPath: string }[]): RepoEntry[] {
-  const paths = new Set(found.map(({ path }) => path))
-  const missed = new Set(cards.map(card => card.repoPath).filter(path => !paths.has(path)))
-  return [...found, ...Array.from(missed, path => ({ label: repoLabel(path), path }))]
+/** Those with sessions are known before the search has begun, and keep their places when it ends. */
+function ownFirst(cards: { repoPath: string }[], found: RepoEntry[]): RepoEntry[] {
+  const paths = new Set(cards.map(card => card.repoPath))
+  const own = Array.from(paths, path => ({ label: repoLabel(path), path }))
+  own.sort((a, b) => a.label.localeCompare(b.label))
+  return [...own, ...found.filter(({ path }) => !paths.has(path))]
 }
 
 /** A repository beyond the reach of the search is a row like any other, once its path is typed. */

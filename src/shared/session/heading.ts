@@ -7,12 +7,14 @@ import { toPlainText } from '../plain-text'
 const HEADING_MAX = 34
 const DONE_NOTE_MAX = 120
 
+/** An instruction as one plain line, cut to a length. */
+export function gistOf(text: string, max: number): string {
+  return shorten(toPlainText(summaryText(text)), max)
+}
+
 /** What a session is called everywhere; empty when it has neither a title nor an instruction. */
 export function sessionHeading(title: string | null, firstRequest: string | null): string {
-  return (
-    onOneLine(title ?? '').trim() ||
-    shorten(toPlainText(summaryText(firstRequest ?? '')), HEADING_MAX)
-  )
+  return onOneLine(title ?? '').trim() || gistOf(firstRequest ?? '', HEADING_MAX)
 }
 
 /** The first sentence of a reply, for the card. Only the full-width marks end a sentence here. */

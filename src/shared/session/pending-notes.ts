@@ -1,8 +1,6 @@
-import { summaryText } from '../attachments'
 import { t } from '../i18n'
-import { shorten } from '../long-text'
-import { toPlainText } from '../plain-text'
 import type { CardData, PendingNote } from './card'
+import { gistOf } from './heading'
 
 const PREVIEW_MAX = 120
 
@@ -18,7 +16,7 @@ export function joinPending(notes: PendingNote[]): string {
 export function pendingPreview(notes: Pick<PendingNote, 'text'>[]): string | null {
   const [first] = notes
   if (!first) return null
-  return shorten(toPlainText(summaryText(first.text)), PREVIEW_MAX)
+  return gistOf(first.text, PREVIEW_MAX)
 }
 
 /** Why held notes can't be run now; null when they can. */

@@ -19,6 +19,18 @@ export interface MemoView {
 const MEMO_MAX_CHARS = 2000
 const MEMO_MAX_TAG_CHARS = 200
 
+/** As much of a commitment as the card of its manager shows. */
+const MEMO_CARD_CHARS = 200
+
+export function memoOnCard(memo: MemoView): MemoView {
+  return {
+    ...memo,
+    text: shorten(memo.text, MEMO_CARD_CHARS),
+    with: cutTag(memo.with),
+    due: cutTag(memo.due),
+  }
+}
+
 /** One commitment as a line: for the manager itself, and for the user who looks at its team. */
 export function memoLine(memo: MemoView): string {
   const { no, source, createdAt, text, replyTo } = memo
