@@ -77,6 +77,8 @@ journey('damaged files cost what was in them, and nothing else', async kit => {
   expect(cards.map(({ sessionId }) => sessionId).sort()).toEqual([...ids].sort())
   expect((await next.eventsOf(ids[0])).map(({ kind }) => kind)).toContain('assistant_text')
   await next.quorl.setTheme('classic')
+  // Under which GitHub account it works is never guessed.
+  await next.quorl.setRepoGithub(repo, 'worker')
   await next.quorl.resume(ids[0])
   await next.tell(ids[0], 'And now?')
   await third.quit()

@@ -118,7 +118,10 @@ export class Removal {
     if (wasManager) void groups.setManager(groupId, record.id)
     card.removing = false
     card.trashing = false
-    card.removeFailure = discarded.reason || t.session.removeFailed
+    const reason = discarded.reason || t.session.removeFailed
+    card.removeFailure = reason
+    // A list has no room for all of it, and opening the session takes it off the card.
+    void session.recordEvent({ kind: 'notice', text: reason })
     // It stays, without the process that its run waits for.
     features.runs.noteLost(record.id, t.session.exited)
     if (features.teams.books.runs.active(record.id)) {

@@ -11,6 +11,7 @@ import {
 } from 'react'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
+import type { DisposeResult } from '../../shared/session/launch'
 import { isComposing } from '../keys/is-composing'
 import { useEscape } from '../modal/use-escape'
 import { ToolButton } from '../name-tag/ToolButton'
@@ -37,7 +38,7 @@ export interface MoreToggle {
 
 interface MoreMenuProps {
   card: CardData
-  onRemove(): Promise<unknown>
+  onRemove(): Promise<DisposeResult>
   /** For a key that asks before the removal too. */
   removeRef: Ref<{ ask(): void }>
   toggles: MoreToggle[]

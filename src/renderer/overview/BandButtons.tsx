@@ -85,7 +85,7 @@ export function AccountButton() {
         </>
       ) : (
         <>
-          <Monogram label={label} size="sm" />
+          {primary && <Monogram label={label} size="sm" />}
           <span className="clip">{label}</span>
         </>
       )}

@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { fmtClock } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
@@ -7,12 +8,15 @@ import { useClamshellCopy } from '../notices/use-clamshell-copy'
 import { useNotices } from '../notices/use-notices'
 import { useStopped } from '../notices/use-stopped'
 import { UpdateNotice } from './UpdateNotice'
+import { useOwnLine } from './use-own-line'
 
 /** What there is to say about the application as a whole, whatever the list is filtered by. */
 export function BandNotices() {
   const { update, running, limitHeld, stopped, clamshell, stayAwake } = useNotices()
+  const line = useRef<HTMLDivElement>(null)
+  useOwnLine(line)
   return (
-    <div className="band-notices">
+    <div className="band-notices" ref={line}>
       {/* A version that has just arrived is asked about anew. */}
       <UpdateNotice key={update?.ready ?? ''} ready={update?.ready ?? null} running={running} />
       <LimitHeldNotice cards={limitHeld} />
@@ -28,9 +32,11 @@ function LimitHeldNotice({ cards }: { cards: CardData[] }) {
   if (until === null) return null
   const text = t.overview.limitHeld.band(cards.length, fmtClock(until))
   return (
-    <span className="muted clip" title={text} data-limit-held="">
-      {text}
-    </span>
+    <div>
+      <span className="muted clip" title={text} data-limit-held="">
+        {text}
+      </span>
+    </div>
   )
 }
 
@@ -42,14 +48,14 @@ function StoppedNotice({ cards }: { cards: CardData[] }) {
   return (
     <>
       {cards.length > 0 && (
-        <>
+        <div>
           <span className="tone-waiting clip figures" title={text} data-stopped="">
             {text}
           </span>
           <button type="button" className="btn small" onClick={resumeAll}>
             {texts.resumeAll}
           </button>
-        </>
+        </div>
       )}
       {dialog}
     </>
@@ -66,13 +72,13 @@ function ClamshellNotice({ status, stayAwake }: ClamshellNoticeProps) {
   const { label, copy } = useClamshellCopy(status?.setupCommand ?? '')
   if (!status || status.ready || !stayAwake) return null
   return (
-    <>
+    <div>
       <span className="tone-waiting clip" title={t.overview.clamshellWarning} data-clamshell="">
         {t.overview.clamshellWarning}
       </span>
       <button type="button" className="btn small" title={t.overview.clamshellCopy} onClick={copy}>
         {label}
       </button>
-    </>
+    </div>
   )
 }

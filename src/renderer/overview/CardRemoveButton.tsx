@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import { t } from '../../shared/i18n'
+import type { DisposeResult } from '../../shared/session/launch'
 import { Icon } from '../icons/Icon'
 import { RemoveDialog } from '../session-remove/RemoveDialog'
 import type { RemoveKind } from '../session-remove/remove-words'
@@ -8,7 +9,7 @@ import { useSessionRemove } from '../session-remove/use-session-remove'
 interface CardRemoveButtonProps {
   sessionId: string
   kind: RemoveKind
-  onRemove(): Promise<unknown>
+  onRemove(): Promise<DisposeResult>
   disabled?: boolean
 }
 

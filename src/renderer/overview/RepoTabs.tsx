@@ -34,7 +34,16 @@ export function RepoTabs({ list, selected, total, limits, onSelect, ref }: RepoT
   if (tabs.length < 2) return null
   const common = { activeRef: active, onSelect }
   return (
-    <div className="tabs repo-tabs" role="tablist" aria-label={t.overview.repoTabs} ref={ref}>
+    <div
+      className="tabs repo-tabs"
+      role="tablist"
+      aria-label={t.overview.repoTabs}
+      ref={ref}
+      // A plain wheel turns only up and down.
+      onWheel={({ currentTarget, deltaX, deltaY }) => {
+        if (deltaX === 0) currentTarget.scrollLeft += deltaY
+      }}
+    >
       <RepoTabButton
         {...common}
         tab={{ repo: '', repoPath: '', count: total, waiting: false }}

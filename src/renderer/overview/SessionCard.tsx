@@ -17,6 +17,7 @@ import { useDragAndDrop } from '../dnd/use-drag-and-drop'
 import { PendingMark } from '../icons/PendingMark'
 import { EmberDot, Halo, Spinner, TopLineOf } from '../motion/marks'
 import { useNavigation } from '../navigation/use-navigation'
+import { RepoName } from '../repo-name/RepoName'
 import { removeKindOf } from '../session-remove/remove-words'
 import { CardNews } from './CardNews'
 import { CardRemoveButton } from './CardRemoveButton'
@@ -229,11 +230,7 @@ function Heading(props: { id: string; card: CardData; heading: string; showRepo:
           {t.overview.team.manager}
         </span>
       )}
-      {showRepo && (
-        <span className="card-repo clip" title={card.repo}>
-          {card.repo}
-        </span>
-      )}
+      {showRepo && <RepoName repo={card.repo} className="card-repo" />}
     </div>
   )
 }

@@ -2,52 +2,41 @@ import { Fragment } from 'react'
 import { t } from '../../shared/i18n'
 import type { OverviewTotals } from './overview-totals'
 
+/** In their order. Two of them are said also when they are none, and never cut. */
+const PARTS = [
+  { key: 'running', tone: true, always: true },
+  { key: 'background' },
+  { key: 'parallel' },
+  { key: 'aside', tone: true },
+  { key: 'waiting', tone: true, always: true },
+  { key: 'preparing' },
+  { key: 'pending' },
+] as const
+
 /** How it stands with all sessions. `several`: there are other repositories than the one shown. */
 export function TotalsLine({ totals, several }: { totals: OverviewTotals; several: boolean }) {
   const texts = t.overview.totals
-  const { running, background, parallel, aside, waiting, preparing, pending } = totals
-  const parts = [
-    <b key="running" className={running > 0 ? 'tone-running' : undefined}>
-      {running} {texts.running}
-    </b>,
-    background > 0 && (
-      <span key="background">
-        {background} {texts.background}
-      </span>
-    ),
-    parallel > 0 && (
-      <span key="parallel" data-totals-parallel="">
-        {parallel} {texts.parallel}
-      </span>
-    ),
-    aside > 0 && (
-      <span key="aside" className="tone-aside" data-totals-aside="">
-        {aside} {texts.aside}
-      </span>
-    ),
-    <b key="waiting" className={waiting > 0 ? 'tone-waiting' : undefined}>
-      {waiting} {texts.waiting}
-    </b>,
-    preparing > 0 && (
-      <span key="preparing">
-        {preparing} {texts.preparing}
-      </span>
-    ),
-    pending > 0 && (
-      <span key="pending">
-        {pending} {texts.pending}
-      </span>
-    ),
-  ].filter(part => part !== false)
+  const parts = PARTS.filter(part => 'always' in part || totals[part.key] > 0)
   return (
     <p className="totals figures" data-totals="">
       {several && texts.all}
-      {parts.map((part, index) => (
-        <Fragment key={part.key}>
-          {index > 0 && ' · '}
-          {part}
-        </Fragment>
-      ))}
+      {parts.map((part, index) => {
+        const { key } = part
+        const Part = 'always' in part ? 'b' : 'span'
+        const text = `${totals[key]} ${texts[key]}`
+        return (
+          <Fragment key={key}>
+            {index > 0 && ' · '}
+            <Part
+              className={'tone' in part && totals[key] > 0 ? `tone-${key}` : undefined}
+              title={text}
+              {...{ [`data-totals-${key}`]: '' }}
+            >
+              {text}
+            </Part>
+          </Fragment>
+        )
+      })}
     </p>
   )
 }

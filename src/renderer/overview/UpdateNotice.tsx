@@ -13,7 +13,7 @@ export function UpdateNotice({ ready, running }: UpdateNoticeProps) {
   if (!ready) return null
   const texts = t.overview.update
   return (
-    <>
+    <div>
       <span
         className={phase === 'failed' ? 'tone-error clip' : 'muted clip'}
         title={text}
@@ -39,6 +39,6 @@ export function UpdateNotice({ ready, running }: UpdateNoticeProps) {
           {texts.restart}
         </button>
       )}
-    </>
+    </div>
   )
 }

@@ -23,13 +23,17 @@ export function InsideSide() {
     onPeek: peek,
   })
 
-  // Once it is read, a session that called the user stands far below, among those that rest.
-  const shown = rows.find(({ card }) => card.sessionId === shownId)
-  const section = shown && placeOf(shown.card).section
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another row is current, or it moved
+  // Only then: once it is read it stands far below, among those that rest, and the column stays with
+  // those that wait.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another row is current
   useEffect(() => {
-    list.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest' })
-  }, [shownId, section])
+    const row = list.current?.querySelector<HTMLElement>('[aria-current]')
+    if (!row) return
+    // Where it sticks to the edge it is in sight already, and its own place may not be.
+    row.style.position = 'static'
+    row.scrollIntoView({ block: 'nearest' })
+    row.style.position = ''
+  }, [shownId])
 
   return (
     <fieldset className="side-list" ref={list} aria-label={t.nextSessions.insideLabel}>

@@ -7,6 +7,7 @@ import type { CardData } from '../../shared/session/card'
 import { Icon } from '../icons/Icon'
 import { Mark } from '../icons/Mark'
 import { useNavigation } from '../navigation/use-navigation'
+import { RepoName } from '../repo-name/RepoName'
 import { RemoveDialog } from '../session-remove/RemoveDialog'
 import { removeKindOf } from '../session-remove/remove-words'
 import { useSessionRemove } from '../session-remove/use-session-remove'
@@ -38,10 +39,14 @@ export const SessionRow = memo(function SessionRow(props: SessionRowProps) {
         onClick={() => open(id)}
       >
         <Mark {...mark} />
-        <b className="clip">{rowTitle(card)}</b>
-        {showRepo && <span className="row-repo clip">{card.repo}</span>}
+        <b className="clip" title={rowTitle(card)}>
+          {rowTitle(card)}
+        </b>
+        {showRepo && <RepoName repo={card.repo} className="row-repo" />}
         <span className="row-time">{rowTime(card.elapsedMin, section === 'running')}</span>
-        <span className="row-line clip">{rowLine(card)}</span>
+        <span className="row-line clip" title={rowLine(card)}>
+          {rowLine(card)}
+        </span>
       </button>
       {!card.removing && (
         <button

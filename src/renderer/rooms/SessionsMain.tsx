@@ -37,7 +37,7 @@ export function SessionsMain() {
       <header className="page-head">
         <h1>{t.nextSessions.title}</h1>
         {filter !== null && (
-          <span className="clip muted" data-sessions-filtered="">
+          <span className="clip muted" title={filter} data-sessions-filtered="">
             {filter}
           </span>
         )}

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { t } from '../../shared/i18n'
 import { type RoomRepo, roomFilter, toRoomRepos } from '../../shared/rooms/session-room'
 import { Mark } from '../icons/Mark'
+import { RepoName } from '../repo-name/RepoName'
 import { useDispatch, useStore } from '../store/use-store'
 import { RepoGlyph } from './RepoGlyph'
 import { SideItem } from './SideItem'
@@ -40,7 +41,7 @@ export function SessionsSide() {
           key={repo}
           row="repo"
           glyph={<RepoGlyph repo={repo} />}
-          label={repo}
+          label={<RepoName repo={repo} />}
           on={repo === filter}
           onClick={() => select(repo)}
         >

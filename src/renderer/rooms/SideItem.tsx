@@ -12,7 +12,8 @@ interface SideItemProps extends Omit<ComponentProps<'button'>, 'type'> {
   mark?: RowMark | null
   /** Stands before the label, as wide as a mark with its place. */
   glyph?: ReactNode
-  label: string
+  /** A text, or what shows it. */
+  label: ReactNode
   /** It is what the screen shows. */
   on?: boolean
   /** Its session is the opened one, and not only looked at in passing. */
@@ -36,7 +37,13 @@ export function SideItem(props: SideItemProps) {
     >
       {mark !== undefined && <span className="mark-place">{mark && <Mark {...mark} />}</span>}
       {glyph}
-      <span className="clip">{label}</span>
+      {typeof label === 'string' ? (
+        <span className="clip" title={label}>
+          {label}
+        </span>
+      ) : (
+        label
+      )}
       {children}
     </button>
   )

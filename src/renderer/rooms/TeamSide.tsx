@@ -6,6 +6,7 @@ import { Icon } from '../icons/Icon'
 import { useNavigation } from '../navigation/use-navigation'
 import { RepoPicker } from '../new-session/RepoPicker'
 import { useLaunchTeam } from '../new-session/use-launch-team'
+import { RepoName } from '../repo-name/RepoName'
 import { cardOf, shownCard } from '../store/shown-card'
 import { useDispatch, useStore } from '../store/use-store'
 import { SideItem } from './SideItem'
@@ -44,7 +45,7 @@ export function TeamSide() {
             row="team"
             sessionId={head}
             mark={teamMark(team)}
-            label={repo}
+            label={<RepoName repo={repo} />}
             on={team.groupId === shownGroup}
             opened={team.groupId === openedGroup}
             onClick={() => open(head)}

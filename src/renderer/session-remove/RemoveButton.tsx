@@ -1,5 +1,6 @@
 import { type Ref, useImperativeHandle } from 'react'
 import { t } from '../../shared/i18n'
+import type { DisposeResult } from '../../shared/session/launch'
 import { Icon } from '../icons/Icon'
 import { RemoveDialog } from './RemoveDialog'
 import type { RemoveKind } from './remove-words'
@@ -8,7 +9,7 @@ import { useSessionRemove } from './use-session-remove'
 interface RemoveButtonProps {
   sessionId: string
   kind?: RemoveKind
-  onRemove(): Promise<unknown>
+  onRemove(): Promise<DisposeResult>
   /** For a key that asks the same question. */
   ref?: Ref<{ ask(): void }>
 }

@@ -4,7 +4,7 @@ export const accounts: Dictionary['accounts'] = {
   saveLinkFailed: reason => `Could not save the link (${reason})`,
   unknownCode: 'unknown',
   originUnreadable: reason =>
-    `Could not read the origin of this repository, so it is not known which account it runs on (${reason})`,
+    `Could not read the origin of this repository, so Vantrel can't tell which account to use (${reason})`,
   ai: {
     noOrigin:
       'This repository has no origin, so an AI account cannot be set for it (it runs on the default AI account)',

@@ -26,5 +26,5 @@ export const concierge: Dictionary['concierge'] = {
   wentOn: 'The conversation went on after the spec was settled',
   isOff: 'Autopilot is switched off',
   onlyOnce:
-    'Autopilot: its work in this session is over, so this went straight to claude. For another spec, start a new session',
+    'Autopilot has finished its work in this session, so this went straight to claude. For a new task, start a new session',
 }

@@ -177,7 +177,7 @@ export const github: Dictionary['github'] = {
   merge: 'Merge',
   mergeTitle: (number, base) => `Merge #${number} into ${base}`,
   mergeNote: 'Merging cannot be undone. The session and worktree stay as they are',
-  pushed: 'There were pushes after this was read. Check them before merging',
+  pushed: 'New commits were pushed after this page was read. Look at them before you merge',
   mergeMethod: 'Method',
   mergeConfirm: 'Merge',
   cancel: 'Cancel',

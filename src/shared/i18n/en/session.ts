@@ -18,7 +18,7 @@ export const session: Dictionary['session'] = {
   resumeFailed: reason => `Could not resume the session (${reason})`,
   resumeFailedLine: 'Failed to resume',
   conversationGone:
-    'claude no longer has the earlier conversation of this session, so it goes on in a new one that does not know what was said before',
+    "claude has lost this session's earlier conversation. It goes on in a new one that knows nothing of it",
   terminalClosedByRemoval: 'Closed because the session was deleted',
   removedLost: 'The session was deleted',
   removeFailed: 'Could not delete it',
@@ -129,7 +129,7 @@ export const session: Dictionary['session'] = {
     signal: sig => `Ended by ${sig}`,
     exitCode: code => `Exit code ${code}`,
     checkIgnoreFailed: code => `git check-ignore ended with ${code}`,
-    seenInWorktree: 'git can see it in the worktree, whose .gitignore does not list it',
+    seenInWorktree: "Not in the worktree's .gitignore, so git would list it as a new file",
     linkLoop: path => `A link leads back to a folder above it: ${path}`,
     notAFile: path => `Neither a file nor a folder: ${path}`,
   },

@@ -2,7 +2,7 @@ export const accounts = {
   saveLinkFailed: (reason: string) => `紐づけを保存できませんでした（${reason}）`,
   unknownCode: '不明',
   originUnreadable: (reason: string) =>
-    `このリポジトリの origin を読めないため、どのアカウントで走るか分かりません（${reason}）`,
+    `このリポジトリの origin を読めないため、どのアカウントを使えばよいか分かりません（${reason}）`,
   ai: {
     noOrigin:
       'origin が引けないので、このリポジトリには AIアカウント を設定できません（既定の AIアカウント で走ります）',

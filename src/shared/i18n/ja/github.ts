@@ -180,7 +180,8 @@ export const github = {
   merge: 'マージ',
   mergeTitle: (number: number, base: string) => `#${number} を ${base} へマージします`,
   mergeNote: 'マージすると取り消せません。セッションと worktree はそのまま残ります',
-  pushed: '読んだ後に push がありました。確かめてからマージしてください',
+  pushed:
+    'このページを読み込んだ後に、新しいコミットが push されました。マージする前に確認してください',
   mergeMethod: '方式',
   mergeConfirm: 'マージする',
   cancel: 'やめる',

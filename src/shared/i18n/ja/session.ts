@@ -17,7 +17,7 @@ export const session = {
   resumeFailed: (reason: string) => `セッションを再開できませんでした（${reason}）`,
   resumeFailedLine: '再開に失敗しました',
   conversationGone:
-    'このセッションの以前の会話が claude に残っていないため、新しい会話で続けます。これまでのやり取りは引き継がれません',
+    'このセッションのこれまでの会話が claude から失われました。以前のやり取りを知らない、新しい会話で続けます',
   terminalClosedByRemoval: 'セッションを削除したため終了しました',
   removedLost: 'セッションは削除されました',
   removeFailed: '削除できませんでした',
@@ -124,7 +124,8 @@ export const session = {
     signal: (sig: string) => `${sig} で終わりました`,
     exitCode: (code: number) => `終了コード ${code}`,
     checkIgnoreFailed: (code: number) => `git check-ignore が ${code} で終わりました`,
-    seenInWorktree: 'worktree の .gitignore に無く、git から見えます',
+    seenInWorktree:
+      'worktree の .gitignore に書かれていないので、git では新しいファイルとして表示されます',
     linkLoop: (path: string) => `リンクが上のフォルダに戻っています: ${path}`,
     notAFile: (path: string) => `ファイルでもフォルダでもありません: ${path}`,
   },

@@ -1,0 +1,34 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+
+/**
+ * Marks the notices (`data-own-line`) while they don't fit whole beside the rest of the band, so that
+ * they get a line of their own. The page can't tell it by its styles alone.
+ */
+export function useOwnLine(notices: RefObject<HTMLElement | null>): void {
+  const width = useRef(0)
+
+  // At every drawing: the counts beside them, and their own texts, have other lengths.
+  useLayoutEffect(() => {
+    if (notices.current) place(notices.current)
+  })
+  useEffect(() => {
+    const own = notices.current
+    const band = own?.parentElement
+    if (!own || !band) return
+    const sizes = new ResizeObserver(() => {
+      if (band.clientWidth === width.current) return
+      width.current = band.clientWidth
+      place(own)
+    })
+    sizes.observe(band)
+    return () => sizes.disconnect()
+  }, [notices])
+}
+
+function place(notices: HTMLElement): void {
+  delete notices.dataset.ownLine
+  const parts = [...notices.querySelectorAll<HTMLElement>('.clip, .btn')]
+  if (notices.childElementCount > 1 || parts.some(part => part.scrollWidth > part.clientWidth)) {
+    notices.dataset.ownLine = ''
+  }
+}
