@@ -78,7 +78,7 @@ test('the repository on the screen is meant, not one whose name contains its nam
 
   // Of two with the same name, the chosen one stays meant.
   await openDialog()
-  await press('ArrowDown', 'Enter', 'Enter')
+  await press('ArrowDown', 'ArrowDown', 'Enter', 'Enter')
   await page.keyboard.type('acme/mobile-app')
   await press('Meta+Enter')
   await dialog().waitFor({ state: 'detached' })
