@@ -279,13 +279,19 @@ function tellOfMany(): void {
   window.fake.push('onClamshell', { enabled: true, ready: false, setupCommand: 'sudo true' })
 }
 
-test('one notice fits into the band, and moves no card', async () => {
-  page = await gallery.show('overview/empty', { width: 940 })
+test('one notice fits into the band, and moves no card; in a narrow window it gets its own line', async () => {
+  page = await gallery.show('overview/empty', { width: 1440 })
   await push({ sessionId: 'a', carrying: true })
   const before = await top('a')
   await page.evaluate(() => window.fake.push('onUpdateStatus', { ready: '1.4.0' }))
   await page.locator('[data-update]').waitFor()
   expect(await top('a')).toBe(before)
+  await page.setViewportSize({ width: 940, height: 600 })
+  await expect.poll(() => top('a')).toBeGreaterThan(before)
+  const notice = page.locator('[data-update]')
+  expect(await notice.evaluate(text => text.scrollWidth <= text.clientWidth)).toBe(true)
+  await page.setViewportSize({ width: 1440, height: 600 })
+  await expect.poll(() => top('a')).toBe(before)
   await page.evaluate(tellOfMany)
   await page.locator('[data-clamshell]').waitFor()
   expect(await top('a')).toBeGreaterThan(before)
