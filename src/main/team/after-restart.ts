@@ -57,3 +57,24 @@ export function tellCutOffManagers(
     }
   }
 }
+
+/**
+ * Members that were being brought up, and were given nothing. Whoever asked for them was cut off as
+ * well, and will ask for others.
+ */
+export function neverAssigned(
+  { mates, ledger }: { mates: TeamMates; ledger: Pick<TeamLedgerBook, 'current'> },
+  sessions: SessionRuntime[],
+): SessionRuntime[] {
+  return sessions.filter(session => {
+    const { record, snapshot, assignment } = session
+    const isEmpty =
+      // The history may be unreadable: the list of sessions tells it, too.
+      record.claudeSessionId === null &&
+      assignment === null &&
+      snapshot.firstRequest === null &&
+      snapshot.teamInbox.length === 0 &&
+      record.pending.length === 0
+    return isEmpty && mates.managerOf(session) !== null && ledger.current(record.id) === null
+  })
+}

@@ -48,6 +48,11 @@ export class TeamStarts {
     return launched
   }
 
+  /** Nothing of the member stays, and the trash doesn't get it. */
+  takeBack(memberId: string): void {
+    this.deps.remove(memberId)
+  }
+
   spawnMember: SpawnMember = async (manager, title, assignment, givenUp) => {
     const { repoPath, groupId, baseBranch, model } = manager.record
     if (groupId === null) return { ok: false, reason: t.session.team.closedToHumans }

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { t } from '../../shared/i18n'
 import { init, result, said } from '../../shared/session/samples'
+import type { TeamLedgerEntry } from '../../shared/team/ledger-entry'
 import type { SessionRuntime } from '../session/runtime'
-import { tellCutOffManagers } from './after-restart'
+import { neverAssigned, tellCutOffManagers } from './after-restart'
 import { letter, testTeam } from './test-letters'
 
 const textsIn = ({ snapshot }: SessionRuntime) => snapshot.teamInbox.map(({ text }) => text)
@@ -66,4 +67,14 @@ test('a manager that the end of the application cut off is told to go on, once',
   lead.record.state = 'dormant'
   expect(holds.waitsFor(lead)).toBe('person')
   await Promise.all(registry.all().map(session => session.recorded()))
+})
+
+test('a member that a kill left without an assignment is taken back, and no other', () => {
+  const { join, letters, mates, registry, instruct } = testTeam()
+  for (const id of ['lead', 'empty', 'spoken', 'written', 'known']) join(id, 'dormant')
+  instruct(registry.get('spoken')!)
+  letters.deliver(registry.get('written')!, [letter('Build it', 'assignment', 'lead')])
+  const ledger = { current: (id: string) => (id === 'known' ? ({} as TeamLedgerEntry) : null) }
+  const left = neverAssigned({ mates, ledger }, registry.all())
+  expect(left.map(({ record }) => record.id)).toEqual(['empty'])
 })

@@ -7,7 +7,7 @@ import type { SessionRegistry } from '../session/registry'
 import { headingOf, type SessionRuntime } from '../session/runtime'
 import type { Hold } from '../session/transitions'
 import type { TurnHolder, TurnListener, TurnStarter } from '../session/turn-book'
-import { endLostAssignments, tellCutOffManagers } from './after-restart'
+import { endLostAssignments, neverAssigned, tellCutOffManagers } from './after-restart'
 import type { TeamCommands } from './command/commands'
 import type { TeamLedgerBook } from './ledger-book'
 import { type LetterBook, tellManager } from './letters'
@@ -85,7 +85,10 @@ export class Teams implements TurnStarter, TurnHolder, TurnListener {
 
   /** The start is over: from here on letters and assignments may start processes. */
   begin(): void {
-    const { letters, prWatches, waiting } = this.books
+    const { letters, prWatches, starts, waiting } = this.books
+    for (const { record } of neverAssigned(this.books, this.deps.sessions().all())) {
+      starts.takeBack(record.id)
+    }
     // Told before: news of the last run wakes nobody.
     endLostAssignments(this.books, id => this.deps.sessions().get(id))
     letters.open()
