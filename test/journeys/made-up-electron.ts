@@ -7,7 +7,10 @@ const plist = (name: string) =>
   `<?xml version="1.0" encoding="UTF-8"?><plist version="1.0"><dict><key>CFBundleExecutable</key><string>${name}</string><key>CFBundleIconFile</key><string>electron.icns</string></dict></plist>`
 
 const HELPER = 'Electron.app/Contents/Frameworks/Electron Helper.app/Contents'
+/** Where Electron's switches stand: a mark, their version and number, and a "1" for each that is on. */
+const SWITCHES = 'dL7pKGdnNz796PbbjQWNKmHXBZaB9tsX\x01\x09101100111'
 const FILES: [string, string][] = [
+  ['Electron.app/Contents/Frameworks/Electron Framework.framework/Electron Framework', SWITCHES],
   ['Electron.app/Contents/Info.plist', plist('Electron')],
   ['Electron.app/Contents/MacOS/Electron', 'a program'],
   ['Electron.app/Contents/Resources/electron.icns', 'an icon'],
