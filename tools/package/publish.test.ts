@@ -27,6 +27,7 @@ test('the folder holds what the web server needs, and nothing else', async () =>
   expect(releases).toMatchObject([
     { version: currentRelease, updateTo: { name: '1.2.3', url: `${FEED}/Vantrel-1.2.3.zip` } },
   ])
+  expect(releases[0].updateTo.pub_date).toMatch(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\dZ$/)
 })
 
 test('a zip that failed looks like none', async () => {

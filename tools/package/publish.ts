@@ -28,7 +28,9 @@ export async function publish(folder: string, address: string, version: string):
 
 /** What an installed application reads to learn of a newer version. */
 function releases(version: string, url: string, at: Date): string {
-  const updateTo = { version, name: version, url, pub_date: at.toISOString(), notes: '' }
+  // The updater's dates have no milliseconds.
+  const pub_date = at.toISOString().replace(/\.\d+/, '')
+  const updateTo = { version, name: version, url, pub_date, notes: '' }
   const list = { currentRelease: version, releases: [{ version, updateTo }] }
   return `${JSON.stringify(list, null, 2)}\n`
 }

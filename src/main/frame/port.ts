@@ -136,7 +136,7 @@ export interface NotificationContent {
   title: string
   subtitle?: string
   body: string
-  /** A sound's name; null shows it silently. */
+  /** The name of a sound's file; null shows it silently. */
   sound: string | null
 }
 

@@ -34,19 +34,19 @@ test('a notification sounds by its role and opens its session, once', () => {
   const { it, notify, shown, opened } = notifier()
   notify()
   notify({ sound: null, sessionId: null })
-  expect(shown.map(({ sound }) => sound)).toEqual(['Glass', null])
+  expect(shown.map(({ sound }) => sound)).toEqual(['Glass.aiff', null])
   for (const { click } of [...shown, ...shown]) click()
   expect([opened, it.liveCount]).toEqual([['s'], 0])
 })
 
-test('the oldest of more than twenty gives its click up', () => {
+test('the oldest of more than a thousand gives its click up', () => {
   const { it, notify, shown, opened } = notifier()
-  for (let i = 0; i < 21; i++) notify({ sessionId: `s${i}` })
-  expect(it.liveCount).toBe(20)
+  for (let i = 0; i < 1001; i++) notify({ sessionId: `s${i}` })
+  expect(it.liveCount).toBe(1000)
   shown[0]?.click()
   shown[1]?.click()
   shown[2]?.close()
-  expect([opened, it.liveCount]).toEqual([['s1'], 18])
+  expect([opened, it.liveCount]).toEqual([['s1'], 998])
 })
 
 test('the system’s refusal is told once', () => {

@@ -2,10 +2,14 @@ import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import type { DesktopNotice, SoundRole } from '../../shared/shell/notification'
 import type { Frame, FrameNotification } from '../frame/port'
+import { soundFile } from './sounds'
 import { toasts } from './toast-bus'
 
-/** Closing isn't always told, and an application that runs for days must not keep them all. */
-const LIVE_MAX = 20
+/**
+ * Closing isn't always told, and an application that runs for weeks must not keep them all. What it
+ * lets go vanishes from the notification centre.
+ */
+const LIVE_MAX = 1000
 
 interface NotifierDeps {
   frame: Pick<Frame, 'notificationsSupported' | 'createNotification' | 'setBadge'>
@@ -17,7 +21,7 @@ interface NotifierDeps {
 
 /** Calls the user back through the desktop, also when the window is in front. */
 export class Notifier {
-  /** Held so that a click still arrives, oldest first. */
+  /** Held so that they stay there and a click still arrives, oldest first. */
   private readonly live = new Set<FrameNotification>()
   private badge: string | null = null
   private lastFailure: string | null = null
@@ -33,7 +37,7 @@ export class Notifier {
     if (!enabled || !frame.notificationsSupported()) return
     try {
       const notification = frame.createNotification(
-        { title, subtitle, body, sound: sound && sounds[sound] },
+        { title, subtitle, body, sound: sound && soundFile(sounds[sound]) },
         {
           click: () => {
             if (this.live.delete(notification) && sessionId !== null) onClick(sessionId)

@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
 import { DEFAULT_SOUNDS } from '../../shared/shell/config'
-import { installSounds } from './sounds'
+import { installSounds, soundFile } from './sounds'
 
 const assetDir = resolve('assets/sounds')
 let root: string
@@ -48,6 +48,8 @@ test('a name that no folder has is told, whatever the ending of its file', async
   writeFileSync(join(root, 'system/Glass.caf'), '')
   await install({ ...DEFAULT_SOUNDS, attention: 'Glass', done: 'Gong' })
   expect(told).toEqual([t.notify.soundsMissing('done=Gong')])
+  const files = ['Glass', 'Gong'].map(name => soundFile(name, [root, join(root, 'system')]))
+  expect(files).toEqual(['Glass.caf', 'Gong.aiff'])
 })
 
 test('sounds that can’t be copied are told one by one; without any folder nothing is claimed', async () => {

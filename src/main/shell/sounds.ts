@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs'
 import { copyFile, mkdir, readdir, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join, parse } from 'node:path'
@@ -13,13 +14,15 @@ const LEGACY_SOUNDS = Object.keys(DEFAULT_SOUNDS).map(role => `quorl-${role}.aif
 
 export const userSoundDir = (home = homedir()) => join(home, 'Library/Sounds')
 
+/** Where macOS looks for a sound; the first one is the user's. */
+const soundDirs = () => [userSoundDir(), '/Library/Sounds', '/System/Library/Sounds']
+
 interface InstallSounds {
   /** The application's own sounds. */
   assetDir: string
   /** The name that is to sound for each role. */
   names: Record<SoundRole, string>
   onFail(text: string, detail: unknown): void
-  /** Where macOS looks for a sound; the first one is the user's. */
   dirs?: string[]
 }
 
@@ -31,7 +34,7 @@ export async function installSounds({
   assetDir,
   names,
   onFail,
-  dirs = [userSoundDir(), '/Library/Sounds', '/System/Library/Sounds'],
+  dirs = soundDirs(),
 }: InstallSounds): Promise<void> {
   const [userDir = ''] = dirs
   await copyBundled(assetDir, userDir, onFail)
@@ -67,6 +70,23 @@ async function unresolved(names: Record<SoundRole, string>, dirs: string[]): Pro
   return Object.entries(names)
     .filter(([, name]) => !available.has(name))
     .map(([role, name]) => `${role}=${name}`)
+}
+
+/** The settings name a sound, macOS wants its file. Looked up each time: the user may have replaced it. */
+export function soundFile(name: string, dirs = soundDirs()): string {
+  for (const dir of dirs) {
+    const file = filesIn(dir).find(file => parse(file).name === name)
+    if (file !== undefined) return file
+  }
+  return `${name}.aiff`
+}
+
+function filesIn(dir: string): string[] {
+  try {
+    return readdirSync(dir)
+  } catch {
+    return []
+  }
 }
 
 export function soundAssetDir({ packaged, resourcesDir }: Frame): string {
