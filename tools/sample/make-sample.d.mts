@@ -1,4 +1,7 @@
-export function makeSample(root: string): {
+export function makeSample(
+  root: string,
+  options?: { checksMs?: number },
+): {
   HOME: string
   PATH: string
   VANTREL_HOME: string

@@ -16,8 +16,9 @@ const MARK = '.vantrel-sample'
  * Answers with the variables to lay over the environment of the application; one without a value
  * must be absent there, so that no real account is touched.
  * @param {string} root
+ * @param {{ checksMs?: number }} [options] how long a pull request's checks run
  */
-export function makeSample(root) {
+export function makeSample(root, { checksMs = 45_000 } = {}) {
   const place = resolve(root)
   clear(place)
   const home = join(place, 'home')
@@ -42,7 +43,7 @@ export function makeSample(root) {
     git(['clone', '-q', pathToFileURL(origin).href, join(code, name)])
   }
   writeFileSync(join(code, 'teahouse', '.env.local'), 'GREETING_COLOR=green\n')
-  const pretended = pretendedGithub(originOf)
+  const pretended = pretendedGithub(originOf, checksMs)
   const state = join(home, '.vantrel')
   const slack = {}
   for (const { prepare } of FEATURES) prepare?.({ home, state, github: pretended, slack })
@@ -103,8 +104,8 @@ function histories() {
   }
 }
 
-/** @param {(name: string) => string} originOf */
-function pretendedGithub(originOf) {
+/** @param {(name: string) => string} originOf @param {number} checksMs */
+function pretendedGithub(originOf, checksMs) {
   const ago = hours => new Date(Date.now() - hours * 3_600_000).toISOString()
   const passed = { name: 'test', status: 'COMPLETED', conclusion: 'SUCCESS' }
   return {
@@ -117,8 +118,7 @@ function pretendedGithub(originOf) {
       'sample/teahouse': {
         git: originOf('teahouse'),
         defaultBranch: 'main',
-        // A pull request's checks run this long.
-        ci: [{ name: 'test', after: 45_000 }],
+        ci: [{ name: 'test', after: checksMs }],
         issues: [
           {
             number: 1,

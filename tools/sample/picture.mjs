@@ -15,7 +15,8 @@ const world = mkdtempSync(join(tmpdir(), 'vantrel-picture-'))
 const app = spawn(process.execPath, [join(ROOT, 'out', 'main', 'index.js')], {
   env: {
     ...process.env,
-    ...makeSample(world),
+    // On a busy machine the window opens late, and the checks are still to run by then.
+    ...makeSample(world, { checksMs: 3_600_000 }),
     LANG: 'en_US.UTF-8',
     VANTREL_E2E_BACKGROUND: '1',
   },
@@ -36,7 +37,7 @@ try {
     break
   }
   // The last card to settle. Around the question, each of the common states is in sight.
-  await page.getByText('Waiting for PR checks').waitFor({ timeout: 120_000 })
+  await page.getByText('Waiting for PR checks').first().waitFor({ timeout: 120_000 })
   await page.evaluate(() => document.fonts.ready)
   await page
     .locator('[data-session-id]', { hasText: 'Question for you' })
