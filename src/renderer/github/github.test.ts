@@ -65,6 +65,14 @@ test('checks turn green under the reader, who stays where they are', async () =>
   page = await gallery.show('github/running', { clock: true })
   await tab('comments').click()
   await part('replies').click()
+  const become = (state: 'hidden' | 'visible') =>
+    page.evaluate(now => {
+      Object.defineProperty(document, 'visibilityState', { value: now, configurable: true })
+    }, state)
+  await become('hidden')
+  await page.clock.runFor(90_000)
+  expect(await calls('githubView')).toHaveLength(1)
+  await become('visible')
   await hold('githubView')
   await page.clock.runFor(30_000)
   const bar = () => page.locator('[data-github-bar]').getAttribute('data-github-bar')
@@ -172,7 +180,9 @@ test('nothing is merged before the pull request was read again', async () => {
 })
 
 test('the window that comes to the front reads again, and keeps what it has when it can’t', async () => {
-  page = await gallery.show('github/merge')
+  // The clock of an earlier test would stand still.
+  page = await gallery.show('github/merge', { clock: true })
+  await page.clock.resume()
   const dialog = page.locator('[data-modal="github-merge"]')
   await dialog.locator('button', { hasText: 'Cancel' }).click()
   const bar = (kind: string) => page.locator(`[data-github-bar="${kind}"]`)

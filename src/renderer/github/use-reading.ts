@@ -23,10 +23,10 @@ export function useReading(target: GithubLink) {
   const { owner, repo, number } = target
 
   const read = useCallback(
-    async (isShown: (answer: GithubViewResult) => boolean) => {
+    async (isShown: (answer: GithubViewResult) => boolean, shown = number) => {
       const turn = ++asked.current
       const answer = await window.quorl
-        .githubView({ owner, repo, number })
+        .githubView({ owner, repo, number: shown })
         .catch(error => ({ ok: false as const, reason: messageOf(error), notFound: false }))
       // An answer that was overtaken is older than what is shown.
       if (turn < answered.current || !isShown(answer)) return
@@ -41,13 +41,16 @@ export function useReading(target: GithubLink) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: again for each press
   useEffect(() => void readAgain(), [readAgain, target])
 
-  const polling =
-    reading.state === 'ready' && reading.view.kind === 'pr' && reading.view.merge.polling
+  const pr = reading.state === 'ready' && reading.view.kind === 'pr' ? reading.view : null
+  // The pull request itself, also when the link is one of the issue that it closes.
+  const polled = pr?.merge.polling ? pr.number : null
   useEffect(() => {
-    if (!polling) return
-    const timer = setInterval(readAgain, POLL_MS)
+    if (polled === null) return
+    const timer = setInterval(() => {
+      if (document.visibilityState === 'visible') void read(() => true, polled)
+    }, POLL_MS)
     return () => clearInterval(timer)
-  }, [polling, readAgain])
+  }, [polled, read])
 
   // What stands there may be hours old. After a sleep the network comes later than the reader, who
   // would lose their place over it.

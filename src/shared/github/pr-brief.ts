@@ -27,7 +27,8 @@ export type WritePhase = (typeof WRITE_PHASES)[number]
 
 export interface PrBriefView {
   key: string
-  state: 'making' | 'ready' | 'failed'
+  /** "offered": no session here made the pull request, and nobody has asked for the page yet. */
+  state: 'making' | 'ready' | 'failed' | 'offered'
   /** Complete only when `state` is "ready". */
   brief: Partly<PrBrief>
   /** Written from the record of the session that made it, or from the pull request alone. */

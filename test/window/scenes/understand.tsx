@@ -170,5 +170,6 @@ export const scenes: Scenes = {
       error: 'Could not write the understanding (Your limit is reached)',
     }),
   ),
+  offered: understanding(page({ state: 'offered', brief: {}, source: 'pr' })),
   unreachable: understanding('unreachable'),
 }

@@ -45,6 +45,15 @@ test('an issue that a pull request closes is read as that pull request', async (
   expect(await book.view(at(1, '2048'))).toMatchObject({ ok: true, view: { title: 'A game' } })
 })
 
+test('what is known to be a pull request isn’t asked about as an issue again', async () => {
+  github()
+  const book = open()
+  const first = await book.view(at(1))
+  expect(await book.view(at(2))).toEqual(first)
+  const asked = its.recorded('gh').map(({ args }) => args.join(' '))
+  expect(asked.map(query => query.includes('issueOrPullRequest('))).toEqual([true, false])
+})
+
 test('what isn’t there and what can’t be read are told apart', async () => {
   github({}, [{ if: { text: 'number=2' }, stderr: 'dial tcp: no such host' }])
   const book = open()

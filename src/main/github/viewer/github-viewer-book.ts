@@ -10,6 +10,7 @@ import {
   type PrMaterialResult,
 } from '../../../shared/github/github-view'
 import { isGithubRef, repoKeyOf } from '../../../shared/github/links'
+import { prBriefKey } from '../../../shared/github/pr-brief'
 import { t } from '../../../shared/i18n'
 import { asList, asNumber, asRecord, asText, parseJson, textOrNull } from '../../../shared/read'
 import { type ActionResult, messageOf, refuse } from '../../../shared/result'
@@ -17,7 +18,7 @@ import type { OriginReader } from '../../git/origin-reader'
 import type { GithubEnvResult } from '../gh-client'
 import { GhError, type GhRunner } from '../gh-runner'
 import { isLostWay } from '../lost-way'
-import { GITHUB_ITEM_QUERY } from './item-query'
+import { GITHUB_ITEM_QUERY, GITHUB_PR_QUERY } from './item-query'
 import { readItem } from './read-item'
 
 export interface GithubViewerDeps {
@@ -43,15 +44,26 @@ const NOT_FOUND =
 
 /** What the window shows of GitHub, and the one thing that it does there. No answer rejects. */
 export class GithubViewerBook {
+  /** What was read as a pull request, and needn't be asked about as an issue. */
+  private readonly prs = new Set<string>()
+
   constructor(private readonly deps: GithubViewerDeps) {}
 
   async view(ref: GithubRef): Promise<GithubViewResult> {
     if (!isGithubRef(ref)) return NOTHING()
+    const isPr = this.prs.has(prBriefKey(ref))
+    const answer = await this.read(ref, isPr ? GITHUB_PR_QUERY : GITHUB_ITEM_QUERY)
+    if (answer.ok && answer.view.kind === 'pr') this.prs.add(prBriefKey(answer.view))
+    else if (isPr && !answer.ok && answer.notFound) this.prs.delete(prBriefKey(ref))
+    return answer
+  }
+
+  private async read(ref: GithubRef, query: string): Promise<GithubViewResult> {
     const { owner, repo, number } = ref
     try {
       // `-f`: a repository may be named like a number.
       const out = await this.gh(ref, [
-        ...['api', 'graphql', '-f', `query=${GITHUB_ITEM_QUERY}`],
+        ...['api', 'graphql', '-f', `query=${query}`],
         ...['-f', `owner=${owner}`, '-f', `name=${repo}`, '-F', `number=${number}`],
       ])
       return shown(out, ref) ?? NOTHING()

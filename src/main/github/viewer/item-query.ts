@@ -9,17 +9,28 @@ const REPOSITORY = 'repository{nameWithOwner}'
  * are for the browser, so nothing is paged. The `state` of an issue is of another type than a pull
  * request's, and no schema lets one selection have both under one name.
  */
-export const GITHUB_ITEM_QUERY = `query($owner:String!,$name:String!,$number:Int!){
+export const GITHUB_ITEM_QUERY = queryOf(`issueOrPullRequest(number:$number){
+  __typename
+  ... on Issue{
+    ...IssueFields ${REPOSITORY}
+    closedByPullRequestsReferences(first:10,includeClosedPrs:true){nodes{...PullRequestFields}}
+  }
+  ... on PullRequest{...PullRequestFields}
+}`)
+
+/**
+ * The same for what is known to be a pull request. GitHub counts what a query could ask for, and all
+ * that could close an issue costs the account fifteen times as much.
+ */
+export const GITHUB_PR_QUERY = queryOf(
+  'issueOrPullRequest:pullRequest(number:$number){...PullRequestFields}',
+)
+
+function queryOf(item: string): string {
+  return `query($owner:String!,$name:String!,$number:Int!){
   repository(owner:$owner,name:$name){
     viewerPermission mergeCommitAllowed squashMergeAllowed rebaseMergeAllowed
-    issueOrPullRequest(number:$number){
-      __typename
-      ... on Issue{
-        ...IssueFields ${REPOSITORY}
-        closedByPullRequestsReferences(first:10,includeClosedPrs:true){nodes{...PullRequestFields}}
-      }
-      ... on PullRequest{...PullRequestFields}
-    }
+    ${item}
   }
 }
 fragment IssueFields on Issue{
@@ -46,3 +57,4 @@ fragment PullRequestFields on PullRequest{
     closedByPullRequestsReferences(first:10,includeClosedPrs:true){nodes{number ${REPOSITORY}}}
   }}
 }`
+}

@@ -23,6 +23,8 @@ const READ: PrMaterialResult = {
   ...{ ok: true, headRef: 'work', headOid: 'c1', isCrossRepository: false, pr: PR },
 }
 
+const MADE_HERE = { session: { events: [], spec: null }, env: undefined }
+
 function opened(sideRuns: object[] = [], sources: Partial<PrSources> = {}) {
   const world = testWorld({ sideRuns })
   const views: PrBriefView[] = []
@@ -79,7 +81,7 @@ test('a rewrite ends the one before it, of which nothing more is told', async ()
   onTestFinished(() => rmSync(begun, { force: true }))
   const its = opened([{ times: 1, steps: [{ touch: begun }, { hang: true }] }])
   const book = its.open()
-  await book.open(REF)
+  await book.remake(REF)
   await until(() => existsSync(begun))
   const [, second] = await Promise.all([book.remake(REF), book.remake(REF)])
   await until(() => its.state() === 'ready')
@@ -97,6 +99,17 @@ test('a rewrite ends the one before it, of which nothing more is told', async ()
   expect((await book.open(REF)).state).not.toBe('failed')
 })
 
+test('about a pull request that no session here made, nothing is written unasked', async () => {
+  const its = opened()
+  const book = its.open()
+  expect(await book.open(REF)).toMatchObject({ state: 'offered', source: 'pr', brief: {} })
+  expect((await book.open(REF)).state).toBe('offered')
+  expect(its.runs()).toEqual([])
+  await book.remake(REF)
+  await until(() => its.state() === 'ready')
+  expect(its.runs()).toHaveLength(1)
+})
+
 test('a page that failed keeps what was written, and begins anew when it is opened', async () => {
   const written = { type: 'input_json_delta', partial_json: '{"summary":"Guests see' }
   const event = { type: 'content_block_delta', delta: written }
@@ -104,7 +117,7 @@ test('a page that failed keeps what was written, and begins anew when it is open
   const answers = [{ ok: false, reason: 'HTTP 502' } as const]
   const its = opened(
     [{ times: 1, steps: [{ raw: half }, { stderr: 'Out of memory' }, { exit: 7 }] }],
-    { readPr: async () => answers.pop() ?? READ },
+    { readPr: async () => answers.pop() ?? READ, sessionOf: async () => MADE_HERE },
   )
   const book = its.open()
   expect(await book.open(REF)).toMatchObject({ state: 'failed', error: 'HTTP 502' })

@@ -58,7 +58,8 @@ interface Page {
 
 /**
  * Has one page written about a pull request that is opened, for whoever decides about it without
- * reading the code. It is kept, and only the user has it written anew.
+ * reading the code. It is kept, and only the user has it written anew. About one that no session here
+ * made nothing is written unasked: each page costs a run of `claude`.
  */
 export class PrBriefBook {
   /** The one that was opened last comes last. */
@@ -74,7 +75,7 @@ export class PrBriefBook {
     const stored = known ? null : await this.deps.store.read(ref)
     const meanwhile = this.latest(key)
     if (meanwhile && meanwhile !== known && meanwhile.view.state !== 'failed') return meanwhile.view
-    if (!stored) return this.write(ref)
+    if (!stored) return this.write(ref, false)
     const { brief, source, headOid } = stored
     const view: PrBriefView = { key, state: 'ready', brief, source, headOid, error: null }
     this.pages.set(key, { view, run: null })
@@ -89,7 +90,7 @@ export class PrBriefBook {
   }
 
   remake(ref: GithubRef): Promise<PrBriefView> {
-    return this.write(ref)
+    return this.write(ref, true)
   }
 
   /** Nothing is written, or told, from here on. */
@@ -99,7 +100,7 @@ export class PrBriefBook {
     this.pages.clear()
   }
 
-  private async write(ref: GithubRef): Promise<PrBriefView> {
+  private async write(ref: GithubRef, asked: boolean): Promise<PrBriefView> {
     const key = prBriefKey(ref)
     this.pages.get(key)?.run?.kill()
     const page: Page = {
@@ -128,6 +129,11 @@ export class PrBriefBook {
     const repoKey = originKeyOfRef(ref)
     const made = await sessionOf(repoKey, headOf(reading))
     if (!this.isCurrent(page)) return this.pages.get(key)?.view ?? page.view
+    const { headOid } = reading
+    if (!made && !asked) {
+      this.change(page, { state: 'offered', source: 'pr', headOid, phases: undefined })
+      return page.view
+    }
     const payer = made ? { ok: true as const, env: made.env } : payerOf(repoKey)
     if (!payer.ok) {
       this.fail(page, payer.reason)
@@ -142,7 +148,7 @@ export class PrBriefBook {
     }
     page.run = this.start(ref, page, run)
     const phases = advancePhases(page.view.phases, 'starting')
-    this.change(page, { source: made ? 'session' : 'pr', headOid: reading.headOid, phases })
+    this.change(page, { source: made ? 'session' : 'pr', headOid, phases })
     return page.view
   }
 

@@ -41,11 +41,18 @@ export function PrBriefPane({ pr, headOid }: PrBriefPaneProps) {
       {!filled[name] && !ready && !failed && <Ghost shape={name} live={waiting === name} />}
     </section>
   )
+  if (view?.state === 'offered') {
+    return (
+      <article className="understand-page" data-github="brief">
+        <Notice text={texts.offered} button={texts.make} onPress={remake} />
+      </article>
+    )
+  }
   return (
     <article className="understand-page" data-github="brief" ref={page}>
-      {ready && isStale(view, headOid) && <Notice text={texts.stale} onRemake={remake} />}
-      {failed && <Notice text={view.error ?? ''} onRemake={remake} />}
-      {silent && <Notice text={texts.silent} onRemake={remake} />}
+      {ready && isStale(view, headOid) && <Notice text={texts.stale} onPress={remake} />}
+      {failed && <Notice text={view.error ?? ''} onPress={remake} />}
+      {silent && <Notice text={texts.silent} onPress={remake} />}
       {summary && <p className="understand-summary">{summary}</p>}
       {!summary && !ready && !failed && <Ghost shape="summary" live={waiting === 'summary'} />}
       <BriefIndex id={startId(pr)} view={view} page={page} />
@@ -57,12 +64,18 @@ export function PrBriefPane({ pr, headOid }: PrBriefPaneProps) {
   )
 }
 
-function Notice({ text, onRemake }: { text: string; onRemake(): void }) {
+interface NoticeProps {
+  text: string
+  button?: string
+  onPress(): void
+}
+
+function Notice({ text, button = t.github.understand.remake, onPress }: NoticeProps) {
   return (
     <p className="understand-notice" role="status">
       <span>{text}</span>
-      <button type="button" className="btn small" data-understand="remake" onClick={onRemake}>
-        {t.github.understand.remake}
+      <button type="button" className="btn small" data-understand="remake" onClick={onPress}>
+        {button}
       </button>
     </p>
   )

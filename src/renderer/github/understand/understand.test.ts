@@ -54,6 +54,14 @@ test('a page has its form from the beginning, and its parts stay where they are 
   await page.getByText('There were pushes after this page was written').waitFor()
 })
 
+test('about somebody else’s pull request the page is written when it is asked for', async () => {
+  page = await gallery.show('understand/offered')
+  await page.getByText('No session here made this PR').waitFor()
+  expect(await calls('remakePrBrief')).toEqual([])
+  await part('remake').click()
+  await part('index').getByText('Gathering materials').waitFor()
+})
+
 test('a page whose writer says nothing for a minute can be written again', async () => {
   page = await gallery.show('understand/begun', { clock: true })
   await part('index').waitFor()

@@ -51,6 +51,8 @@ export const github: Dictionary['github'] = {
     stale: 'There were pushes after this page was written',
     silent: 'Nothing new has been written for a minute',
     remake: 'Rewrite',
+    offered: 'No session here made this PR, so nothing has been written about it yet',
+    make: 'Write the understanding',
     behavior: 'Behavior',
     decisions: 'Decisions',
     risks: 'Risks',

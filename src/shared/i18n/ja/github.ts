@@ -50,6 +50,8 @@ export const github = {
     stale: 'この1枚を書いた後に push がありました',
     silent: '1分のあいだ、続きが書かれていません',
     remake: '作り直す',
+    offered: 'ここのセッションが作った PR ではないため、理解の1枚はまだ書いていません',
+    make: '書かせる',
     behavior: '振る舞い',
     decisions: '判断',
     risks: '危うさ',
