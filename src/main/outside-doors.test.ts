@@ -1,5 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import { githubBodyToMarkdown } from '../shared/github/github-markdown'
+import { toGithubView } from '../shared/github/to-github-view'
+import { todoHandOverText } from '../shared/github/todo'
 import { setLocale, t } from '../shared/i18n'
 import { readThread } from '../shared/mail/gmail-message'
 import { formatThread } from '../shared/mail/transcripts'
@@ -54,6 +56,16 @@ function understanding(text: string, name = 'x'): string {
   return prBriefMaterials({ pr, session: null })
 }
 
+/** What the viewer shows, and hands over, of a pull request with such a title, branch and check. */
+function viewer(_: string, name = 'x'): string {
+  const check = { __typename: 'CheckRun', name, conclusion: 'FAILURE' }
+  const statusCheckRollup = { state: 'FAILURE', contexts: { nodes: [check] } }
+  const commits = { nodes: [{ commit: { statusCheckRollup } }] }
+  const pr = { __typename: 'PullRequest', title: name, baseRefName: name, commits }
+  const view = toGithubView({}, pr, { owner: 'acme', repo: 'shop' })
+  return view.kind === 'pr' ? [view.title, view.baseRef, todoHandOverText(view)].join('\n') : ''
+}
+
 const DOORS: Record<string, (text: string) => string> = {
   mail,
   post,
@@ -77,11 +89,14 @@ test.each(Object.entries(DOORS))('%s: what is read is what was to be seen', (_, 
   }
 })
 
-test.each(Object.entries({ mail, post, understanding }))('%s: a name stays a name', (_, door) => {
-  const lines = door('Hello', 'x').split('\n').length
-  for (const [written] of HOSTILE) {
-    const read = door('Hello', written)
-    expect(read.split('\n')).toHaveLength(lines)
-    expect(read).not.toMatch(/[\u200b\u202a-\u202e\u{e0000}-\u{e007f}]/u)
-  }
-})
+test.each(Object.entries({ mail, post, understanding, viewer }))(
+  '%s: a name stays a name',
+  (_, door) => {
+    const lines = door('Hello', 'x').split('\n').length
+    for (const [written] of HOSTILE) {
+      const read = door('Hello', written)
+      expect(read.split('\n')).toHaveLength(lines)
+      expect(read).not.toMatch(/[\u200b\u202a-\u202e\u{e0000}-\u{e007f}]/u)
+    }
+  },
+)

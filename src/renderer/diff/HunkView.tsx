@@ -2,6 +2,7 @@ import './diff.css'
 import { type CSSProperties, memo, useMemo } from 'react'
 import type { DiffHunk, DiffLine } from '../../shared/git/diff'
 import { shorten } from '../../shared/long-text'
+import { markUnseen } from '../../shared/outside-text'
 import { drawCode } from '../markdown/draw-code'
 import { useProgressive } from '../progressive/use-progressive'
 import { type SplitRow, toSplitRows } from './diff-rows'
@@ -26,7 +27,7 @@ interface HunkViewProps {
 export const HunkView = memo(function HunkView({ hunk, lang, layout = 'split' }: HunkViewProps) {
   return (
     <div className="hunk" data-diff="hunk">
-      <p className="hunk-head clip mono">{hunk.header}</p>
+      <p className="hunk-head clip mono">{markUnseen(hunk.header)}</p>
       {layout === 'split' ? (
         <SplitHunk lines={hunk.lines} lang={lang} />
       ) : (

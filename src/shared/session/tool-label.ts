@@ -1,9 +1,14 @@
 import { baseName } from '../attachments'
 import { t } from '../i18n'
+import { markUnseen } from '../outside-text'
 import { asRecord, asText } from '../read'
 
-/** What a tool call is called on the screen. */
+/** What a tool call is called on the screen, where a command must show all that it holds. */
 export function toolLabel(name: string, input: unknown): string {
+  return markUnseen(labelOf(name, input))
+}
+
+function labelOf(name: string, input: unknown): string {
   const fields = asRecord(input)
   const file = () => baseName(asText(fields.file_path))
   switch (name) {

@@ -18,7 +18,7 @@ export function ToolRow({ item }: { item: ChatItemOf<'tool'> }) {
         onToggle={() => setOpen(!open)}
         end={(item.done || running) && <Outcome done={item.done} isError={item.isError} />}
       >
-        <span className="mono">{markUnseen(item.label)}</span>
+        <span className="mono">{item.label}</span>
       </FoldHead>
       {open && <pre className="call-body">{markUnseen(full ?? item.detail)}</pre>}
     </div>
