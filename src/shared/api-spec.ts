@@ -35,7 +35,7 @@ import type {
   RepoMailStatus,
 } from './mail/mail-accounts'
 import type { ReaderStatus } from './reader/app-reader'
-import type { BranchList, MergeBy, RepoList } from './repos'
+import type { BranchList, MergeBy, RepoEntry, RepoList } from './repos'
 import type { ActionResult } from './result'
 import type { CardData, PendingNote } from './session/card'
 import type { ChatItem } from './session/chat-item'
@@ -221,6 +221,8 @@ export const API_SPEC = {
 
   // Repositories
   listRepos: invoke<() => RepoList>(),
+  /** One of them, while the others are still looked for. */
+  onRepoFound: on<(repo: RepoEntry) => void>(),
   listBranches: invoke<(repoPath: string) => BranchList>(),
   defaultBranch: invoke<(repoPath: string) => string | null>(),
   openLink: invoke<(url: string, repoPath: string | null) => void>(),

@@ -2,7 +2,7 @@ import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { t } from '../../shared/i18n'
-import { type RepoList, repoLabel } from '../../shared/repos'
+import { type RepoEntry, type RepoList, repoLabel } from '../../shared/repos'
 
 interface ScanLimits {
   /** The deepest level that is read; the home folder is level 0. */
@@ -33,10 +33,12 @@ export async function listRepos(
   home: string,
   limits: Partial<ScanLimits> = {},
   read: ReadFolder = fromDisk,
+  /** Hears of each clone while the others are still looked for. */
+  tell: (repo: RepoEntry) => void = () => {},
 ): Promise<RepoList> {
   if (last && stuck.size >= MOST_STUCK) return last
   // Two at once would each wait for the same folders.
-  running ??= search(home, { ...LIMITS, ...limits }, read).finally(() => {
+  running ??= search(home, { ...LIMITS, ...limits }, read, tell).finally(() => {
     running = null
   })
   last = await running
@@ -47,9 +49,10 @@ async function search(
   home: string,
   { depth, dirs, ms, emptyMs, dirMs }: ScanLimits,
   readFolder: ReadFolder,
+  tell: (repo: RepoEntry) => void,
 ): Promise<RepoList> {
   const started = Date.now()
-  const found: string[] = []
+  const found: RepoEntry[] = []
   let read = 0
   let cut = false
 
@@ -68,7 +71,11 @@ async function search(
     const git = level > 0 && entries.find(entry => entry.name === '.git')
     if (git) {
       // A file there marks a linked worktree or a submodule.
-      if (git.isDirectory()) found.push(dir)
+      if (git.isDirectory()) {
+        const repo = { label: repoLabel(dir), path: dir }
+        found.push(repo)
+        tell(repo)
+      }
       return
     }
     if (level >= depth) return
@@ -80,9 +87,8 @@ async function search(
   }
   await walk(home, 0)
 
-  const entries = found.map(path => ({ label: repoLabel(path), path }))
-  entries.sort((a, b) => a.label.localeCompare(b.label))
-  return { entries, notice: cut ? t.session.reposTruncated : null }
+  found.sort((a, b) => a.label.localeCompare(b.label))
+  return { entries: found, notice: cut ? t.session.reposTruncated : null }
 }
 
 type ReadFolder = (dir: string) => Promise<Dirent[]>

@@ -73,7 +73,7 @@ export function openOrchestrator({
   return new Orchestrator({
     ...deps,
     originKeyOf,
-    listRepos: () => listRepos(homedir()),
+    listRepos: () => listRepos(homedir(), {}, undefined, repo => deps.push('onRepoFound', repo)),
     store: new SessionStore(at('sessions.json')),
     trash: new TrashStore(at('trash.json')),
     groups: new GroupStore(at('groups.json')),

@@ -92,8 +92,7 @@ export class Orchestrator {
   /** Who gives a session's process its values. */
   readonly spawnPorts: SpawnPorts
 
-  /** Every stored session is registered. Otherwise nothing is deleted for belonging to none. */
-  /** Until the list is read, nothing is tidied by it. */
+  /** Null when every stored session is registered. Otherwise nothing is deleted for belonging to none. */
   listGap: ListGap | null = 'damaged'
   private readonly ending: Promise<unknown>[] = []
 

@@ -34,7 +34,7 @@ import { toasts } from '../shell/toast-bus'
 import { addTo, type EventLog } from './event-log'
 import { newCard } from './new-card'
 
-/** Two lines of a wide window. Cards are pushed all day, and whoever pastes a log into one instruction pays for it each time. */
+/** Two lines of a wide window. Cards are pushed all day, and instructions can be whole logs. */
 const REQUEST_MAX = 400
 
 /**

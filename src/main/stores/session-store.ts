@@ -15,7 +15,7 @@ export class SessionStore {
     this.file = new JsonFile(path)
   }
 
-  /** False once a read found the file unreadable, until the user has mended it and taken the copy away. */
+  /** False once a read found the file unreadable, and as long as its copy is there. */
   get loadedIntact(): boolean {
     return this.intact
   }

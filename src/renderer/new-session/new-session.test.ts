@@ -96,6 +96,19 @@ test('a repository that the search missed is chosen like any other once it has s
   expect(await launched()).toEqual([['/home/sample/code/acme/mobile-app', {}]])
 })
 
+test('what was found so far is chosen while the others are looked for', async () => {
+  await hold('listRepos')
+  await openDialog()
+  await page.evaluate(path => {
+    window.fake.push('onRepoFound', { label: 'acme/billing', path })
+  }, BILLING)
+  await page.keyboard.type('billing')
+  await rows('repo').getByText('acme/billing').waitFor()
+  await press('Meta+Enter')
+  await dialog().waitFor({ state: 'detached' })
+  expect(await launched()).toEqual([[BILLING, {}]])
+})
+
 test('everything by keyboard: only what was chosen is sent', async () => {
   await choose('shop')
   expect(await focused()).toBe('Repository')

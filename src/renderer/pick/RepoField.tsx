@@ -22,13 +22,19 @@ interface RepoFieldProps {
 export function RepoField({ value, onChange, initialOpen = true, ...rest }: RepoFieldProps) {
   const [list, setList] = useState<RepoList | null>(null)
   const cards = useStore(state => state.cards)
-  const entries = useMemo(() => ownFirst(cards ?? [], list?.entries ?? []), [list, cards])
+  const [found, setFound] = useState<RepoEntry[]>([])
+  const entries = useMemo(
+    () => inOrder(ownRepos(cards ?? []), found, list?.entries ?? []),
+    [cards, found, list],
+  )
   const texts = t.overview.picker
 
   useEffect(() => {
+    const end = window.quorl.onRepoFound(repo => setFound(all => [...all, repo]))
     window.quorl.listRepos().then(setList, (error: unknown) => {
       setList({ entries: [], notice: messageOf(error) })
     })
+    return end
   }, [])
 
   return (
@@ -58,12 +64,17 @@ export function RepoField({ value, onChange, initialOpen = true, ...rest }: Repo
   )
 }
 
-/** Those with sessions are known before the search has begun, and keep their places when it ends. */
-function ownFirst(cards: { repoPath: string }[], found: RepoEntry[]): RepoEntry[] {
+function ownRepos(cards: { repoPath: string }[]): RepoEntry[] {
   const paths = new Set(cards.map(card => card.repoPath))
   const own = Array.from(paths, path => ({ label: repoLabel(path), path }))
-  own.sort((a, b) => a.label.localeCompare(b.label))
-  return [...own, ...found.filter(({ path }) => !paths.has(path))]
+  return own.sort((a, b) => a.label.localeCompare(b.label))
+}
+
+/** As they became known: none moves from where it was seen when others come. */
+function inOrder(...parts: RepoEntry[][]): RepoEntry[] {
+  const byPath = new Map<string, RepoEntry>()
+  for (const repo of parts.flat()) if (!byPath.has(repo.path)) byPath.set(repo.path, repo)
+  return [...byPath.values()]
 }
 
 /** A repository beyond the reach of the search is a row like any other, once its path is typed. */

@@ -1,3 +1,5 @@
+import { isEqual } from '../../shared/is-equal'
+
 /**
  * The new list with the old object of every item whose content is the same, so that nothing is drawn
  * again for it; the old list itself when there is nothing new at all.
@@ -10,20 +12,4 @@ export function keepEqual<T>(old: T[] | null, now: T[], keyOf: (item: T) => stri
     return before && isEqual(before, item) ? before : item
   })
   return items.length === old.length && items.every((item, i) => item === old[i]) ? old : items
-}
-
-/** For plain data, as it comes over the bridge. */
-function isEqual(a: unknown, b: unknown): boolean {
-  if (Object.is(a, b)) return true
-  if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false
-  if (Array.isArray(a) !== Array.isArray(b)) return false
-  const keys = Object.keys(a)
-  return (
-    keys.length === Object.keys(b).length &&
-    keys.every(
-      key =>
-        Object.hasOwn(b, key) &&
-        isEqual((a as Record<string, unknown>)[key], (b as Record<string, unknown>)[key]),
-    )
-  )
 }
