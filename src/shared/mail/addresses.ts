@@ -1,6 +1,6 @@
-/** A comma inside quotes belongs to the name. */
+/** A comma inside quotes belongs to the name. Strangers write this, so no quote is looked for twice. */
 export function splitAddresses(list: string): string[] {
-  return list.match(/(?:"(?:\\.|[^"\\])*"|[^,])+/g) ?? []
+  return list.match(/(?:"(?:\\.|[^"])*"?|[^,])+/g) ?? []
 }
 
 /** Without the names, each once. */

@@ -45,17 +45,24 @@ export function readThread(value: unknown): MailThread {
 
 /**
  * The part, then each part in it, depth first. A stranger decides how deep that is. `inFile`: it belongs
- * to a mail that is attached.
+ * to a mail that is attached. `choice` is the same for parts of which a reader sees one: text and HTML.
  */
-export function walk(payload: unknown, visit: (part: MailPart, inFile: boolean) => void): void {
-  const waiting = [{ value: payload, inFile: false }]
+export function walk(
+  payload: unknown,
+  visit: (part: MailPart, inFile: boolean, choice: unknown) => void,
+): void {
+  const waiting = [{ value: payload, inFile: false, choice: null as unknown }]
   for (let next = waiting.pop(); next; next = waiting.pop()) {
-    const { value, inFile } = next
+    const { value, inFile, choice } = next
     const part = readPart(value)
-    visit(part, inFile)
-    const within = inFile || part.filename !== ''
+    visit(part, inFile, choice ?? part)
+    const type = part.mimeType.toLowerCase()
+    const within = {
+      inFile: inFile || part.filename !== '' || type === 'message/rfc822',
+      choice: choice ?? (type === 'multipart/alternative' ? part : null),
+    }
     for (const inner of asList(asRecord(value).parts).toReversed()) {
-      waiting.push({ value: inner, inFile: within })
+      waiting.push({ value: inner, ...within })
     }
   }
 }

@@ -38,30 +38,33 @@ interface Texts {
   html: MailPart[]
 }
 
-/** Many senders put an empty text beside the HTML that holds all their words. */
-function wordsOf({ plain, html }: Texts): string {
-  return firstWords(plain, textOf) || firstWords(html, part => htmlToText(textOf(part)))
+/** A picture between the lines, or a list's footer, parts a mail into several texts. */
+function wordsOf(choices: Map<unknown, Texts>): string {
+  return [...choices.values()].map(chosenWords).filter(Boolean).join('\n')
 }
 
-function firstWords(parts: MailPart[], read: (part: MailPart) => string): string {
-  for (const part of parts) {
-    const text = read(part)
-    if (seenText(text).trim() !== '') return text
-  }
-  return ''
+/** Many senders put an empty text beside the HTML that holds all their words. */
+function chosenWords({ plain, html }: Texts): string {
+  return joinWords(plain.map(textOf)) || joinWords(html.map(part => htmlToText(textOf(part))))
+}
+
+function joinWords(texts: string[]): string {
+  return texts.filter(text => seenText(text).trim() !== '').join('\n')
 }
 
 function partsOf(payload: unknown) {
-  const own: Texts = { plain: [], html: [] }
-  const attached: Texts = { plain: [], html: [] }
+  const own = new Map<unknown, Texts>()
+  const attached = new Map<unknown, Texts>()
   const files: MailPart[] = []
-  walk(payload, (part, inFile) => {
-    const texts = inFile ? attached : own
+  walk(payload, (part, inFile, choice) => {
+    const choices = inFile ? attached : own
+    const texts = choices.get(choice) ?? { plain: [], html: [] }
     const type = part.mimeType.toLowerCase()
     if (part.filename !== '') files.push(part)
     else if (part.data === '') return
     else if (type === 'text/plain') texts.plain.push(part)
     else if (type === 'text/html') texts.html.push(part)
+    choices.set(choice, texts)
   })
   return { own, attached, files }
 }

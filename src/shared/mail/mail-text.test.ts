@@ -106,7 +106,7 @@ test('a mail nested without end is read, and its text found', () => {
 
 test('plain text is preferred, and files are named', () => {
   const payload = {
-    mimeType: 'multipart/mixed',
+    mimeType: 'multipart/alternative',
     headers: [{ name: 'to', value: '=?UTF-8?B?5bGx?= <y@x.example>' }],
     parts: [
       part('text/html', '<p>html</p>'),

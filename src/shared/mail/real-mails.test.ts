@@ -10,6 +10,8 @@ interface Mail {
   labelIds?: string[]
   plain?: string
   html?: string
+  /** More of it: a picture or a list parts a mail. */
+  parts?: object[]
 }
 
 const part = (mimeType: string, text: string) => ({
@@ -17,14 +19,18 @@ const part = (mimeType: string, text: string) => ({
 })
 
 /** What a session reads of it, from its id on. */
-function read({ headers = {}, labelIds = [], plain, html }: Mail): string[] {
-  const payload = {
+function read({ headers = {}, labelIds = [], plain, html, parts = [] }: Mail): string[] {
+  const words = {
     mimeType: 'multipart/alternative',
-    headers: Object.entries(headers).map(([name, value]) => ({ name, value })),
     parts: [
       ...(plain === undefined ? [] : [part('text/plain', plain)]),
       ...(html === undefined ? [] : [part('text/html', html)]),
     ],
+  }
+  const payload = {
+    mimeType: 'multipart/mixed',
+    headers: Object.entries(headers).map(([name, value]) => ({ name, value })),
+    parts: [words, ...parts],
   }
   const thread = readThread({ id: 't', messages: [{ id: 'm', labelIds, payload }] })
   const lines = formatThread(thread, { account: 'me', first: false, fence: 'f' }).split('\n')
@@ -75,6 +81,27 @@ test.each<[string, Mail, string[]]>([
     ['Spring sale'],
   ],
   [
+    'Apple Mail: words above and below a picture',
+    {
+      plain: 'Before:',
+      parts: [{ mimeType: 'image/png', body: { size: 1 } }, part('text/plain', 'After.')],
+    },
+    ['Before:', 'After.'],
+  ],
+  [
+    'a mailing list: its footer as text under a mail in HTML',
+    { html: '<p>Tea at nine?</p>', parts: [part('text/plain', '-- \nThe tea list')] },
+    ['Tea at nine?', '-- ', 'The tea list'],
+  ],
+  [
+    'a mail that came back, with what was sent',
+    {
+      plain: 'No such mailbox.',
+      parts: [{ mimeType: 'message/rfc822', parts: [part('text/plain', 'Hello')] }],
+    },
+    ['No such mailbox.'],
+  ],
+  [
     'a shop: the order as a table',
     {
       html: `<table><tr><th>Tea</th><th>Qty</th><th>Price</th></tr>
@@ -106,4 +133,12 @@ test.each<[string, Mail, string[]]>([
 ])('the head of %s', (_, mail, head) => {
   const lines = read(mail)
   expect(lines.slice(0, lines.indexOf('To: '))).toEqual(head)
+})
+
+test('a sender full of open quotes holds nobody up', () => {
+  const name = `"${'\\"'.repeat(50_000)}`
+  const began = performance.now()
+  read({ headers: { From: 'Ken <ken@y.example>', 'Reply-To': name } })
+  // It took ten seconds.
+  expect(performance.now() - began).toBeLessThan(3000)
 })
