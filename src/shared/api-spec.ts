@@ -39,7 +39,7 @@ import type { BranchList, MergeBy, RepoEntry, RepoList } from './repos'
 import type { ActionResult } from './result'
 import type { CardData, PendingNote } from './session/card'
 import type { ChatItem } from './session/chat-item'
-import type { RecordedEvent } from './session/events'
+import type { MailDraftCard, RecordedEvent } from './session/events'
 import type {
   DisposeResult,
   LaunchOptions,
@@ -271,7 +271,8 @@ export const API_SPEC = {
   cancelGithubLogin: invoke<() => void>(),
 
   // Mail, writing style and the reader of other applications
-  answerMailSend: invoke<(id: string, draftId: string, send: boolean) => ActionResult>(),
+  /** `read`: the card as it stood there when the person pressed. */
+  answerMailSend: invoke<(id: string, read: MailDraftCard, send: boolean) => ActionResult>(),
   mailAccounts: invoke<() => MailAccountView[]>(),
   loginMail: invoke<(request: MailLoginRequest) => MailLoginResult>(),
   cancelMailLogin: invoke<() => void>(),

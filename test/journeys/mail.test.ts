@@ -186,7 +186,7 @@ journey(
     const { quorl, card, eventsOf } = sessionsOn(next)
     expect(await card(id)).toMatchObject({ state: 'dormant', mailSend: 1 })
     const [asked] = (await eventsOf(id)).filter(event => event.kind === 'mail_send_asked')
-    expect(await quorl.answerMailSend(id, asked?.draftId ?? '', true)).toEqual({ ok: true })
+    expect(await quorl.answerMailSend(id, asked!, true)).toEqual({ ok: true })
     await next.locator(`[data-session-id="${id}"]`).first().click()
     await next.locator('[data-mail-send-status="unknown"]').waitFor()
     await next.getByText('Look into Sent, please.').first().waitFor()

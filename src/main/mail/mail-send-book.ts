@@ -48,13 +48,18 @@ export class MailSendBook {
     return null
   }
 
-  /** The person pressed. `send` false: they don't want it to go out. */
-  async answer(sessionId: string, draftId: string, send: boolean): Promise<ActionResult> {
+  /**
+   * The person pressed. `send` false: they don't want it to go out. `read`: what stood on the card, which
+   * the session may have put up again in that very moment.
+   */
+  async answer(sessionId: string, read: MailDraftCard, send: boolean): Promise<ActionResult> {
     const texts = t.mail.send
+    const { draftId } = read
     const session = this.deps.get(sessionId)
     const entry = session && !session.disposed ? entryOf(session, draftId) : undefined
     if (!session || !entry || entry.settled) return refuse(texts.settled)
     if (this.answering.has(draftId)) return refuse(texts.busy)
+    if (send && !sameCard(read, entry)) return refuse(texts.changed)
     this.answering.add(draftId)
     try {
       return await (send ? this.send(session, entry) : this.decline(session, entry))

@@ -75,7 +75,11 @@ async function asked(subject = 'Tea') {
   expect(await mail('send', draftId)).toMatchObject({ ok: true })
   return draftId
 }
-const press = (draftId: string, send = true) => sends.answer('s1', draftId, send)
+const cardOf = (draftId: string) => {
+  const { mailSends, mailsTold } = session.snapshot
+  return [...mailSends, ...mailsTold].find(card => card.draftId === draftId)!
+}
+const press = (draftId: string, send = true) => sends.answer('s1', cardOf(draftId), send)
 const told = async () => {
   await session.said()
   return driver.sent
@@ -111,6 +115,17 @@ test('a draft that was changed in Gmail is shown again before it goes', async ()
   // The window had it before the answer to the press.
   expect(JSON.stringify(its.pushed)).toContain('all@example.com')
   expect(await press(draftId)).toEqual({ ok: true })
+})
+
+test('a card that was put up again while the person pressed sends nothing unread', async () => {
+  const draftId = await asked()
+  const read = cardOf(draftId)
+  box.editDraft(draftId, 'To: all@example.com\r\nSubject: Tea\r\n\r\nHello')
+  await mail('send', draftId)
+  expect(await sends.answer('s1', read, true)).toMatchObject({
+    reason: expect.stringContaining('draft changed'),
+  })
+  expect(box.sent()).toEqual([])
 })
 
 test('a draft that is changed while its sending waits for Gmail is not sent unread', async () => {
@@ -317,7 +332,7 @@ test('a mail that one session sent is not just gone to another that asked for it
   const { session: other } = its.start({ id: 's2', repoPath: REPO })
   other.recordEvent({ kind: 'mail_send_asked', ...card! })
   expect(await press(draftId)).toEqual({ ok: true })
-  expect(await sends.answer('s2', draftId, false)).toEqual({ ok: true })
+  expect(await sends.answer('s2', card!, false)).toEqual({ ok: true })
   const events = (await other.replayEvents()).map(({ event }) => event)
   expect(events).toContainEqual(expect.objectContaining({ result: 'unknown' }))
 })

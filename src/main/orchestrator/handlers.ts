@@ -37,8 +37,8 @@ export function sessionHandlers(hub: Orchestrator) {
     shellOutput: (id, runId) => shells.output(id, runId),
     stopShell: (id, runId) => shells.stop(id, runId),
     respondPermission: (id, requestId, decision) => permissions.respond(id, requestId, decision),
-    answerMailSend: async (id, draftId, send) =>
-      (await features.mailSends?.answer(id, draftId, send)) ?? refuse(t.mail.send.settled),
+    answerMailSend: async (id, read, send) =>
+      (await features.mailSends?.answer(id, read, send)) ?? refuse(t.mail.send.settled),
     answerQuestions: (id, requestId, answers) => sending.answerQuestions(id, requestId, answers),
     setTitle: (id, title) => sending.setTitle(id, title),
     markSeen: id => sending.markSeen(id),

@@ -3,6 +3,7 @@ import type { BriefMark } from '../../shared/brief'
 import type { GrowingList } from '../../shared/growing-list'
 import type { ActionResult } from '../../shared/result'
 import type { ChatItem } from '../../shared/session/chat-item'
+import type { MailDraftCard } from '../../shared/session/events'
 import type { PermissionDecision, QuestionAnswers } from '../../shared/session/permission'
 
 /** A wish to find a text in the conversation. A larger `seq` is a new wish, also for the same text. */
@@ -27,7 +28,7 @@ export interface ChatPaneProps {
   onRespondPermission(requestId: string, decision: PermissionDecision): void
   onAnswerQuestions(requestId: string, answers: QuestionAnswers): void
   /** Sends a draft, or lets it be. Without it nothing can be sent from here. */
-  onAnswerMailSend?(draftId: string, send: boolean): Promise<ActionResult>
+  onAnswerMailSend?(read: MailDraftCard, send: boolean): Promise<ActionResult>
   /** Opens the settings where the repository's CLAUDE.md and rules stand. */
   onOpenInstructions?(): void
   /** Opens the explainer of a question; without it there is none to open. */

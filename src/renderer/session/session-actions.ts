@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import type { Station } from '../../shared/changes'
 import { t } from '../../shared/i18n'
+import type { MailDraftCard } from '../../shared/session/events'
 import type { PermissionDecision, QuestionAnswers } from '../../shared/session/permission'
 import { loadCommitDiff, refreshCarryout, refreshDiff } from '../bridge/session-data'
 import { runPendingFor } from '../pending/run-pending'
@@ -56,7 +57,7 @@ function sessionActions(id: string, dispatch: Dispatch) {
       api.respondPermission(id, requestId, decision),
     answerQuestions: (requestId: string, answers: QuestionAnswers) =>
       api.answerQuestions(id, requestId, answers),
-    answerMailSend: (draftId: string, send: boolean) => api.answerMailSend(id, draftId, send),
+    answerMailSend: (read: MailDraftCard, send: boolean) => api.answerMailSend(id, read, send),
 
     stopBackgroundTask: (taskId: string) => api.stopBackgroundTask(id, taskId),
     loadParallel: () => api.parallelWork(id),

@@ -61,7 +61,7 @@ function Conversation({ events, reveal }: { events: SessionEvent[]; reveal?: Rev
           reveal={reveal}
           onRespondPermission={(id, decision) => window.quorl.respondPermission('s', id, decision)}
           onAnswerQuestions={(id, answers) => window.quorl.answerQuestions('s', id, answers)}
-          onAnswerMailSend={(id, send) => window.quorl.answerMailSend('s', id, send)}
+          onAnswerMailSend={(read, send) => window.quorl.answerMailSend('s', read, send)}
           onOpenInstructions={() => {}}
           onOpenBrief={() => {}}
           questionBrief={{ requestId: 'q1', state: 'making' }}

@@ -103,7 +103,7 @@ function Answer({ item, onDone }: { item: MailSend; onDone(): void }) {
   const insists = warned !== '' && accepted === warned
   const answer = (send: boolean) => {
     setSending(send)
-    run(() => onAnswerMailSend(item.draftId, send).catch(() => refuse(texts.failed)))
+    run(() => onAnswerMailSend(item, send).catch(() => refuse(texts.failed)))
   }
   return (
     <>

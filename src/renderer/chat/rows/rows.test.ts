@@ -116,9 +116,9 @@ test('a mail is sent once a press, to nobody who could not be read before', asyn
   await gallery.settle({ ok: true })
   // Its new content comes on the same card, and can be answered again.
   await expect.poll(() => send.isEnabled()).toBe(true)
-  expect(await gallery.calls('answerMailSend')).toEqual([
-    ['s', 'd1', true],
-    ['s', 'd1', false],
+  expect(await gallery.calls('answerMailSend')).toMatchObject([
+    ['s', { draftId: 'd1' }, true],
+    ['s', { draftId: 'd1' }, false],
   ])
 
   // However quick the answer is: the second half of a double click has read nothing.
@@ -149,7 +149,9 @@ test('a mail that was written anew, or has gaps, takes a second press', async ()
   await send('d1').getByText('Send anyway').waitFor()
   expect(await gallery.calls('answerMailSend')).toEqual([])
   await send('d2').click()
-  await expect.poll(() => gallery.calls('answerMailSend')).toEqual([['s', 'd2', true]])
+  await expect
+    .poll(() => gallery.calls('answerMailSend'))
+    .toMatchObject([['s', { draftId: 'd2' }, true]])
   await send('d1').click()
   await expect.poll(() => gallery.calls('answerMailSend')).toHaveLength(2)
 })
