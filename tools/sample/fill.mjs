@@ -22,10 +22,7 @@ export async function fill(calls) {
     }
     await until(id, card => card.state === 'waiting_input')
     await (autopilot ? calls.sendConcierge : calls.send)(id, ask)
-    if (phase) {
-      const isOver = card => !card.autopilot && card.specPhase === 'closed'
-      return until(id, card => (phase === 'over' ? isOver(card) : card.autopilot?.phase === phase))
-    }
+    if (phase) return until(id, card => card.autopilot?.phase === phase)
     const hasBegun = card => (ends === 'waiting_input' ? card.unseenTurns > 0 : card.firstRequest)
     await until(id, card => card.state === ends && hasBegun(card))
   }

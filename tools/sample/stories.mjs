@@ -14,7 +14,7 @@ import { readdirSync } from 'node:fs'
  * @property {string} [ends] the state in which it can be shown
  * @property {string} [group]
  * @property {boolean} [autopilot] the Autopilot carries it on while it is looked at
- * @property {'working' | 'paused' | 'over'} [phase] how far its run has to be to be shown
+ * @property {'working' | 'paused'} [phase] how far its run has to be to be shown
  *
  * @typedef {object} Feature
  * @property {Record<'en' | 'ja', Story[]>} [STORIES]

@@ -3,7 +3,7 @@ import { atLength, commit } from './sessions.mjs'
 
 /**
  * A wish that needs no talk. The spec is called what the person wrote.
- * @param {string} title @param {string} wish @param {string} reply @param {'working' | 'paused' | 'over'} phase
+ * @param {string} title @param {string} wish @param {string} reply @param {'working' | 'paused'} phase
  */
 const agreed = (title, wish, reply, phase) => ({
   title,
@@ -87,7 +87,7 @@ export const STORIES = {
       'Date of the harvest',
       'Print the date of the harvest',
       'Then the month stands under the name.',
-      'over',
+      'paused',
     ),
   ],
   ja: [
@@ -119,6 +119,6 @@ export const STORIES = {
       'では三つのお茶に小さな月を付けます。',
       'paused',
     ),
-    agreed('収穫の月', '収穫した月をラベルに刷る', 'では名前の下に月を出します。', 'over'),
+    agreed('収穫の月', '収穫した月をラベルに刷る', 'では名前の下に月を出します。', 'paused'),
   ],
 }
