@@ -26,6 +26,8 @@ export interface ShowOptions extends Partial<Look> {
 export class Gallery {
   /** What any scene reported as an error so far. */
   readonly errors: string[] = []
+  /** The page keeps its clock from one scene to the next. */
+  private stands = false
 
   private constructor(
     private readonly server: Server,
@@ -58,7 +60,8 @@ export class Gallery {
     if (clock) {
       await this.page.clock.install({ time: Date.now() })
       await this.page.clock.pauseAt(Date.now() + 60_000)
-    }
+    } else if (this.stands) await this.page.clock.resume()
+    this.stands = clock === true
     await this.page.goto(`${this.address}?${new URLSearchParams({ scene, locale, theme })}`)
     await this.page.waitForSelector('html[data-drawn]', { state: 'attached' })
     return this.page
