@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { openGallery } from '../../../test/window/run/for-tests'
-import { answer, call } from '../../shared/session/samples'
+import { answer, call, echo, said } from '../../shared/session/samples'
 
 const gallery = openGallery()
 
@@ -22,4 +22,19 @@ test('what is selected is copied whole, also where an open run draws only the ca
   expect(copied).toContain('Instruction 1:')
   // Only for that moment.
   await expect.poll(() => page.locator('[data-vrow]').count()).toBeLessThan(120)
+})
+
+test('a long conversation is copied whole too', async () => {
+  const page = await gallery.show('chat/long', { theme: 'paper' })
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const turns = Array.from({ length: 200 }, (_, at) => [
+    echo(`Ask ${at}.`),
+    said(`**Answer** ${at}.`),
+  ])
+  await gallery.arrive(...turns.flat())
+  await page.getByText('Ask 199.').waitFor()
+  await page.keyboard.press('ControlOrMeta+A')
+  await page.keyboard.press('ControlOrMeta+C')
+  const copied = await page.evaluate(() => navigator.clipboard.readText())
+  expect(copied.match(/^(?:Ask|Answer) \d+\.$/gm)).toHaveLength(400)
 })

@@ -14,6 +14,9 @@ export const noSelectedRows: SelectedRows = { places: [], copied: false }
 /** What only draws its part in view draws all of it. */
 export const CopiedWhole = createContext(false)
 
+/** The browser writes the looks of all elements beside the text: for thousands of rows, half a minute. */
+const STYLED_ROWS = 200
+
 /**
  * A selection loses the ends that are taken off the page, and the clipboard gets only what is drawn.
  * So the rows with its ends stay, and all between them come back while they are copied.
@@ -33,7 +36,7 @@ export function useSelectedRows(
     if (isNews) select({ places, copied: false })
   })
 
-  const drawAll = useEffectEvent(() => {
+  const drawAll = useEffectEvent((event: ClipboardEvent) => {
     const selection = document.getSelection()
     if (!selection || selection.isCollapsed) return
     const touched = elementsOf(column.current!, parts).filter(({ element }) =>
@@ -44,6 +47,10 @@ export function useSelectedRows(
     const places = Array.from({ length: touched.at(-1)!.to - from }, (_, at) => from + at)
     // The browser reads the page as soon as this notice has gone round.
     flushSync(() => select({ places, copied: true }))
+    if (places.length > STYLED_ROWS) {
+      event.clipboardData?.setData('text/plain', selection.toString())
+      event.preventDefault()
+    }
     setTimeout(holdEnds)
   })
 
