@@ -35,6 +35,7 @@ describe('command output', () => {
     ['10%\r50%\r100%\n', false, ['100%']],
     ['\x1b[1;32mdone\x1b[0m\r\n\r\n next \r\n', false, ['done', 'next']],
     ['\x1b]0;title\x07a\x1b]0;t\x1b\\b\x1bMc', false, ['abc']],
+    ['\x1b[1mred\x1b(B\x1b[m \x1b7\x1b8end', false, ['red end']],
     ['lf of a line\nwhole', true, ['whole']],
     ['lf\rredrawn\nwhole', true, ['redrawn', 'whole']],
   ])('%j reads as a person saw it', (text, cutHead, lines) => {
