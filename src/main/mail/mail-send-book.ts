@@ -41,8 +41,13 @@ export class MailSendBook {
     if (this.answering.has(card.draftId)) return texts.busy
     const isIt = ({ draftId }: MailSendEntry) => draftId === card.draftId
     const { mailsTold } = session.snapshot
-    if (entryOf(session, card.draftId)?.settled || mailsTold.some(isIt)) return texts.untold
+    const before = entryOf(session, card.draftId)
+    if (before?.settled || mailsTold.some(isIt)) return texts.untold
     session.recordEvent({ kind: 'mail_send_asked', ...card })
+    // Gmail may still be sending what nobody has changed since.
+    if (before?.uncertain && sameCard(before, card)) {
+      session.recordEvent({ kind: 'mail_send_uncertain', draftId: card.draftId })
+    }
     refresh(session)
     notify(toMailSendNotice(session.card, card.subject))
     return null

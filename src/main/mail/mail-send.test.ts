@@ -206,6 +206,16 @@ test.each([
   expect(box.sent()).toHaveLength(brokeOff ? 1 : 0)
 })
 
+test('a mail that Gmail sends after all is not just gone, also when its card was put up again', async () => {
+  const draftId = await asked()
+  world.google.answer({ on: '/drafts/send', status: 502 })
+  expect(await press(draftId)).toMatchObject({ reason: expect.stringContaining('may have gone') })
+  expect(await mail('send', draftId)).toMatchObject({ ok: true })
+  box.deleteDraft(draftId)
+  expect(await press(draftId)).toEqual({ ok: true })
+  expect((await told()).at(-1)).toContain('not sure whether it was sent')
+})
+
 test('the application ends while a mail is on its way: the card knows', async () => {
   const draftId = await asked()
   world.google.answer({ on: '/drafts/send', done: true, silent: true })
