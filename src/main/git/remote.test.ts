@@ -205,6 +205,16 @@ test.each([['--depth=1'], ['--single-branch']])(
   },
 )
 
+test('a shallow clone keeps its history when a branch begins within it', async () => {
+  for (const _ of [1, 2, 3, 4]) push('main')
+  git(it.origin, 'branch', 'release', 'main~2')
+  const clone = join(it.folder, 'work', 'small')
+  git(it.folder, 'clone', '--quiet', '--depth=4', `file://${it.origin}`, clone)
+  const { path } = await manager.create(clone, 'one', 'release')
+  expect(headOf(path)).toBe(git(it.origin, 'rev-parse', 'release'))
+  expect(git(clone, 'rev-list', '--count', 'main')).toBe('4')
+})
+
 test('a branch is found although a former one is in the way of its name', async () => {
   push('feature')
   git(it.repo, 'fetch', '--quiet')

@@ -104,9 +104,10 @@ export class Remote extends GitReader {
     const known = await this.ask(['rev-parse', '--verify', '--quiet', ref], repoPath)
     if (known !== tip) {
       // Clones of a single branch fetch no other by themselves. A shallow one would get all that its
-      // own branch lacks.
+      // own branch lacks; but of a commit that it has, a depth would cut off the history.
       const isShallow = await this.ask(['rev-parse', '--is-shallow-repository'], repoPath)
-      const depth = known === null && isShallow === 'true' ? ['--depth=1'] : []
+      const isNew = known === null && !(await this.resolves(`${tip}^{commit}`, repoPath))
+      const depth = isNew && isShallow === 'true' ? ['--depth=1'] : []
       const run = await this.fetch(repoPath, [...depth, `+refs/heads/${branch}:${ref}`])
       if (run.code !== 0) {
         // No ref is made for "a/b" beside an "a" that the remote no longer has; its commit is there.
