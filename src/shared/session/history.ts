@@ -134,6 +134,9 @@ export class History {
 
 /** `claude` has deleted the session's conversation: it goes on in one that knows nothing. */
 export function saysGone(event: SessionEvent): boolean {
-  const texts = inEveryLocale(({ session }) => session.conversationGone)
-  return event.kind === 'notice' && texts.includes(event.text)
+  const texts = inEveryLocale(({ session }) => [
+    session.conversationGone,
+    ...session.conversationGonePast,
+  ])
+  return event.kind === 'notice' && texts.flat().includes(event.text)
 }
