@@ -1,8 +1,7 @@
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
-import { isResumable } from '../../shared/session/card-rules'
+import { isBetweenTurns, isResumable } from '../../shared/session/card-rules'
 import type { TeamLetter } from '../../shared/session/events'
-import { isAtRest } from '../../shared/session/handoff'
 import { shortId } from '../../shared/session/heading'
 import type { ResumeStoppedResult } from '../../shared/session/launch'
 import type { QuestionAnswers } from '../../shared/session/permission'
@@ -199,7 +198,7 @@ export class Sending {
     const { registry, processes, turns } = this.hub
     const session = registry.get(sessionId)
     if (!session || session.disposed) return
-    if (!processes.isRunning(session) || !isAtRest(session.card)) {
+    if (!processes.isRunning(session) || !isBetweenTurns(session.card)) {
       session.recordEvent({ kind: 'notice', text: t.session.handoff.notTold })
       registry.refresh(session)
       return

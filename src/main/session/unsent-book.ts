@@ -3,8 +3,8 @@ import { mkdir, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { t } from '../../shared/i18n'
 import { asName, asRecord } from '../../shared/read'
-import { messageOf as reasonOf } from '../../shared/result'
-import { messageOf, readUnsent, type Unsent } from '../../shared/session/unsent'
+import { messageOf } from '../../shared/result'
+import { readUnsent, type Unsent, unsentMessage } from '../../shared/session/unsent'
 import { toasts } from '../shell/toast-bus'
 import { JsonFile } from '../stores/json-file'
 import type { SessionRegistry } from './registry'
@@ -61,7 +61,7 @@ export class UnsentBook {
         this.failing = false
       })
       .catch(error => {
-        if (!this.failing) toasts.show(t.session.unsentNotKept(reasonOf(error)), error)
+        if (!this.failing) toasts.show(t.session.unsentNotKept(messageOf(error)), error)
         this.failing = true
       })
   }
@@ -69,7 +69,7 @@ export class UnsentBook {
   /** The id of what is being written, if that is what these words were made of. */
   idOf(sessionId: string, words: string): string | undefined {
     const kept = this.newest.get(sessionId)
-    return kept && messageOf(kept.unsent) === words ? kept.id : undefined
+    return kept && unsentMessage(kept.unsent) === words ? kept.id : undefined
   }
 
   private async write(session: SessionRuntime, kept: Kept | null): Promise<void> {

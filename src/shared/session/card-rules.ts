@@ -14,6 +14,11 @@ export function isHandedBack(card: CardData): boolean {
   return card.state === 'background' && !hasAgentTask(card.backgroundTasks)
 }
 
+/** What goes on in the background without an agent, such as a server, may run on. */
+export function isBetweenTurns(card: CardData): boolean {
+  return card.state === 'waiting_input' || isHandedBack(card)
+}
+
 /** The next move is the automatic run's, even while the session waits for input. */
 export function isAutopilotDriven(card: CardData): boolean {
   return isRunDriving(card.autopilot)

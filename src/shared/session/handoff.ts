@@ -1,6 +1,6 @@
 import { t } from '../i18n'
 import type { CardData } from './card'
-import { isAsked, isHandedBack } from './card-rules'
+import { isAsked, isBetweenTurns } from './card-rules'
 
 /**
  * Why this session can't hand over now; null when it can. Only a session at rest has a conversation
@@ -8,10 +8,5 @@ import { isAsked, isHandedBack } from './card-rules'
  */
 export function handoffBlock(card: CardData): string | null {
   if (card.handingOff) return t.session.handoff.busy
-  return !isAtRest(card) || isAsked(card) ? t.session.handoff.notIdle : null
-}
-
-/** A server that was left running ends by itself no more than the wait for the user does. */
-export function isAtRest(card: CardData): boolean {
-  return card.state === 'waiting_input' || isHandedBack(card)
+  return !isBetweenTurns(card) || isAsked(card) ? t.session.handoff.notIdle : null
 }

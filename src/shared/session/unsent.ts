@@ -16,7 +16,7 @@ export interface Unsent {
 }
 
 /** The parts become one text only when they are sent. */
-export function messageOf({ text, chips, shell, paths }: Omit<Unsent, 'handoff'>): string {
+export function unsentMessage({ text, chips, shell, paths }: Omit<Unsent, 'handoff'>): string {
   return shell ? text.trim() : foldAttachments(composeMessage(chips, text), paths)
 }
 
