@@ -156,7 +156,7 @@ const CASES: Record<string, Case> = {
     meanwhile: ({ session }) => {
       session.record.pending = [{ id: 'n', text: 'Name the days too', createdAt: '' }]
     },
-    became: waits('you hold instructions that are not sent yet'),
+    became: waits('you still have pending instructions'),
   },
   'the person writes to a session whose process has ended': {
     meanwhile({ book, session }) {

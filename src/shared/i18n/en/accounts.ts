@@ -47,7 +47,7 @@ export const accounts: Dictionary['accounts'] = {
     noOrigin:
       'This repository has no origin, so a GitHub account cannot be set for it (it runs on the active gh account)',
     lost: file =>
-      `Could not read all of ${file}, so it is not known which GitHub account this repository uses. Choose its GitHub account again`,
+      `Could not read all of ${file}, so Vantrel can't tell which GitHub account this repository uses. Choose it again`,
     notLoggedIn: user => `${user} is not logged in to gh`,
     emptyToken: user => `The token for GitHub account "${user}" was empty`,
     tokenFailed: (user, reason) =>

@@ -45,7 +45,7 @@ export const autopilot: Dictionary['autopilot'] = {
     objected: names => `${names} wrote something that is not resolved`,
     unreviewed: 'it still needs an approving review',
     spoken: 'you wrote here while it was open',
-    held: 'you hold instructions that are not sent yet',
+    held: 'you still have pending instructions',
     off: 'Autopilot is off for this session',
     yours: 'in this repository you merge',
     behind: base => `${base} moves on faster than it is brought in`,

@@ -271,7 +271,7 @@ export const mail: Dictionary['mail'] = {
     ok: 'Ready',
     relogin: 'Sign in again',
     admin: 'Waiting for admin approval',
-    locked: 'Stored key no longer opens: add the account again with its client file',
+    locked: 'Stored key no longer opens: add the account again with its client JSON',
   },
   clientJson: {
     notJson: 'Could not read the file as JSON',

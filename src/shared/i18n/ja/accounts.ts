@@ -46,7 +46,7 @@ export const accounts = {
     noOrigin:
       'origin が引けないので、このリポジトリには GitHubアカウント を設定できません（gh のアクティブアカウントで走ります）',
     lost: (file: string) =>
-      `${file} を全部は読めなかったため、このリポジトリの GitHubアカウント が分かりません。GitHubアカウント を選び直してください`,
+      `${file} を全部は読めなかったため、このリポジトリの GitHubアカウント が分かりません。選び直してください`,
     notLoggedIn: (user: string) => `gh に ${user} はログインしていません`,
     emptyToken: (user: string) => `GitHubアカウント「${user}」のトークンが空でした`,
     tokenFailed: (user: string, reason: string) =>

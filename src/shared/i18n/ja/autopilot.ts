@@ -44,7 +44,7 @@ export const autopilot = {
     objected: (names: string) => `${names} さんの発言が解決されていません`,
     unreviewed: '承認のレビューがまだありません',
     spoken: 'PR が開いている間に、あなたが書き込みました',
-    held: 'まだ送っていない指示があります',
+    held: 'ペンディングの指示が残っています',
     off: 'このセッションのおまかせはオフです',
     yours: 'このリポジトリのマージはあなたがします',
     behind: (base: string) => `取り込んでも ${base} が先に進みます`,

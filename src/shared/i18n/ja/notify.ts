@@ -1,7 +1,7 @@
 export const notify = {
   mailSend: (subject: string) => `メールの送信の確かめ: ${subject}`,
   teamCircles: (turns: number) =>
-    `チームがあなたの一言を待っています: マネージャーと配下が ${turns} 回続けて応じ合いました`,
+    `チームがあなたの一言を待っています: マネージャーと配下のやり取りが ${turns} 回続きました`,
   answered: '応答が返りました',
   asking: '確認したいことがあります',
   exited: 'セッションが終了しました',

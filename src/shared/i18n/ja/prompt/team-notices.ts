@@ -103,9 +103,9 @@ export const teamNotices = {
       ? `PR #${pr} の CI が通りました。`
       : `PR #${pr} の CI が落ちました（落ちたチェック: ${failed.join(', ') || '不明'}）。この配下に直しを割り当ててください（gh run view --log-failed で原因を読ませる）。`,
 
-  // To the stopped session itself, once its usage limit has reset.
   cutOff:
     '前のターンは途中で切れています。そこから続けてください。途中で打ったコマンドは効いていることがあるので、繰り返す前に vantrel sessions で確かめてください。',
+  // To the stopped session itself, once its usage limit has reset.
   resume:
     '上限で止まったところから、作業を続けてください。この1通より前に届いた知らせ・割り当ては、止まっている間に届いたものです。',
   resumeSettled: (names: string[]) =>
