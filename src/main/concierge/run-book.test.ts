@@ -25,7 +25,7 @@ async function waiting(github: Partial<typeof road.hub> = {}) {
 test('an approved session is carried to a merged pull request', async () => {
   await waiting({ check: 'pending' })
   expect(road.sent[0]).toContain('`.vantrel/spec.html`')
-  expect(road.session.card.autopilot).toEqual({ issue: 6, phase: 'ci' })
+  expect(road.session.card.autopilot).toMatchObject({ issue: 6, phase: 'ci', pr: 7 })
   await road.pass(30)
   road.hub.check = 'failure'
   await road.pass(1)

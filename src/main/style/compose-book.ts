@@ -39,13 +39,13 @@ export interface ComposeDeps {
   refresh(session: SessionRuntime): void
 }
 
+/** A block in some language: an answer about code can have the headings of a draft. */
+const CODE = /^\s*(?:`{3,}|~{3,})[ \t]*(?!(?:text|txt|plain|plaintext|markdown|md)\b)\w/im
+
 /**
  * Texts that the person will send to others in their own name. A writer of its own writes them for
  * sessions, and they are counted. What a session wrote itself is counted at the end of its turn.
  */
-/** A block in some language: an answer about code can have the headings of a draft. */
-const CODE = /^\s*(?:`{3,}|~{3,})[ \t]*(?!(?:text|txt|plain|plaintext|markdown|md)\b)\w/im
-
 export class ComposeBook implements TurnStarter, TurnHolder, StartListener, LossListener {
   /** What the writer last wrote for each session. */
   private readonly last = new Map<string, ComposeDraft>()

@@ -18,7 +18,7 @@ const HELD_MINUTES = 30
 const GATHER_MS = 10_000
 const REPLY_CHARS = 400
 
-export type MemberStall =
+type MemberStall =
   | { kind: 'noReport'; lastReply: string; background: boolean }
   | { kind: 'interrupted' }
   | { kind: 'backgroundHeld'; lastReply: string; minutes: number }

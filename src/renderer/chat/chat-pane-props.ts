@@ -13,7 +13,7 @@ export interface RevealRequest {
 }
 
 /** Always the same object. */
-export interface ShellRuns {
+interface ShellRuns {
   /** What one has printed so far; null once it has ended. */
   output(runId: string): Promise<string | null>
   stop(runId: string): void

@@ -2,7 +2,7 @@ import { createContext, type RefObject, useEffect, useEffectEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { elementsOf, type Part } from './virtual-rows'
 
-export interface SelectedRows {
+interface SelectedRows {
   /** The places of rows that have to be drawn for the selection, wherever the reader is. */
   places: readonly number[]
   /** They are being copied: nothing in them may be left out. */

@@ -3,7 +3,7 @@ import type { MergeBy } from '../repos'
 import type { ConciergeRun } from './run'
 
 /** A pull request whose checks and reviews have passed, as GitHub has just shown it. */
-export interface GreenPr {
+interface GreenPr {
   number: number
   /** The branch that it goes into now. */
   base: string

@@ -44,6 +44,7 @@ export const PLAIN_PLAN: Readonly<ConciergePlan> = {
 export const RUN_PHASES = ['working', 'paused', 'ci', 'merging'] as const
 export type RunPhase = (typeof RUN_PHASES)[number]
 
+/** "nothing" stands only in records of earlier versions. */
 export const RUN_RESULTS = ['merged', 'handed_over', 'nothing', 'stopped'] as const
 export type RunResult = (typeof RUN_RESULTS)[number]
 

@@ -86,7 +86,8 @@ export function outputBlock(lines: string[]): string {
 }
 
 /**
- * The lines of raw output that say something. `cutHead`: the text is the tail of a longer one, so its first line may begin anywhere.
+ * The lines of raw output that say something. `cutHead`: the text is the tail of a longer one, so its
+ * first line may begin anywhere.
  */
 export function outputLines(text: string, { cutHead = false } = {}): string[] {
   const lines = text.replaceAll('\r\n', '\n').split('\n')
