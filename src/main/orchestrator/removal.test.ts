@@ -149,6 +149,8 @@ test('a locked worktree keeps its session where it is in the list, and its seat 
   expect(hub.groups.managerOf(groupId)).toBe(id)
   await hub.resuming.resumeSession(id)
   expect(session.card).toMatchObject({ state: 'waiting_input', removeFailure: null })
+  const events = (await session.replayEvents()).map(({ event }) => event)
+  expect(events).toContainEqual({ kind: 'notice', text: expect.stringContaining('locked') })
 })
 
 test('a team goes to the trash as one, without a member that was still starting', async () => {

@@ -50,6 +50,23 @@ describe('the list of sessions', () => {
     )
   })
 
+  test('once the open one is read, the column stays with those that wait, and keeps it in sight', async () => {
+    const cards = Array.from({ length: 60 }, (_, at) => ({
+      ...{ sessionId: `s${at}`, state: 'waiting_input' as const, unseenTurns: at < 5 ? 1 : 0 },
+    }))
+    await show(...cards)
+    await row('s3').click()
+    await page.locator('.frame.inside').waitFor()
+    await list(...cards.filter(card => card.sessionId !== 's3'), { ...cards[3], unseenTurns: 0 })
+    const inSight = (id: string) =>
+      row(id).evaluate(one => {
+        const { top, bottom } = one.getBoundingClientRect()
+        return one.contains(document.elementFromPoint(60, (top + bottom) / 2))
+      })
+    await row('s3').locator('[data-mark="you"]').waitFor({ state: 'detached' })
+    expect([await inSight('s0'), await inSight('s3')]).toEqual([true, true])
+  })
+
   test('every row is as high as the others, whatever is written in it', async () => {
     await show(
       { sessionId: 'a', title: long.repeat(9), ...asks, question: long.repeat(9) },
