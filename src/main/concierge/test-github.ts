@@ -68,7 +68,7 @@ export function fakeGithub() {
     repository: {} as object,
     bots: [] as string[],
     reviewed: [] as string[],
-    down: false,
+    down: false as boolean | 'refuses',
     /** "lost": it merges, and the answer never comes. */
     mergeAnswer: null as 'lost' | 'refused' | null,
     /** Commits that the base has, and the pull request lacks. */
@@ -135,6 +135,7 @@ export function fakeGithub() {
   const travel = () => new Promise(done => (hub.ms() ? setTimeout(done, hub.ms()) : done(null)))
   const answer = async <T>(value: () => T | Promise<T>): Promise<T> => {
     await travel()
+    if (hub.down === 'refuses') throw new Error('HTTP 403: Forbidden')
     if (hub.down) throw new Error('error connecting to api.github.com')
     const answered = await value()
     await travel()

@@ -5,6 +5,7 @@ import { t } from '../../shared/i18n'
 import type { RecordedEvent, SessionEvent } from '../../shared/session/events'
 import { History } from '../../shared/session/history'
 import { toScreenEvents, unpackScreenHistory } from '../../shared/session/screen-history'
+import { noteEvent } from '../stores/events-written'
 import { isMissing } from '../stores/json-file'
 import { HISTORY_FILE, readHistoryCopy, writeHistoryCopy } from './history-copy'
 import { readLogEnd, readPart } from './log-end'
@@ -71,10 +72,12 @@ export class EventLog {
    * the events before them.
    */
   append(event: SessionEvent): Promise<number | null> {
-    return new Promise((done, failed) => {
+    const written = new Promise<number | null>((done, failed) => {
       this.waiting.push({ line: `${JSON.stringify(event)}\n`, done, failed })
       if (this.waiting.length === 1) void this.enqueue(() => this.writeWaiting())
     })
+    noteEvent(written)
+    return written
   }
 
   /** Every event in order. A log that was never written has none; one that can't be read rejects. */

@@ -16,7 +16,11 @@ const working = new Set<Promise<unknown>>()
 
 /** Settles once every ledger is written, also what was added meanwhile. The end of the application waits for it. */
 export async function ledgersWritten(): Promise<void> {
-  while (working.size > 0) await Promise.all(working)
+  while (working.size > 0) await writtenSoFar()
+}
+
+export async function writtenSoFar(): Promise<void> {
+  await Promise.all(working)
 }
 
 /** How long a failing read is tried again at start before the file is given up. */
@@ -108,10 +112,13 @@ export class JsonFile {
     )
   }
 
-  /** The content is what `value` holds now, however long the writes before it take. */
-  write(value: unknown): Promise<void> {
+  /** The content is what `value` holds now, however long the writes before it take, and `first`. */
+  write(value: unknown, first?: Promise<unknown>): Promise<void> {
     const text = JSON.stringify(value, null, 2)
-    return this.queue(() => this.replace(text))
+    return this.queue(async () => {
+      await first
+      await this.replace(text)
+    })
   }
 
   /** One piece of work after another; a failed one doesn't hold up the next. */

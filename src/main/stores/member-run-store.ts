@@ -1,5 +1,6 @@
 import { type MemberRunRecord, readRun } from '../../shared/team/member-run'
-import { JsonFile, listUnder } from './json-file'
+import { eventsWritten } from './events-written'
+import { JsonFile, listUnder, writtenSoFar } from './json-file'
 
 /** `member-runs.json`: where each team member's assignment stands. */
 export class MemberRunStore {
@@ -24,17 +25,18 @@ export class MemberRunStore {
 
   async put(run: MemberRunRecord): Promise<void> {
     this.runs.set(run.memberId, run)
-    await this.write()
+    await this.write(eventsWritten())
   }
 
+  /** Last of all: until the disk knows how it ended, the next start goes on with it. */
   async remove(memberId: string): Promise<void> {
-    if (this.runs.delete(memberId)) await this.write()
+    if (this.runs.delete(memberId)) await this.write(Promise.all([eventsWritten(), writtenSoFar()]))
   }
 
   /** The running assignment goes on from memory; at worst a restart misses its latest phase. */
-  private async write(): Promise<void> {
+  private async write(first: Promise<unknown>): Promise<void> {
     try {
-      await this.file.write({ runs: this.all() })
+      await this.file.write({ runs: this.all() }, first)
     } catch (error) {
       console.warn('Could not write member-runs.json, the state in memory counts', error)
     }

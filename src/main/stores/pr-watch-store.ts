@@ -1,4 +1,5 @@
 import { type PrWatch, readStoredWatch } from '../../shared/team/pr-watch'
+import { eventsWritten } from './events-written'
 import { JsonFile, listUnder } from './json-file'
 
 /** `pr-watch.json`: the pull requests that teams go on watching after their members' reports. */
@@ -34,7 +35,7 @@ export class PrWatchStore {
   /** The watch goes on from memory; at worst its news is told again after a restart. */
   private async write(): Promise<void> {
     try {
-      await this.file.write({ watches: this.all() })
+      await this.file.write({ watches: this.all() }, eventsWritten())
     } catch (error) {
       console.warn('Could not write pr-watch.json, the state in memory counts', error)
     }

@@ -1,8 +1,20 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { setLocale } from '../../shared/i18n'
+import type { TeamLedgerEntry } from '../../shared/team/ledger-entry'
+import type { MemberRunRecord } from '../../shared/team/member-run'
+import type { PrWatch } from '../../shared/team/pr-watch'
+import { EventLog } from '../session/event-log'
 import { toasts } from '../shell/toast-bus'
 import { GroupStore } from './group-store'
 import { MemberRunStore } from './member-run-store'
@@ -160,6 +172,29 @@ test('watched pull requests come back, one for each number of a repository', asy
   await store.put({ ...watch!, repoPath: '/other' })
   await store.remove('/other', 7)
   expect(stored()).toEqual({ watches: [{ ...row, mergeable: 'CONFLICTING', seen: null }] })
+})
+
+test.each([
+  ['the ledger', () => new TeamLedgerStore(path).put({ id: 'a' } as TeamLedgerEntry)],
+  ['a run', () => new MemberRunStore(path).put({ memberId: 'm' } as MemberRunRecord)],
+  ['a watch', () => new PrWatchStore(path).put({ repoPath: '/r', pr: 7 } as PrWatch)],
+])('%s is written behind the letter that told of it', async (_, write) => {
+  const log = join(folder, 'session', 'events.jsonl')
+  const text = 'Done. '.repeat(4_000_000)
+  void new EventLog(log).append({ kind: 'notice', text })
+  await write()
+  expect(existsSync(log) && statSync(log).size).toBeGreaterThan(text.length)
+})
+
+test('a run goes once the ledger knows how it ended', async () => {
+  put({ runs: [{ memberId: 'm', phase: 'working' }] })
+  const store = new MemberRunStore(path)
+  await store.load()
+  const ledger = join(folder, 'ledger.json')
+  const assignment = 'Build it. '.repeat(2_000_000)
+  void new TeamLedgerStore(ledger).put({ id: 'a', assignment } as TeamLedgerEntry)
+  await store.remove('m')
+  expect(existsSync(ledger)).toBe(true)
 })
 
 test('assignments of earlier versions are filled, odd ones dropped', async () => {

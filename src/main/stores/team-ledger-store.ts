@@ -1,4 +1,5 @@
 import { readLedgerEntry, type TeamLedgerEntry } from '../../shared/team/ledger-entry'
+import { eventsWritten } from './events-written'
 import { JsonFile, listUnder } from './json-file'
 
 /** `team-ledger.json`: every assignment that the teams' managers gave. */
@@ -33,6 +34,6 @@ export class TeamLedgerStore {
   }
 
   private write(): Promise<void> {
-    return this.file.write({ entries: this.all() })
+    return this.file.write({ entries: this.all() }, eventsWritten())
   }
 }

@@ -213,7 +213,7 @@ export class TeamLedgerBook {
   }
 }
 
-function isOpen({ end, stoppedAt }: TeamLedgerEntry): boolean {
+export function isOpen({ end, stoppedAt }: TeamLedgerEntry): boolean {
   return end === null && stoppedAt === null
 }
 

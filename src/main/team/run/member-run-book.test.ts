@@ -99,7 +99,7 @@ test.each([
 
 test.each([
   ['without a pull request', {}, () => ends({ kind: 'noPr' })],
-  ['that nobody can ask for', { down: true }, () => ends({ kind: 'prUnknown' })],
+  ['that nobody can ask for', { down: 'refuses' }, () => ends({ kind: 'prUnknown' })],
 ] as const)('work %s is reported at once', async (_, github, line) => {
   await run.spawn()
   Object.assign(run.hub, github)
@@ -270,6 +270,30 @@ test.each([
   await run.restart()
   await run.pass(2)
   expect(report()).toHaveLength(1)
+})
+
+test('the ledger says that an assignment has arrived once the next start knows its run', async () => {
+  let written = () => {}
+  run.team.disk = new Promise(done => {
+    written = done
+  })
+  await run.spawn()
+  expect(run.to('m1')).toHaveLength(2)
+  expect([run.file.size, run.team.entry?.opened]).toEqual([0, undefined])
+  written()
+  await run.pass(0)
+  expect([run.file.size, run.team.entry?.opened]).toEqual([1, true])
+})
+
+test('a spec that was dropped right before the application ended is told no more', async () => {
+  await run.spawn('Build it', { grill: true })
+  const rows = [...run.file]
+  run.book.dropSpec(run.member)
+  for (const [id, row] of rows) run.file.set(id, row)
+  await run.restart()
+  await run.pass(1)
+  expect(report()).toEqual([])
+  expect(run.file.size).toBe(0)
 })
 
 test('a start that was killed before it had noted its news leaves them to the next, which tells none twice', async () => {

@@ -13,7 +13,7 @@ import type { MemberPhase } from '../../../shared/team/member-run'
 import { isBusy } from '../../session/at-rest'
 import { headingOf, type SessionRuntime } from '../../session/runtime'
 import type { MemberRunStore } from '../../stores/member-run-store'
-import type { TeamLedgerBook } from '../ledger-book'
+import { isOpen, type TeamLedgerBook } from '../ledger-book'
 import { letterFrom } from '../letter-from'
 import { refusalOf } from '../letters'
 import type { LimitResumes } from '../limit-resumes'
@@ -177,8 +177,9 @@ export class MemberRunBook {
       void member.recordEvent({ kind: 'notice', text: refusal })
       return this.stop(run)
     }
-    ledger.patch(record.memberId, { opened: true })
-    this.keep(run)
+    // First: in between, the application may end, and one of the two must know what got lost.
+    await this.keep(run)
+    if (this.isCurrent(run)) ledger.patch(record.memberId, { opened: true })
   }
 
   /** Another word of the manager on an assignment that is under way. */
@@ -383,8 +384,9 @@ export class MemberRunBook {
     for (const record of store.all()) {
       const { memberId } = record
       const member = sessionOf(memberId)
-      const isTold = ledger.current(memberId)?.reportedAt
-      if (!member || !mates.managerOf(member) || isTold) {
+      const entry = ledger.current(memberId)
+      const isOver = entry !== null && !isOpen(entry)
+      if (!member || !mates.managerOf(member) || isOver) {
         void store.remove(memberId)
         continue
       }

@@ -48,8 +48,8 @@ async function travel(seed: number): Promise<string> {
     dies: () => isLive() && run.die(),
     wakes: () => isLive() || run.wake(),
     async 'starts again'() {
-      // What never reached the member is told by the ledger.
-      if (run.run && !team.entry?.opened) dropped++
+      // What the file doesn't know yet is told by the ledger.
+      if (run.run && run.file.size === 0) dropped++
       await run.restart()
     },
     waits: () => pass(pick([0.01, 0.2, 1, 12])),

@@ -41,6 +41,8 @@ export function testRun() {
     /** Answers each page that was asked for. */
     pages: [] as ((page: SpecAnswer) => void)[],
     branch: 'vantrel/m1',
+    /** Until then nothing more of a run gets there. */
+    disk: null as Promise<void> | null,
   }
 
   const mates: TeamMates = {
@@ -51,7 +53,7 @@ export function testRun() {
   }
   const ledger: MemberRunDeps['ledger'] = {
     open(entry) {
-      team.entry = { ...entry } as TeamLedgerEntry
+      team.entry = { end: null, stoppedAt: null, ...entry } as TeamLedgerEntry
       team.begun++
     },
     patch: (_, change) => void Object.assign(team.entry ?? {}, change),
@@ -83,7 +85,10 @@ export function testRun() {
   const store = {
     load: async () => {},
     all: () => [...file.values()].flatMap(row => readRun(JSON.parse(row)) ?? []),
-    put: async (row: MemberRunRecord) => void file.set(row.memberId, JSON.stringify(row)),
+    async put(row: MemberRunRecord) {
+      if (team.disk) await team.disk
+      file.set(row.memberId, JSON.stringify(row))
+    },
     remove: async (id: string) => void file.delete(id),
   }
 
