@@ -98,8 +98,8 @@ export class LetterBook {
     queueMicrotask(() => {
       this.looking = false
       for (const target of [...this.heldBack]) {
-        if (this.dueFor(target).length === 0) continue
-        this.heldBack.delete(target)
+        const isDue = this.dueFor(target).length === target.snapshot.teamInbox.length
+        if (isDue) this.heldBack.delete(target)
         this.release(target)
         void this.wake(target)
       }

@@ -104,3 +104,26 @@ test('two who only answer each other wait for the person after thirty turns', as
   await Promise.resolve()
   expect([inbox(lead), inbox(member)]).toEqual([[], []])
 })
+
+test('what was held moves when the work does, also after others have written meanwhile', async () => {
+  const { lead, member, letters, instruct, work, inbox, prs, join } = atWork()
+  join('m2')
+  instruct(lead)
+  work(lead)
+  for (let turn = 0; turn <= 30; turn++) {
+    const [to, from] = turn % 2 ? [member, lead] : [lead, member]
+    letters.deliver(to, [letter(`Turn ${turn}`, 'report', from.record.id)])
+    if (turn < 30) work(to)
+  }
+  letters.deliver(lead, [letter('Question', 'report', 'm2')])
+  letters.deliver(lead, [letter('Another', 'report', 'm2')])
+  letters.lookAgain()
+  await Promise.resolve()
+  work(lead)
+  work(lead)
+  expect(inbox(lead)).toEqual(['Turn 30'])
+  prs.push({ pr: 4, prState: null })
+  letters.lookAgain()
+  await Promise.resolve()
+  expect(inbox(lead)).toEqual([])
+})

@@ -189,6 +189,13 @@ test('a slow start is answered before the command gives up, and is begun once', 
   expect(asked.at(-1)).toBe('give up unwanted')
 })
 
+test('an assignment whose caller went while it was read waits for nothing', async () => {
+  const { boss, asked, theme } = world
+  theme.disposed = true
+  await boss('spawn', 'unwanted', '--after 41 x', AbortSignal.abort())
+  expect(asked).toEqual([])
+})
+
 test('done is said when the disk knows of it', async () => {
   const { boss, disk, started, theme } = world
   theme.disposed = true

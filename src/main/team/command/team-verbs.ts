@@ -65,7 +65,8 @@ export class TeamVerbs {
 
     const release = this.take(groupId)
     try {
-      if (flags.after.length > 0) return await this.kept(await this.wait(caller, title, flags))
+      if (flags.after.length > 0)
+        return await this.kept(await this.wait(caller, title, flags, gone))
       const named = flags.pr && (await deps.runs.namePr(repoPath, flags.pr, null))
       if (named && !named.ok) return refuse(named.refusal)
       const pr = named ? named.named : null
@@ -198,7 +199,12 @@ export class TeamVerbs {
     return record.groupId === caller.record.groupId ? null : refuse(refused.notYourMember(key))
   }
 
-  private async wait(caller: SessionRuntime, title: string, flags: HeadFlags) {
+  private async wait(
+    caller: SessionRuntime,
+    title: string,
+    flags: HeadFlags,
+    gone?: AbortSignal,
+  ): Promise<CommandReply> {
     const { waiting } = this.deps
     const deps: LedgerDep[] = []
     for (const token of flags.after) {
@@ -206,6 +212,7 @@ export class TeamVerbs {
       if (!found.ok) return refuse(found.refusal)
       deps.push(found.dep)
     }
+    if (gone?.aborted) return refuse(t.prompt.team.refused.failed(t.session.removing))
     return waiting.wait(caller, title, flags.text, flags.grill, deps)
   }
 
