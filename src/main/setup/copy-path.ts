@@ -1,8 +1,22 @@
 import type { Stats } from 'node:fs'
-import { chmod, constants, copyFile, lstat, mkdir, readdir, rm, stat } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import {
+  chmod,
+  constants,
+  copyFile,
+  lstat,
+  mkdir,
+  readdir,
+  realpath,
+  rm,
+  stat,
+} from 'node:fs/promises'
+import { dirname, join, sep } from 'node:path'
 import { t } from '../../shared/i18n'
+import { givenFile } from '../stores/given-file'
 import { isMissing } from '../stores/json-file'
+
+/** What is larger consists of holes, or never ends: its copy would fill the disk. */
+const MAX_FILE_BYTES = 64 * 1024 ** 3
 
 /**
  * Copies a file, or a folder with all it holds. Links are followed, since most lead to a place that
@@ -24,7 +38,7 @@ export async function copyPath(
   signal.throwIfAborted()
   await mkdir(dirname(to), { recursive: true })
   if (found.isDirectory()) await copyFolder(from, to, signal, [])
-  else await copyOne(from, to, found)
+  else await copyOne(from, to)
   return 'copied'
 }
 
@@ -36,9 +50,7 @@ async function copyFolder(
   above: string[],
 ): Promise<void> {
   const source = await stat(from)
-  if (above.includes(idOf(source))) {
-    throw new Error(t.session.repoSetup.linkLoop(from))
-  }
+  if (above.includes(idOf(source))) throw new Error(t.session.repoSetup.linkLoop(from))
   await dropLink(to)
   await mkdir(to, { recursive: true })
   const within = [...above, idOf(source), idOf(await stat(to))]
@@ -48,25 +60,34 @@ async function copyFolder(
     const found = entry.isSymbolicLink() ? await stat(inner).catch(nullIfMissing) : entry
     // A link that leads nowhere serves nobody there either.
     if (found === null) continue
+    // Noticed only on the way back, half of the disk would be copied by then.
+    if (entry.isSymbolicLink() && found.isDirectory() && (await holds(inner, from))) {
+      throw new Error(t.session.repoSetup.linkLoop(inner))
+    }
     if (found.isDirectory()) await copyFolder(inner, copy, signal, within)
-    else await copyOne(inner, copy, found)
+    else await copyOne(inner, copy)
   }
   // At the end, as the folder may be closed to writing.
   await chmod(to, source.mode & 0o777)
 }
 
-async function copyOne(from: string, to: string, found: Pick<Stats, 'isFile'>): Promise<void> {
-  // Reading a pipe would wait for a writer.
-  if (!found.isFile()) throw new Error(t.session.repoSetup.notAFile(from))
+async function copyOne(from: string, to: string): Promise<void> {
+  const file = await givenFile(from, { limit: MAX_FILE_BYTES })
   const there = await lstat(to).catch(() => null)
   if (there) {
     // A folder that the worktree links leads back into the clone.
-    if (idOf(there) === idOf(await stat(from))) return
+    if (idOf(there) === idOf(await stat(file))) return
     // Written over, it would change every file that shares its content, as package managers do.
     await rm(to)
   }
   // Shares the blocks where the disk can.
-  await copyFile(from, to, constants.COPYFILE_FICLONE)
+  await copyFile(file, to, constants.COPYFILE_FICLONE)
+}
+
+/** Whether a link leads to a folder above this one. */
+async function holds(link: string, folder: string): Promise<boolean> {
+  const [above, below] = await Promise.all([realpath(link), realpath(folder)])
+  return `${below}${sep}`.startsWith(above === sep ? sep : above + sep)
 }
 
 /** The copy takes a link's place, and never goes where the link leads. */

@@ -102,7 +102,7 @@ ${last20}
     await settled()
     expect(git(worktree, 'status', '--porcelain')).toBe('')
     expect(readFileSync(join(worktree, 'certs/ca'), 'utf8')).toBe('ca')
-    const why = 'git can see it in the worktree, whose .gitignore does not list it'
+    const why = "Not in the worktree's .gitignore, so git would list it as a new file"
     expect(await notices()).toEqual([
       `Finished the setup
 - Could not copy keys (${why})
@@ -236,6 +236,21 @@ describe('a copy', () => {
     expect(readFileSync(join(clone.folder, 'mine'), 'utf8')).toBe('mine')
     const [text] = await notices()
     expect(text).toContain('- Could not copy certs (A link leads back to a folder above it')
+  })
+
+  test('takes nothing of a disk, and waits for no device', async () => {
+    write(clone.repo, { 'certs/ca': 'ca' })
+    write(clone.folder, { 'disk/all': 'all' })
+    symlinkSync(clone.folder, join(clone.repo, 'certs/disk'))
+    symlinkSync('/dev/zero', join(clone.repo, '.env'))
+    await start({ files: ['certs', '.env'] })
+    await settled()
+    expect(existsSync(join(worktree, 'certs/disk'))).toBe(false)
+    const failed = (path: string, why: string) =>
+      `- Could not copy ${path} (${why}: ${clone.repo}/${path}`
+    const [text = ''] = await notices()
+    expect(text).toContain(failed('certs', 'A link leads back to a folder above it'))
+    expect(text).toContain(failed('.env', 'Neither a file nor a folder'))
   })
 
   test('lands behind no link that the branch has: git may see it there', async () => {

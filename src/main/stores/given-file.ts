@@ -1,6 +1,7 @@
 import { constants } from 'node:fs'
 import { open, realpath, stat } from 'node:fs/promises'
 import { sep } from 'node:path'
+import { t } from '../../shared/i18n'
 
 interface Rule {
   /** In bytes. */
@@ -17,11 +18,11 @@ export async function givenFile(path: string, { limit, inside }: Rule): Promise<
   const file = await realpath(path)
   if (inside !== undefined) {
     const folder = await realpath(inside)
-    if (!file.startsWith(folder + sep)) throw new Error(`${path} leads out of ${inside}`)
+    if (!file.startsWith(folder + sep)) throw new Error(t.common.file.outside(path, inside))
   }
   const found = await stat(file)
-  if (!found.isFile()) throw new Error(`${path} is no regular file`)
-  if (found.size > limit) throw new Error(`${path} is larger than ${limit} bytes`)
+  if (!found.isFile()) throw new Error(t.common.file.irregular(path))
+  if (found.size > limit) throw new Error(t.common.file.tooLarge(path, limit / 1024 ** 2))
   return file
 }
 
@@ -32,7 +33,7 @@ export async function readGiven(path: string, rule: Rule): Promise<Buffer> {
   const file = await open(await givenFile(path, rule), flags)
   try {
     const found = await file.stat()
-    if (!found.isFile()) throw new Error(`${path} is no regular file`)
+    if (!found.isFile()) throw new Error(t.common.file.irregular(path))
     const bytes = Buffer.alloc(Math.min(found.size, rule.limit))
     let done = 0
     while (done < bytes.length) {

@@ -1,6 +1,11 @@
 import type { Dictionary } from '../ja'
 
 export const common: Dictionary['common'] = {
+  file: {
+    irregular: path => `Neither a file nor a folder: ${path}`,
+    outside: (path, folder) => `Leads out of ${folder}: ${path}`,
+    tooLarge: (path, mb) => `Larger than ${mb} MB: ${path}`,
+  },
   cancel: 'Cancel',
   close: 'Close',
   repo: 'Repository',

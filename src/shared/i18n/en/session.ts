@@ -134,7 +134,6 @@ export const session: Dictionary['session'] = {
     checkIgnoreFailed: code => `git check-ignore ended with ${code}`,
     seenInWorktree: "Not in the worktree's .gitignore, so git would list it as a new file",
     linkLoop: path => `A link leads back to a folder above it: ${path}`,
-    notAFile: path => `Neither a file nor a folder: ${path}`,
   },
   team: {
     closedToHumans: 'Only the manager can add members to a team',

@@ -1,4 +1,9 @@
 export const common = {
+  file: {
+    irregular: (path: string) => `ファイルでもフォルダでもありません: ${path}`,
+    outside: (path: string, folder: string) => `${folder} の外を指しています: ${path}`,
+    tooLarge: (path: string, mb: number) => `${mb} MB を超えています: ${path}`,
+  },
   cancel: 'やめる',
   close: '閉じる',
   repo: 'リポジトリ',

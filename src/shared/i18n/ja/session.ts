@@ -132,7 +132,6 @@ export const session = {
     seenInWorktree:
       'worktree の .gitignore に書かれていないので、git では新しいファイルとして表示されます',
     linkLoop: (path: string) => `リンクが上のフォルダに戻っています: ${path}`,
-    notAFile: (path: string) => `ファイルでもフォルダでもありません: ${path}`,
   },
   team: {
     closedToHumans: 'チームの配下を作れるのはマネージャーだけです',
