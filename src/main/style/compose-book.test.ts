@@ -93,7 +93,8 @@ test('the person is called once for a session’s own draft: for the rewritten o
     turns: [
       // Also this one goes over the rules, and is nobody's business any more.
       { if: { text: 'went over the rules' }, steps: [{ say: draft(LONG) }] },
-      { steps: [{ say: draft(LIST) }] },
+      // Code in a draft makes it no answer about code.
+      { steps: [{ say: draft(`${LIST}\n\`\`\`js\ntea()\n\`\`\``) }] },
     ],
   })
   const session = await launch()

@@ -1,3 +1,4 @@
+import { toStretches } from '../../shared/fenced-text'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import type { TurnEnd } from '../../shared/session/turn-end'
@@ -39,8 +40,8 @@ export interface ComposeDeps {
   refresh(session: SessionRuntime): void
 }
 
-/** A block in some language: an answer about code can have the headings of a draft. */
-const CODE = /^\s*(?:`{3,}|~{3,})[ \t]*(?!(?:text|txt|plain|plaintext|markdown|md)\b)\w/im
+/** Opens a block in some language: an answer about code can have the headings of a draft. */
+const CODE = /^\s*`{3,}[ \t]*(?!(?:text|txt|plain|plaintext|markdown|md)\b)\w/i
 
 /**
  * Texts that the person will send to others in their own name. A writer of its own writes them for
@@ -144,7 +145,10 @@ export class ComposeBook implements TurnStarter, TurnHolder, StartListener, Loss
     if (this.rechecked.delete(record.id)) return null
     if (!turn.normal || !eligible(session) || inTeam(session)) return null
     const reply = snapshot.lastAssistantText.trim() || snapshot.lastTurnText
-    const draft = CODE.test(reply) ? null : readDraft(reply)
+    const holdsCode = toStretches(reply).some(
+      ({ code, lines: [first = ''] }) => code && CODE.test(first),
+    )
+    const draft = holdsCode ? null : readDraft(reply)
     if (!draft) return null
     const written = this.last.get(record.id)
     // What the writer wrote was counted, and stands even over the rules.
