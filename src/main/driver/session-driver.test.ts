@@ -207,17 +207,21 @@ describe('control requests', () => {
   })
 })
 
-test('the empty turn after a resume has taken up no instruction', async () => {
+test('the empty turn after a resume has taken up no instruction, a command without an answer has', async () => {
   const its = withStandIns()
   const lines = [
     { type: 'system', subtype: 'init', session_id: 'c1' },
     { type: 'result', subtype: 'success', is_error: false, num_turns: 0 },
   ].map(line => `'${JSON.stringify(line)}'`)
-  const slow = program(its.folder, `printf '%s\\n' ${lines.join(' ')}; sleep 60`)
-  const { driver, kinds } = drive({ cwd: its.cwd }, slow)
-  driver.send('Go on (with a note)', 'Go on')
+  const turn = `read -r told; printf '%s\\n' ${lines.join(' ')}`
+  const silent = program(its.folder, `${turn}; ${turn}; sleep 60`)
+  const { driver, kinds } = drive({ cwd: its.cwd, resumeSessionId: 'c1' }, silent)
+  driver.send('/context (with a note)', '/context')
   await until(() => kinds().includes('result'))
-  expect([kinds(), driver.unheard]).toEqual([['init', 'result'], ['Go on']])
+  expect([kinds(), driver.unheard]).toEqual([['init', 'result'], ['/context']])
+  driver.send('/cost', '/cost')
+  await until(() => kinds().includes('taken_up'))
+  expect(driver.unheard).toEqual([])
 })
 
 test('an instruction typed elsewhere is passed on', async () => {

@@ -64,6 +64,8 @@ export class SessionDriver implements ClaudeDriver {
   private sendsBack = false
   /** Nothing was said in it yet. */
   private turnIsNew = false
+  /** Right after a resume can come an empty turn, which has read nothing. */
+  private mayOpenEmpty = false
   private goneListeners: (() => void)[] = []
   private readonly controls = new ControlQueue(line => this.write(line))
 
@@ -91,6 +93,7 @@ export class SessionDriver implements ClaudeDriver {
     this.cwd = input.cwd
     this.degrade = input.degrade !== false
     this.mayBeGone = input.mayBeGone === true
+    this.mayOpenEmpty = input.resumeSessionId !== null
     this.callbacks = handlers
     this.stopping = false
     this.spawnFailed = false
@@ -199,8 +202,9 @@ export class SessionDriver implements ClaudeDriver {
     } else if (event.kind === 'init') {
       this.turnIsNew = true
     } else if (event.kind === 'result') {
-      // Right after a resume comes an empty turn, which has read nothing.
-      if (!isEmptyTurn(event) || event.isError) this.unread = []
+      // Any other empty one was a command that needs no model.
+      if (!this.mayOpenEmpty || !isEmptyTurn(event) || event.isError) this.unread = []
+      this.mayOpenEmpty = false
     } else if (this.turnIsNew && ANSWERS.includes(event.kind)) {
       this.turnIsNew = false
       // Work in the background opens turns, too.

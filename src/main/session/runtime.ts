@@ -77,8 +77,6 @@ export class SessionRuntime {
   readonly card: CardData
 
   private saying: Promise<void> = Promise.resolve()
-  /** The letters that a process was told last, and the words by which it gives them back unread. */
-  private told: { words: string; letters: TeamLetter[] } | null = null
   /** The card's line for each open request, oldest first. */
   private readonly pendingPermissions = new Map<string, string>()
   private readonly pendingQuestions = new Map<string, Question[]>()
@@ -118,11 +116,9 @@ export class SessionRuntime {
    */
   say(event: SessionEvent, words: string, hand: (driver: ClaudeDriver) => void): void {
     const { driver } = this
-    if (event.kind === 'team_message') this.told = { words, letters: event.letters }
     this.sayAfter(this.recordEvent(event))
     this.saying = this.saying.then(() => {
       if (driver?.listening && driver === this.driver) hand(driver)
-      else if (event.kind === 'team_message') this.keepLetters(event.letters)
       else this.noteUnsent([words])
     })
   }
@@ -147,9 +143,9 @@ export class SessionRuntime {
    * reach it later, unless the session is on its way out.
    */
   noteUnsent(texts: string[]): void {
-    const { told, disposed } = this
     for (const text of texts) {
-      if (told?.words === text && !disposed) this.keepLetters(told.letters)
+      const letters = this.history.awaited.find(({ words }) => words === text)?.letters
+      if (letters && !this.disposed) this.keepLetters(letters)
       else if (text) this.recordEvent({ kind: 'notice', text: t.session.notSentNotRunning(text) })
     }
   }

@@ -114,12 +114,16 @@ test('a session at rest is woken for a letter, and its manager hears when that f
 })
 
 test('what a process never read waits for the next one', async () => {
-  const { join, letters } = testTeam()
+  const { join, letters, turn } = testTeam()
   const { session: lead } = join('lead')
   letters.deliver(lead, [letter('Lost')])
   await lead.said()
-  lead.noteUnsent(['Lost', 'And mine'])
-  expect(lead.snapshot.teamInbox).toEqual([letter('Lost')])
+  // After a resume it comes to rest before it has read anything, and is told more.
+  turn.end(lead, { empty: true })
+  letters.deliver(lead, [letter('Lost too')])
+  await lead.said()
+  lead.noteUnsent(['Lost', 'Lost too', 'And mine'])
+  expect(lead.snapshot.teamInbox).toEqual([letter('Lost'), letter('Lost too')])
   // Only what won't come any more is told as not sent.
   expect(await noticesOf(lead)).toEqual([t.session.notSentNotRunning('And mine')])
 })
