@@ -150,7 +150,7 @@ export class MailSendBook {
   }
 
   /** Tells `claude` all results at once, if it can listen now. Otherwise they wait. */
-  private flush(session: SessionRuntime): void {
+  flush(session: SessionRuntime): void {
     const { card, record, snapshot, disposed } = session
     const settled = snapshot.mailSends.filter(entry => entry.settled !== null)
     const [first, ...others] = settled

@@ -69,6 +69,21 @@ test('another account costs nobody the words for which skills are being chosen',
   expect(await textsOf(id)).not.toContain(t.session.notSentNotRunning('Sort the teas'))
 })
 
+test('what became of a mail while the session handed over is told once that came to nothing', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask } = await world.open({ mail: { hasAccounts: () => false } as never })
+  const session = await launch()
+  const { id } = session.record
+  await ask(id, 'Hello')
+  const people = { account: 'hana@example.com', from: '', to: 'ken@example.com', cc: '', bcc: '' }
+  const content = { subject: 'Tea', body: 'Hello', attachments: [] }
+  expect(await hub.handoffs.start(id, 'Take over')).toEqual({ ok: true })
+  hub.askMailSend(id, { draftId: 'r1', ...people, ...content })
+  expect(await hub.features.mailSends?.answer(id, 'r1', false)).toEqual({ ok: true })
+  expect(session.card.handingOff).toBe(true)
+  await until(() => session.snapshot.mailSends.length === 0)
+})
+
 test('an instruction from a phone is heard of like one from the window', async () => {
   const world = testWorld({
     turns: [{ if: { text: 'start' }, steps: [{ remote: 'From my phone' }] }, HI],

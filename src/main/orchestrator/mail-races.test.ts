@@ -44,8 +44,12 @@ test.each(Array.from({ length: RACES }, (_, index) => index + 1))(
         heard: text => heard.push({ text, at: Date.now() }),
       }
       /** What was killed asks nothing, and gets no answer. */
+      const asked: Promise<unknown>[] = []
       const alive = async <T>(ask: () => Promise<T>): Promise<T> => {
-        const answer = await (life.dead ? never : ask())
+        if (life.dead) return never
+        const answer = ask()
+        asked.push(answer)
+        await answer
         return life.dead ? never : answer
       }
       const accounts = await mails.open()
@@ -84,13 +88,13 @@ test.each(Array.from({ length: RACES }, (_, index) => index + 1))(
         await hub.features.mailSends?.answer(id, read, send)
         if (isFirst && !life.dead) underWay.delete(draftId)
       }
-      return { hub, accounts, mail, life, processes, openCards, press }
+      return { hub, accounts, mail, life, asked, processes, openCards, press }
     }
     type Card = { id: string; read: MailDraftCard }
 
     const accountIds = ['']
     for (let at = 0; at < LIVES; at++) {
-      const { hub, accounts, mail, life, processes, openCards, press } = await live()
+      const { hub, accounts, mail, life, asked, processes, openCards, press } = await live()
       const { registry, resuming, sending } = hub
       if (at === 0) {
         for (const email of [HANA, KEN]) {
@@ -160,6 +164,8 @@ test.each(Array.from({ length: RACES }, (_, index) => index + 1))(
         const filter = (path: string) => !path.endsWith('.sock')
         cpSync(left, join(folder, 'state'), { recursive: true, filter })
         hub.stopAll()
+        // What a real one had asked has reached Google long before the next start.
+        await Promise.allSettled(asked)
         continue
       }
 

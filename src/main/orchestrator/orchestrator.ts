@@ -189,7 +189,9 @@ export class Orchestrator {
       },
       ended: parentId => {
         const session = this.registry.get(parentId)
-        if (session) features.teams.books.letters.resumeAfterHandover(session)
+        if (!session) return
+        features.teams.books.letters.resumeAfterHandover(session)
+        features.mailSends?.flush(session)
       },
       notify: notice => deps.notifier?.notify(notice),
     })
