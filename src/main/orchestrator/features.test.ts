@@ -75,11 +75,11 @@ test('what became of a mail while the session handed over is told once that came
   const session = await launch()
   const { id } = session.record
   await ask(id, 'Hello')
-  const people = { account: 'hana@example.com', from: '', to: 'ken@example.com', cc: '', bcc: '' }
-  const content = { subject: 'Tea', body: 'Hello', attachments: [] }
+  const people = { account: 'hana@example.com', to: 'ken@example.com', cc: '', bcc: '' }
+  const card = { draftId: 'r1', ...people, subject: 'Tea', body: 'Hello', attachments: [] }
   expect(await hub.handoffs.start(id, 'Take over')).toEqual({ ok: true })
-  hub.askMailSend(id, { draftId: 'r1', ...people, ...content })
-  expect(await hub.features.mailSends?.answer(id, 'r1', false)).toEqual({ ok: true })
+  hub.askMailSend(id, card)
+  expect(await hub.features.mailSends?.answer(id, card, false)).toEqual({ ok: true })
   expect(session.card.handingOff).toBe(true)
   await until(() => session.snapshot.mailSends.length === 0)
 })
