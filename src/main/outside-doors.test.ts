@@ -7,6 +7,7 @@ import { readThread } from '../shared/mail/gmail-message'
 import { formatThread } from '../shared/mail/transcripts'
 import { quoted } from '../shared/outside-text'
 import { formatConversation } from '../shared/reader/transcript'
+import { aiRulePrompt } from '../shared/review/prompts'
 import { materialText, readMaterial } from '../shared/style/compose'
 import { prBriefMaterials } from './github/viewer/pr-materials'
 
@@ -56,6 +57,22 @@ function understanding(text: string, name = 'x'): string {
   return prBriefMaterials({ pr, session: null })
 }
 
+function review(text: string, name = 'x'): string {
+  const materials = {
+    ...{
+      premise: '',
+      claudeMd: '',
+      assignment: 'x',
+      spec: null,
+      previous: [],
+      delta: [],
+      diff: [],
+    },
+    ...{ pr: { title: name, body: text }, shots: { pairs: [], reason: name } },
+  }
+  return aiRulePrompt([], materials, [name])
+}
+
 /** What the viewer shows, and hands over, of a pull request with such a title, branch and check. */
 function viewer(_: string, name = 'x'): string {
   const check = { __typename: 'CheckRun', name, conclusion: 'FAILURE' }
@@ -72,6 +89,7 @@ const DOORS: Record<string, (text: string) => string> = {
   'a comment that is handed over': text =>
     t.github.handOverText('#1', 'ann', null, githubBodyToMarkdown(text)),
   'the materials for "Understand"': understanding,
+  'the materials for a review': review,
   'a message to be answered': text =>
     materialText(readMaterial(`# Message\nNo\n# Their latest message\n${quoted(text)}`)),
 }
@@ -89,7 +107,7 @@ test.each(Object.entries(DOORS))('%s: what is read is what was to be seen', (_, 
   }
 })
 
-test.each(Object.entries({ mail, post, understanding, viewer }))(
+test.each(Object.entries({ mail, post, understanding, review, viewer }))(
   '%s: a name stays a name',
   (_, door) => {
     const lines = door('Hello', 'x').split('\n').length

@@ -1,6 +1,6 @@
 import { inEveryLocale, t } from '../i18n'
 import type { RepoRule } from '../instructions/repo-instructions'
-import { seenText } from '../outside-text'
+import { onOneLine, quoted, seenText } from '../outside-text'
 import { stripAiReviewMark } from './ai-review'
 import { namesOf, type WrittenFile } from './diff-files'
 import { type Finding, MAX_FINDINGS, ruleOfSeat } from './findings'
@@ -119,11 +119,13 @@ function task({ assignment, spec }: Materials): Section[] {
 
 function aboutPr({ pr, shots }: Materials): Section[] {
   const { prompt } = t.aiReview
+  const body = pr?.body.trim()
   return [
-    pr && prompt.pr(pr.title.trim(), pr.body.trim()),
+    // Others can write there, too: none of it may pass for what was asked.
+    pr && prompt.pr(onOneLine(pr.title).trim(), body ? quoted(body) : ''),
     !!shots &&
       (shots.pairs.length > 0 || shots.reason !== '') &&
-      prompt.shots(shots.pairs, shots.reason),
+      prompt.shots(shots.pairs.map(onOneLine), onOneLine(shots.reason)),
   ]
 }
 
@@ -151,7 +153,7 @@ function textOf(files: WrittenFile[]): string | null {
 }
 
 function listed(paths: string[]): string {
-  return paths.map(path => `- ${path}`).join('\n')
+  return paths.map(path => `- ${onOneLine(path)}`).join('\n')
 }
 
 function short(body: string): string {

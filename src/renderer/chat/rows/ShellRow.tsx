@@ -79,7 +79,7 @@ function RunningShell({ runId, open }: { runId: string; open: boolean }) {
     <>
       {open && output !== '' && (
         <pre ref={box} className="call-body" data-find-skip="">
-          {output}
+          {markUnseen(output)}
         </pre>
       )}
       <p className="call-caption" data-find-skip="">

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { t } from '../../../shared/i18n'
+import { markUnseen } from '../../../shared/outside-text'
 import { messageOf } from '../../../shared/result'
 import type { TaskOutput } from '../../../shared/session/parallel-tasks'
 import type { SettledTask } from '../../../shared/session/snapshot'
@@ -47,7 +48,7 @@ export function TaskReport({ row: { task, summary, outputSeq }, loadOutput }: Ta
           {clipped}
         </p>
       )}
-      {output && <pre>{output.text}</pre>}
+      {output && <pre>{markUnseen(output.text)}</pre>}
     </article>
   )
 }
