@@ -1,4 +1,4 @@
-const OPENS = /^\s*(`{3,})/
+const OPENS = /^\s*(`{3,})[^`]*$/
 const CLOSES = /^\s*(`{3,})\s*$/
 
 interface Stretch {
