@@ -168,7 +168,7 @@ test('nothing is merged before the pull request was read again', async () => {
   await hold('githubView')
   await askAnew()
   await settle(read({ headOid: 'pushed', merge }))
-  await dialog.getByText('There were pushes').waitFor()
+  await dialog.getByText('New commits were pushed').waitFor()
   await confirmable(false)
   await askAnew()
   await settle(read({ headOid: 'pushed', merge }))
@@ -180,9 +180,7 @@ test('nothing is merged before the pull request was read again', async () => {
 })
 
 test('the window that comes to the front reads again, and keeps what it has when it can’t', async () => {
-  // The clock of an earlier test would stand still.
-  page = await gallery.show('github/merge', { clock: true })
-  await page.clock.resume()
+  page = await gallery.show('github/merge')
   const dialog = page.locator('[data-modal="github-merge"]')
   await dialog.locator('button', { hasText: 'Cancel' }).click()
   const bar = (kind: string) => page.locator(`[data-github-bar="${kind}"]`)
