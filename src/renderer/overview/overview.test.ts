@@ -286,7 +286,8 @@ test('one notice fits into the band, and moves no card; in a narrow window it ge
   await page.evaluate(() => window.fake.push('onUpdateStatus', { ready: '1.4.0' }))
   await page.locator('[data-update]').waitFor()
   expect(await top('a')).toBe(before)
-  await page.setViewportSize({ width: 940, height: 600 })
+  // Too narrow for it in any font.
+  await page.setViewportSize({ width: 800, height: 600 })
   await expect.poll(() => top('a')).toBeGreaterThan(before)
   const notice = page.locator('[data-update]')
   expect(await notice.evaluate(text => text.scrollWidth <= text.clientWidth)).toBe(true)
