@@ -68,7 +68,9 @@ function SessionHead({ card, page }: { card: CardData; page: SessionPage }) {
       <button type="button" className="btn quiet small" onClick={back}>
         {t.focus.back}
       </button>
-      <span className="clip small muted">{card.repo}</span>
+      <span className="clip small muted" title={card.repo}>
+        {card.repo}
+      </span>
       <h1>
         <TitleField
           key={card.sessionId}

@@ -61,7 +61,13 @@ export function CommentItem({ comment, targeted, of }: CommentItemProps) {
 
 function Place({ comment }: { comment: ViewerComment }) {
   const place = placeOf(comment)
-  return place !== null && <span className="github-place mono clip">{place}</span>
+  return (
+    place !== null && (
+      <span className="github-place mono clip" title={place}>
+        {place}
+      </span>
+    )
+  )
 }
 
 /** Stands at the end of the line and is never cut. */

@@ -33,11 +33,13 @@ export function ViewerHead({ target, view, atHome, wide, ...does }: ViewerHeadPr
       <div className="github-title" data-github="title">
         {view?.kind === 'pr' && (
           <h2>
-            <span className="clip">{view.title}</span>
+            <span className="clip" title={view.title}>
+              {view.title}
+            </span>
             <StateChip view={view} />
           </h2>
         )}
-        <span className="mono faint clip">
+        <span className="mono faint clip" title={repoKeyOf(target)}>
           {atHome ? `#${number}` : `${repoKeyOf(target)} #${number}`}
         </span>
       </div>

@@ -24,7 +24,11 @@ export function FactsLine({ card, controls, repoHead, doing }: FactsLineProps) {
   const texts = t.nextSession.line
   return (
     <div className="facts">
-      {repoHead === null && <span className="facts-repo clip">{card.repo}</span>}
+      {repoHead === null && (
+        <span className="facts-repo clip" title={card.repo}>
+          {card.repo}
+        </span>
+      )}
       {!isPending && card.context && <span>{texts.context(card.context.percent)}</span>}
       {card.model && <ModelButton model={card.model} controls={controls} />}
       {doing !== null && (

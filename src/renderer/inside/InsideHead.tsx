@@ -56,7 +56,9 @@ export function InsideHead({ card, page, ...props }: Props) {
           </h1>
         ) : (
           <>
-            <h1 className="clip">{repoHead}</h1>
+            <h1 className="clip" title={repoHead}>
+              {repoHead}
+            </h1>
             {facts}
           </>
         )}

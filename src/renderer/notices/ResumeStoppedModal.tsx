@@ -61,14 +61,17 @@ export function ResumeStoppedModal({ cards, onClose }: ResumeStoppedModalProps) 
         </p>
       )}
       <ul className="resume-targets">
-        {remaining.map(card => (
-          <li key={card.sessionId} data-resume-target="">
-            <span className="clip">
-              {sessionHeading(card.title, card.firstRequest) || card.repo}
-            </span>
-            <span className="muted">{reasonLabel(card)}</span>
-          </li>
-        ))}
+        {remaining.map(card => {
+          const name = sessionHeading(card.title, card.firstRequest) || card.repo
+          return (
+            <li key={card.sessionId} data-resume-target="">
+              <span className="clip" title={name}>
+                {name}
+              </span>
+              <span className="muted">{reasonLabel(card)}</span>
+            </li>
+          )
+        })}
       </ul>
       <div className="label">
         <label htmlFor={TEXT_ID}>{texts.instruction}</label>

@@ -24,7 +24,7 @@ export function FolderHead({ folder }: { folder: OverviewFolder }) {
       <button
         type="button"
         className="folder-rename"
-        title={t.overview.renameGroupHint}
+        title={`${name}\n${t.overview.renameGroupHint}`}
         onClick={() => setRenaming(true)}
       >
         <b className="clip">{name}</b>

@@ -23,7 +23,7 @@ export function TitleField({ title, firstRequest, onChange, locked = false }: Ti
   const className = named ? 'title-field named' : 'title-field'
   if (locked) {
     return (
-      <span className={className} title={t.focus.titleLockedHint}>
+      <span className={className} title={`${heading}\n${t.focus.titleLockedHint}`}>
         <span className="clip">{heading}</span>
       </span>
     )
@@ -33,7 +33,7 @@ export function TitleField({ title, firstRequest, onChange, locked = false }: Ti
       <button
         type="button"
         className={className}
-        title={t.focus.titleHint}
+        title={`${heading}\n${t.focus.titleHint}`}
         onClick={() => setEditing(true)}
       >
         <span className="clip">{heading}</span>

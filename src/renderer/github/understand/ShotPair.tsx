@@ -24,7 +24,9 @@ export function ShotPair({ pair, onOpen }: ShotPairProps) {
   return (
     <div className="shot-pair" data-shot-pair={name}>
       <header>
-        <b className="clip">{name}</b>
+        <b className="clip" title={name}>
+          {name}
+        </b>
         {diff && <DiffBadge diff={diff} />}
         <Segments<Side>
           label={texts.heading}
