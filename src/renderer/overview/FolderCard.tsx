@@ -8,6 +8,7 @@ import { useDropTarget } from '../dnd/use-drag-and-drop'
 import { Icon } from '../icons/Icon'
 import { PendingMark } from '../icons/PendingMark'
 import { Beat, EmberDot, EmberLine, Halo, Rail } from '../motion/marks'
+import { RepoName } from '../repo-name/RepoName'
 import type { OverviewFolder } from '../store/overview-rows'
 import { sessionDrag } from './drop-action'
 import { pressToOpen } from './press-to-open'
@@ -67,11 +68,7 @@ function Folder(props: FolderCardProps) {
             {t.overview.team.badge}
           </span>
         )}
-        {showRepo && (
-          <span className="card-repo clip" title={repo}>
-            {repo}
-          </span>
-        )}
+        {showRepo && <RepoName repo={repo} className="card-repo" />}
         <Icon name="right" />
       </div>
       <div id={`${id}state`} className="folder-state figures">
