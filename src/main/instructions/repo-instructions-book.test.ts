@@ -196,7 +196,7 @@ describe('the source', () => {
     await writeOrRemove(file, ' \n')
     expect(files(source)).toEqual({})
     mkdirSync(file)
-    await expect(appendText(file, 'three')).rejects.toThrow('is no regular file')
+    await expect(appendText(file, 'three')).rejects.toThrow('Not an ordinary file')
     expect(readdirSync(join(source, '..'))).toEqual(['api'])
   })
 })

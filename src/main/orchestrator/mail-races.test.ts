@@ -199,7 +199,17 @@ test.each(Array.from({ length: RACES }, (_, index) => index + 1))(
               event => event.kind === 'mail_send_settled' && event.draftId === mail.draftId,
             ).length
           const went = sent.some(subject => mail.subjects.includes(subject))
-          const truth = went ? ['sent', 'unknown'] : ['declined', 'gone', 'unknown']
+          // Declined in one of them, it may have gone out from the other afterwards.
+          const wentElsewhere = histories.some(
+            other =>
+              other !== events &&
+              settledIn(other).some(
+                ({ draftId, result }) => draftId === mail.draftId && result !== 'declined',
+              ),
+          )
+          const truth = went
+            ? ['sent', 'unknown', ...(wentElsewhere ? ['declined'] : [])]
+            : ['declined', 'gone', 'unknown']
           expect(truth, JSON.stringify(mail)).toContain(mail.result)
           const told = heard.filter(({ text }) => text.includes(`Draft ${mail.draftId} (`))
           // Better twice than never, when the end of the turn wasn't on the disk.

@@ -250,7 +250,7 @@ describe('a copy', () => {
       `- Could not copy ${path} (${why}: ${clone.repo}/${path}`
     const [text = ''] = await notices()
     expect(text).toContain(failed('certs', 'A link leads back to a folder above it'))
-    expect(text).toContain(failed('.env', 'Neither a file nor a folder'))
+    expect(text).toContain(failed('.env', 'Not an ordinary file'))
   })
 
   test('lands behind no link that the branch has: git may see it there', async () => {

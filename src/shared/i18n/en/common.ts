@@ -2,7 +2,7 @@ import type { Dictionary } from '../ja'
 
 export const common: Dictionary['common'] = {
   file: {
-    irregular: path => `Neither a file nor a folder: ${path}`,
+    irregular: path => `Not an ordinary file: ${path}`,
     outside: (path, folder) => `Leads out of ${folder}: ${path}`,
     tooLarge: (path, mb) => `Larger than ${mb} MB: ${path}`,
   },

@@ -1,6 +1,6 @@
 export const common = {
   file: {
-    irregular: (path: string) => `ファイルでもフォルダでもありません: ${path}`,
+    irregular: (path: string) => `通常のファイルではありません: ${path}`,
     outside: (path: string, folder: string) => `${folder} の外を指しています: ${path}`,
     tooLarge: (path: string, mb: number) => `${mb} MB を超えています: ${path}`,
   },
