@@ -89,6 +89,8 @@ journey('a pull request is understood, finished and merged beside its conversati
   await part('merge').press('Enter')
   await page.locator('[data-github-method="rebase"]').press('Enter')
   await kit.shot(page, 'merge')
+  // It waits for a last reading.
+  await expect.poll(() => part('merge-confirm').isEnabled()).toBe(true)
   await part('merge-confirm').press('Enter')
   await bar('merged').waitFor()
   await kit.shot(page, 'merged')

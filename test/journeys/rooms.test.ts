@@ -35,7 +35,7 @@ journey('the new layout is tried in black, left, and tried again', async kit => 
 
   // The window has loaded itself anew three times.
   await page.click(`[data-session-id="${id}"]`)
-  expect(await box.inputValue()).toBe('Half a sentence')
+  await expect.poll(() => box.inputValue()).toBe('Half a sentence')
 })
 
 journey('a day in the new layout, by keyboard alone', async kit => {

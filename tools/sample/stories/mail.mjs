@@ -90,5 +90,5 @@ export async function after(calls, idOf) {
   const id = idOf(STORIES[await calls.getLocale()][0].title)
   const events = (await calls.historyEvents(id)).map(({ event }) => event)
   const first = events.find(({ kind }) => kind === 'mail_send_asked')
-  if (first) await calls.answerMailSend(id, first.draftId, true)
+  if (first) await calls.answerMailSend(id, first, true)
 }
