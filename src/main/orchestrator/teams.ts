@@ -142,8 +142,22 @@ export function buildTeams(hub: Orchestrator): Teams {
 
   return new Teams(
     {
-      ...{ mates, marks, ledger, prefaces, talk, letters, resumes, holds },
-      ...{ prWatches, runs, news, silence, starts, waiting, seat, command },
+      mates,
+      marks,
+      ledger,
+      prefaces,
+      talk,
+      letters,
+      resumes,
+      holds,
+      prWatches,
+      runs,
+      news,
+      silence,
+      starts,
+      waiting,
+      seat,
+      command,
     },
     {
       sessions: () => hub.registry,

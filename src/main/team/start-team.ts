@@ -68,7 +68,10 @@ export class TeamStarts {
     }
     givenUp?.addEventListener('abort', undo)
     const launched = await this.deps.launch({
-      ...{ repoPath, groupId, title, name },
+      repoPath,
+      groupId,
+      title,
+      name,
       asMember: true,
       ...(baseBranch && { baseBranch }),
       ...(model && { model }),

@@ -215,8 +215,11 @@ export class WaitingBook {
     if (groupId === null) return
     const pending = { title, text, grill }
     const entry = this.deps.ledger.addWaiting({
-      ...{ groupId, repoPath, pending },
-      ...{ after: [], wait: 'starting' },
+      groupId,
+      repoPath,
+      pending,
+      after: [],
+      wait: 'starting',
     })
     void this.seeThrough(entry, started, t.prompt.team.after.slowFailed)
   }
