@@ -122,7 +122,7 @@ journey('killed at any moment, each box holds what was typed there', async kit =
       const found = await box.inputValue()
       // Each message is in one place: in the box, or held, or in the conversation.
       for (const text of sent.get(id) ?? []) {
-        expect([text, left.includes(text)]).toEqual([text, found !== text])
+        expect([text, left.includes(text)]).toEqual([text, !found.includes(text)])
       }
       typed.set(id, [found])
       await page.keyboard.press('Meta+[')
@@ -147,7 +147,8 @@ journey('killed at any moment, each box holds what was typed there', async kit =
       await openOn(page, id)
       await box.click()
       await page.keyboard.press('End')
-      for (const letter of ` ${count++}お茶と milk`) {
+      // No text is the end of another one.
+      for (const letter of ` #${count++}お茶と milk`) {
         if (!alive) break
         // Stored at once, it may be there before the key is known to be pressed.
         states.push(states.at(-1) + letter)

@@ -1,5 +1,6 @@
 import { parseDiff } from '../../shared/git/diff'
 import { messageOf } from '../../shared/result'
+import type { PendingNote } from '../../shared/session/card'
 import type { RecordedEvent } from '../../shared/session/events'
 import { unpackScreenHistory } from '../../shared/session/screen-history'
 import type { Dispatch } from '../store/store'
@@ -24,7 +25,14 @@ export function trackSession(
   window.quorl
     .getSlashCommands(id)
     .then(commands => dispatch({ type: 'slashCommands', id, commands }), ignore)
-  window.quorl.getPending(id).then(notes => dispatch({ type: 'pending', id, notes }), ignore)
+  refreshPending(id, dispatch).catch(ignore)
+}
+
+/** The one that its caller may wait for. */
+export async function refreshPending(id: string, dispatch: Dispatch): Promise<PendingNote[]> {
+  const notes = await window.quorl.getPending(id)
+  dispatch({ type: 'pending', id, notes })
+  return notes
 }
 
 /**

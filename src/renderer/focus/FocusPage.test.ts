@@ -50,6 +50,15 @@ test('an answer that comes after its dialog is a toast, and changes no other ses
   expect(await page.getAttribute('[data-pending="switch"]', 'aria-pressed')).toBe('true')
 })
 
+test('a press on the switch while the notes are just being read asks about those that are held', async () => {
+  await show('held')
+  await change({ pendingCount: 1 })
+  await hold('getPending')
+  await page.click('[data-pending="switch"]')
+  await settle([{ id: 'n9', text: 'Tell the team', createdAt: '' }])
+  expect(await page.locator('[data-pending="preview"]').textContent()).toBe('Tell the team')
+})
+
 test('whoever takes a note back has the hands in the box', async () => {
   await show('held')
   await page.locator('[data-pending="remove"]').first().press('Enter')

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { refreshPending } from '../bridge/session-data'
 import { isPeeking } from '../store/shown-card'
 import { useDispatch, useStore } from '../store/use-store'
 import { useShownCard } from './use-focused'
@@ -20,9 +21,6 @@ function useHeldNotes(id: string | null, onCard: number): void {
   useEffect(() => {
     // Before they were read for the first time, that reading is on its way.
     if (id === null || here === null || here === onCard) return
-    window.quorl.getPending(id).then(
-      notes => dispatch({ type: 'pending', id, notes }),
-      () => {},
-    )
+    refreshPending(id, dispatch).catch(() => {})
   }, [id, here, onCard, dispatch])
 }

@@ -3,7 +3,12 @@ import type { Station } from '../../shared/changes'
 import { t } from '../../shared/i18n'
 import type { MailDraftCard } from '../../shared/session/events'
 import type { PermissionDecision, QuestionAnswers } from '../../shared/session/permission'
-import { loadCommitDiff, refreshCarryout, refreshDiff } from '../bridge/session-data'
+import {
+  loadCommitDiff,
+  refreshCarryout,
+  refreshDiff,
+  refreshPending,
+} from '../bridge/session-data'
 import { runPendingFor } from '../pending/run-pending'
 import type { Dispatch } from '../store/store'
 import { useDispatch } from '../store/use-store'
@@ -73,6 +78,7 @@ function sessionActions(id: string, dispatch: Dispatch) {
       if (fetch) loadCommitDiff(id, sha, dispatch)
     },
 
+    readPending: () => refreshPending(id, dispatch),
     async addPending(text: string): Promise<void> {
       dispatch({ type: 'pending', id, notes: await api.addPending(id, text) })
     },

@@ -1,11 +1,13 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { t } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
 import type { CardData, PendingNote } from '../../shared/session/card'
 import { interceptedCommand } from '../../shared/session/command-args'
 import { answersQuestion, sendWaits } from '../../shared/session/screen-rules'
 import type { TabKey } from '../../shared/session/tabs'
 import { attachApi } from '../chat/attachments/attach-api'
 import { followEnd } from '../chat/reading-place'
+import { isModalOpen } from '../modal/open-dialogs'
 import { isPeeking } from '../store/shown-card'
 import { useDispatch, useGetState, useStore } from '../store/use-store'
 import { useToast } from '../toast/Toasts'
@@ -23,6 +25,7 @@ export function useSessionControls(card: CardData) {
   const { sessionId: id } = card
   const { concierge } = card
   const dispatch = useDispatch()
+  const getState = useGetState()
   const notify = useToast()
   const actions = useSessionActions(id)
   const draft = useDrafts().of(id)
@@ -46,11 +49,19 @@ export function useSessionControls(card: CardData) {
   )
 
   const togglePending = (on: boolean) => {
-    if (on) dispatch({ type: 'holding', id, on })
-    // The question would show notes that are no longer held, or too few: they are being read.
-    else if (notes.length !== card.pendingCount) return
-    else if (isPending || notes.length > 0) dispatch({ type: 'dialog', dialog: 'runPending' })
-    else dispatch({ type: 'holding', id, on })
+    if (on) return dispatch({ type: 'holding', id, on })
+    const release = (held: PendingNote[]) => {
+      if (isPending || held.length > 0) dispatch({ type: 'dialog', dialog: 'runPending' })
+      else dispatch({ type: 'holding', id, on })
+    }
+    if (notes.length === card.pendingCount) return release(notes)
+    // The question would show notes that are no longer held, or too few.
+    actions.readPending().then(
+      held => {
+        if (getState().screen.sessionId === id && !isModalOpen()) release(held)
+      },
+      error => notify('error', messageOf(error)),
+    )
   }
 
   const withdraw = (noteId: string) => {
