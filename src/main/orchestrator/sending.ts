@@ -43,7 +43,7 @@ export class Sending {
     const canHear = session && !session.disposed && processes.isRunning(session)
     if (!canHear || session.card.handingOff) {
       if (session && origin !== 'host' && !own) runs.noteWords(session, words)
-      this.refuse(sessionId, words)
+      this.refuse(sessionId, words, notes)
       return false
     }
     const human = origin !== 'host'
@@ -139,14 +139,14 @@ export class Sending {
   }
 
   /** Leaves the words in the conversation, where the user finds them again. */
-  private refuse(sessionId: string, text: string): void {
+  private refuse(sessionId: string, text: string, notes?: string[]): void {
     const { registry } = this.hub
     const session = registry.get(sessionId)
     const { notSentNotRunning, handoff } = t.session
     const said = session?.card.handingOff ? handoff.notSentWhileHandingOff : notSentNotRunning
     if (!session?.card.handingOff) console.warn(`send: session ${sessionId} does not run`)
     if (!session) return
-    session.recordEvent({ kind: 'notice', text: said(text) })
+    session.recordEvent({ kind: 'notice', text: said(text), ...(notes && { notes }) })
     registry.refresh(session)
   }
 

@@ -160,7 +160,8 @@ export class PendingBook {
     if (notes.length === 0) return true
     const ids = notes.map(note => note.id)
     // Asked here too: what stays held needs no word in the conversation that it wasn't sent.
-    if (!rt.driver?.listening || !send(record.id, joinPending(notes), ids)) {
+    const canHear = rt.driver?.listening && !rt.card.handingOff
+    if (!canHear || !send(record.id, joinPending(notes), ids)) {
       rt.card.statusLine = t.session.pending.notSentLine
       this.registry.publish()
       return false

@@ -31,13 +31,14 @@ export class ShellBook {
     const rt = this.registry.get(sessionId)
     if (!rt || rt.disposed) return false
     const { worktreePath } = rt.record
+    const notes = unsent && { notes: [unsent] }
     if (!worktreePath) {
-      rt.recordEvent({ kind: 'notice', text: t.session.shell.noWorktree(command) })
+      rt.recordEvent({ kind: 'notice', text: t.session.shell.noWorktree(command), ...notes })
       this.registry.refresh(rt)
       return false
     }
     const runId = randomUUID()
-    rt.recordEvent({ kind: 'shell_started', runId, command, ...(unsent && { notes: [unsent] }) })
+    rt.recordEvent({ kind: 'shell_started', runId, command, ...notes })
     const run = this.deps.run({
       command,
       cwd: worktreePath,

@@ -197,7 +197,7 @@ type OwnEvent =
   | { kind: 'mail_send_unheard' }
   | { kind: 'instructions_changed'; repo: string; change: InstructionsChange }
   /** `lost` says that the `claude` process went away unasked. */
-  | { kind: 'notice'; text: string; markdown?: true; lost?: true }
+  | ({ kind: 'notice'; text: string; markdown?: true; lost?: true } & MadeOf)
 
 /** Only in logs of earlier versions. */
 type LegacyEvent =

@@ -1,0 +1,123 @@
+import { cpSync, existsSync } from 'node:fs'
+import fs from 'node:fs/promises'
+import { syncBuiltinESMExports } from 'node:module'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import type { Unsent } from '../../shared/session/unsent'
+import { EventLog } from '../session/event-log'
+import { engine } from '../session/test-kit'
+import { UnsentBook } from '../session/unsent-book'
+import { ledgersWritten } from '../stores/json-file'
+import { SessionStore } from '../stores/session-store'
+import { sessionHandlers } from './handlers'
+import { testWorld, until } from './test-world'
+
+const WORDS = 'true that the footer is built'
+const writing = (text: string): Unsent => ({
+  ...{ text, chips: [], shell: false, paths: [], handoff: '' },
+})
+
+/** Copies the files of the sessions each time that one of them was written, replaced or taken away. */
+function copyAtEachWrite(stateDir: string, to: string): string[] {
+  const copies: string[] = []
+  const { open, rename, rm } = fs
+  const copy = () => {
+    const place = join(to, `${copies.length}`)
+    for (const part of ['sessions.json', 'sessions']) {
+      if (existsSync(join(stateDir, part))) {
+        cpSync(join(stateDir, part), join(place, part), { recursive: true })
+      }
+    }
+    copies.push(place)
+  }
+  const isOurs = (path: unknown) => String(path).startsWith(join(stateDir, 'sessions'))
+  fs.rename = async (from, path) => {
+    await rename(from, path)
+    if (isOurs(path)) copy()
+  }
+  fs.rm = async (path, options) => {
+    await rm(path, options)
+    if (isOurs(path)) copy()
+  }
+  fs.open = async (path, ...more) => {
+    const file = await open(path, ...more)
+    const { appendFile } = file
+    file.appendFile = async (...args) => {
+      await appendFile.apply(file, args)
+      if (isOurs(path)) copy()
+    }
+    return file
+  }
+  syncBuiltinESMExports()
+  onTestFinished(() => {
+    Object.assign(fs, { open, rename, rm })
+    syncBuiltinESMExports()
+  })
+  return copies
+}
+
+/** Where the next start on these files finds the words. */
+async function placesOf(stateDir: string, id: string): Promise<string[]> {
+  const sessions = join(stateDir, 'sessions')
+  const store = new SessionStore(join(stateDir, 'sessions.json'))
+  const logFor = (of: string) => new EventLog(join(sessions, of, 'events.jsonl'), sessions)
+  const { registry, dispose } = engine({ store, logFor })
+  const row = (await store.load()).find(each => each.id === id)!
+  const session = registry.register(row)
+  await session.restore()
+  const book = new UnsentBook(registry, of => join(sessions, of, 'unsent.json'))
+  const places = {
+    box: await book.get(id),
+    held: session.record.pending,
+    conversation: await session.replayEvents(),
+  }
+  await ledgersWritten()
+  dispose()
+  return Object.entries(places).flatMap(([name, holds]) =>
+    JSON.stringify(holds).includes(WORDS) ? name : [],
+  )
+}
+
+type Calls = ReturnType<typeof sessionHandlers>
+
+test.each<[string, string, (calls: Calls, id: string) => unknown]>([
+  ['sent', 'conversation', (calls, id) => calls.send(id, WORDS)],
+  ['sent to nobody', 'conversation', (calls, id) => calls.send(id, WORDS)],
+  ['given to the Autopilot', 'conversation', (calls, id) => calls.sendConcierge(id, WORDS)],
+  ['run in the shell', 'conversation', (calls, id) => calls.runShell(id, WORDS)],
+  ['held', 'held', (calls, id) => calls.addPending(id, WORDS)],
+  [
+    'held and run',
+    'conversation',
+    async (calls, id) => {
+      await calls.addPending(id, WORDS)
+      await calls.runPending(id)
+    },
+  ],
+])(
+  'killed between any two writes, words that were %s stand in one place',
+  async (how, end, give) => {
+    const world = testWorld({ turns: [{ steps: [{ say: 'Hi' }] }] })
+    const { hub, launch, stop } = await world.open()
+    const session = await launch()
+    const { id } = session.record
+    const calls = sessionHandlers(hub)
+    if (how === 'sent to nobody') await stop(session)
+    if (how === 'given to the Autopilot') await calls.setConcierge(id, true)
+    const kept = world.at(`sessions/${id}/unsent.json`)
+    calls.saveUnsent(id, { ...writing(WORDS), shell: how === 'run in the shell' })
+    await until(() => existsSync(kept))
+
+    const copies = copyAtEachWrite(world.at(''), join(world.folder, 'copies'))
+    const given = give(calls, id)
+    // The window empties the box at once.
+    calls.saveUnsent(id, writing(''))
+    await given
+    await until(() => !existsSync(kept))
+    await ledgersWritten()
+    const places: string[][] = []
+    for (const copy of [...copies]) places.push(await placesOf(copy, id))
+    expect(places.filter(({ length }) => length !== 1)).toEqual([])
+    expect(places.at(-1)).toEqual([end])
+  },
+)
