@@ -130,9 +130,11 @@ export class ConciergeRunBook {
     const session = this.deps.sessionOf(sessionId)
     const run = session?.record.conciergeRun
     if (!session || !run?.phase) return
-    // GitHub may have merged it already, and that is to be told.
-    if (run.phase === 'merging') this.leaveMerge(session, run)
-    else this.stop(session, run, t.autopilot.handedOff)
+    if (run.phase === 'merging') {
+      // GitHub may have merged it already, and that is to be told. Else the run ends then.
+      run.stopDetail = t.autopilot.handedOff
+      this.leaveMerge(session, run)
+    } else this.stop(session, run, t.autopilot.handedOff)
   }
 
   forget(sessionId: string): void {
@@ -346,9 +348,14 @@ export class ConciergeRunBook {
   }
 
   private goOnWaiting(watch: RunWatch): void {
-    watch.run.phase = 'ci'
+    const { session, run } = watch
+    if (run.stopDetail !== null) {
+      this.stop(session, run, run.stopDetail)
+      return
+    }
+    run.phase = 'ci'
     watch.mergeFailure = null
-    this.news.keep(watch.session)
+    this.news.keep(session)
     this.lookAgain(watch)
   }
 

@@ -150,7 +150,7 @@ const CASES: Record<string, Case> = {
       book.noteHandoff('s1')
       hub.down = false
     },
-    became: waits('you wrote here while it was open'),
+    became: 'stopped: A handoff started, so this session no longer carries it',
   },
   'the person holds an instruction back for later': {
     meanwhile: ({ session }) => {
