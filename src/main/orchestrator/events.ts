@@ -23,7 +23,7 @@ export function eventListeners({ features, sending }: Orchestrator): EventListen
     },
     {
       onActivity: session => features.teams.books.silence.noteActivity(session),
-      onRecorded: (session, event) => features.teams.books.runs.noteEvent(session, event),
+      onRecorded: (session, event) => features.teams.books.runs.turns.noteEvent(session, event),
       onPermissionRequest: session => {
         const { question } = session.card
         if (session.record.state !== 'waiting_permission' || question === null) return
@@ -55,7 +55,7 @@ export function lifecycleSteps(hub: Orchestrator): LifecycleSteps {
       features.compose,
     ],
     lost: () => [
-      { onLost: session => features.teams.books.runs.noteLost(session) },
+      { onLost: session => features.teams.books.runs.turns.noteLost(session) },
       // What the application stopped itself is no loss.
       {
         onLost: ({ record }, { selfStopped, text }) => {

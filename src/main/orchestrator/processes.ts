@@ -113,7 +113,7 @@ export class Processes {
     driver.stop()
     this.hub.lifecycle.folded(session)
     const { teams, runs } = this.hub.features
-    teams.books.runs.noteLost(session)
+    teams.books.runs.turns.noteLost(session)
     // The turn that its run waits for ended with the process.
     runs.noteLost(session.record.id, t.session.exited)
   }

@@ -45,7 +45,10 @@ function watched() {
   const resumes = open()
   const news = new MemberNews({
     ...{ mates, marks, letters: letterBook, resumes },
-    runs: { turnEnded: () => run.takes, phaseOf: () => (run.takes ? 'working' : null) },
+    runs: {
+      turns: { turnEnded: () => run.takes },
+      phaseOf: () => (run.takes ? 'working' : null),
+    },
     approvalsOf: async () => 'Approvals: humans 1 / bots 0',
   })
   const silence = new SilenceWatch({

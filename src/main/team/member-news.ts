@@ -11,6 +11,7 @@ import { type Letters, tellManager } from './letters'
 import type { LimitResumes } from './limit-resumes'
 import type { TeamMates } from './mates'
 import type { MemberRunBook } from './run/member-run-book'
+import type { MemberTurns } from './run/member-turns'
 import { SILENT_MINUTES } from './silence-watch'
 import type { TurnMarks } from './turn-marks'
 
@@ -30,7 +31,7 @@ interface NewsDeps {
   mates: TeamMates
   marks: TurnMarks
   letters: Letters
-  runs: Pick<MemberRunBook, 'turnEnded' | 'phaseOf'>
+  runs: Pick<MemberRunBook, 'phaseOf'> & { turns: Pick<MemberTurns, 'turnEnded'> }
   resumes: Pick<LimitResumes, 'of'>
   /** Who approved the member's pull request, in a line; null when nobody can tell. */
   approvalsOf(member: SessionRuntime, pr: number): Promise<string | null>
@@ -143,7 +144,7 @@ export class MemberNews {
     this.stopWaiting(record.id)
     if (!this.managerOf(member)) return
     const reported = marks.reported.has(record.id)
-    const isCarried = turn.normal && runs.turnEnded(member, reported)
+    const isCarried = turn.normal && runs.turns.turnEnded(member, reported)
     if (isCarried || reported) return
     const lastReply = snapshot.lastAssistantText.slice(0, REPLY_CHARS)
     const { background } = turn

@@ -165,7 +165,7 @@ export class Teams implements TurnStarter, TurnHolder, TurnListener {
 
   /** A process that has just started is in no turn, whatever the one before it did. */
   noteStarted(session: SessionRuntime): void {
-    this.books.runs.noteLost(session)
+    this.books.runs.turns.noteLost(session)
     this.books.letters.noteStarted(session)
   }
 

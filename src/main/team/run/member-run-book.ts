@@ -1,16 +1,13 @@
 import { fmtClock } from '../../../shared/accounts/usage'
 import { change } from '../../../shared/change'
-import { CONCIERGE_AGREED } from '../../../shared/concierge/agreement'
 import { memberSteps, planLine } from '../../../shared/concierge/plan'
 import { type ConciergePlan, slotText } from '../../../shared/concierge/workflow'
 import { t } from '../../../shared/i18n'
 import { messageOf } from '../../../shared/result'
-import { type EventOf, isEmptyTurn, type SessionEvent } from '../../../shared/session/events'
 import { shortId } from '../../../shared/session/heading'
 import type { SessionRecord } from '../../../shared/session/record'
 import { type CommandReply, refuse, say } from '../../../shared/team/command-reply'
 import type { MemberPhase } from '../../../shared/team/member-run'
-import { isBusy } from '../../session/at-rest'
 import { headingOf, type SessionRuntime } from '../../session/runtime'
 import type { MemberRunStore } from '../../stores/member-run-store'
 import { isOpen, type TeamLedgerBook } from '../ledger-book'
@@ -29,6 +26,7 @@ import {
   runOf,
 } from './member-run'
 import { MemberSpecs, type MemberSpecsDeps } from './member-specs'
+import { MemberTurns } from './member-turns'
 import { type Naming, namePr } from './name-pr'
 
 export interface MemberRunDeps
@@ -56,20 +54,23 @@ export interface MemberRunDeps
 export class MemberRunBook {
   private readonly runs: Map<string, MemberRun>
   private writing: Promise<void> = Promise.resolve()
-  private readonly specs: MemberSpecs
   private readonly carrying: MemberCarrying
+  /** What happens in the turns of a member is told here. */
+  readonly turns: MemberTurns
 
   constructor(private readonly deps: MemberRunDeps) {
     this.runs = deps.runs
     const keep = (run: MemberRun) => this.keep(run)
-    this.specs = new MemberSpecs({ ...deps, keep, isCurrent: run => this.isCurrent(run) })
+    const show = (run: MemberRun) => this.paint(run)
     this.carrying = new MemberCarrying({
       ...deps,
       keep,
-      show: run => this.paint(run),
+      show,
       ended: run => this.drop(run),
       stuck: run => this.stop(run),
     })
+    const specs = new MemberSpecs({ ...deps, keep, isCurrent: run => this.isCurrent(run) })
+    this.turns = new MemberTurns({ runs: this.runs, carrying: this.carrying, specs, keep, show })
   }
 
   // The beginning
@@ -256,69 +257,6 @@ export class MemberRunBook {
     ledger.patch(member.record.id, { end: 'specDropped' })
     this.drop(run)
     return true
-  }
-
-  // The member's turns
-
-  /** True when the run has taken the turn's end over. */
-  turnEnded(member: SessionRuntime, reported: boolean): boolean {
-    const run = this.runs.get(member.record.id)
-    if (!run || run.routing || run.record.phase === 'approval') return false
-    run.resting = null
-    if (run.record.phase === 'grilling') {
-      if (!run.unread) this.specs.tell(run, reported)
-      return true
-    }
-    // Else the manager's next words are on their way to it already: the work isn't done.
-    if (!isBusy(member) && member.snapshot.teamInbox.length === 0) this.carrying.begin(run)
-    return true
-  }
-
-  noteEvent(member: SessionRuntime, event: SessionEvent): void {
-    const run = this.runs.get(member.record.id)
-    if (!run || run.routing) return
-    const { kind } = event
-    const isAgreed = kind === 'assistant_text' && event.text.includes(CONCIERGE_AGREED)
-    if (isAgreed && run.record.phase === 'grilling') run.agreed = event.text
-    if (kind === 'assistant_text' || kind === 'assistant_thinking' || kind === 'tool_use') {
-      this.noteWork(run)
-    } else if (kind === 'result') {
-      // What the manager still wants changed isn't agreed on.
-      const roles = member.snapshot.teamInbox.map(({ role }) => role)
-      run.unread = roles.includes('host') || (run.agreed !== null && roles.includes('assignment'))
-      if (run.unread) run.agreed = null
-      this.noteResult(run, event)
-    }
-  }
-
-  /** Its process ended, or another one took its place: whatever turn ran is gone. */
-  noteLost(member: SessionRuntime): void {
-    const run = this.runs.get(member.record.id)
-    if (run && !run.routing && !this.carrying.isOn(run)) this.rest(run, 'interrupted')
-  }
-
-  /** Whoever gave the turn its words: it may change what was looked at. */
-  private noteWork(run: MemberRun): void {
-    if (run.member.record.state !== 'running') return
-    const isNews = run.resting !== null || this.carrying.isOn(run)
-    run.resting = null
-    if (!isNews || isSettlingSpec(run)) return
-    this.carrying.interrupt(run)
-    this.keep(run)
-  }
-
-  private noteResult(run: MemberRun, event: EventOf<'result'>): void {
-    const { reason } = run.member.snapshot.stop
-    // Stopped before the model's first word, a turn has no content either.
-    const isIdle = isEmptyTurn(event) && (!event.isError || this.carrying.isOn(run))
-    if (isIdle || (!event.isError && reason === null)) return
-    this.rest(run, reason ? 'stopped' : 'interrupted')
-  }
-
-  private rest(run: MemberRun, resting: MemberRun['resting']): void {
-    run.agreed = null
-    run.resting = resting
-    this.paint(run)
   }
 
   // What others ask

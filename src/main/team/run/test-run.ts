@@ -133,7 +133,7 @@ export function testRun() {
       {
         onTurnEnded(session, turn) {
           if (turn.normal) post.release(session)
-          if (turn.normal && session === member) taken.push(book.turnEnded(member, reported))
+          if (turn.normal && session === member) taken.push(book.turns.turnEnded(member, reported))
         },
       },
     ],
@@ -143,7 +143,7 @@ export function testRun() {
   let reported = false
   const note = (event: SessionEvent) => {
     void member.recordEvent(event)
-    book.noteEvent(member, event)
+    book.turns.noteEvent(member, event)
   }
 
   const pass = (minutes: number) => vi.advanceTimersByTimeAsync(minutes * MINUTE)
@@ -190,7 +190,7 @@ export function testRun() {
     /** Its process ends, or runs again. */
     die() {
       world.transitions.apply(member, 'exit')
-      book.noteLost(member)
+      book.turns.noteLost(member)
     },
     wake() {
       world.transitions.apply(member, 'started')
