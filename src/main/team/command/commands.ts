@@ -89,7 +89,7 @@ export class TeamCommands {
     return found.ok ? this.about(verb, call, found.peer.session) : refuse(refused[found.reason](to))
   }
 
-  private about(verb: AboutSession, { caller, to, q }: CommandCall, peer: SessionRuntime) {
+  private about(verb: AboutSession, { caller, to, q, gone }: CommandCall, peer: SessionRuntime) {
     const { questions, show, team } = this.deps
     switch (verb) {
       case 'show':
@@ -97,7 +97,7 @@ export class TeamCommands {
       case 'ask':
         return questions.ask(caller, peer, q)
       case 'tell':
-        return team.tell(caller, peer, to, q)
+        return team.tell(caller, peer, to, q, gone)
       default:
         return team[verb](caller, peer, to)
     }

@@ -189,8 +189,9 @@ test('a slow start is answered before the command gives up, and is begun once', 
   expect(asked.at(-1)).toBe('give up unwanted')
 })
 
-test('an assignment whose caller went while it was read waits for nothing', async () => {
+test('an assignment whose caller went while it was read reaches nobody', async () => {
   const { boss, asked, theme } = world
+  await boss('tell', 'thread', '--pr 7 x', AbortSignal.abort())
   theme.disposed = true
   await boss('spawn', 'unwanted', '--after 41 x', AbortSignal.abort())
   expect(asked).toEqual([])

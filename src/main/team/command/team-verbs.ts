@@ -108,6 +108,7 @@ export class TeamVerbs {
     member: SessionRuntime,
     key: string,
     words: string,
+    gone?: AbortSignal,
   ): Promise<CommandReply> {
     const { runs } = this.deps
     const { refused } = t.prompt.team
@@ -120,6 +121,7 @@ export class TeamVerbs {
     const { id, repoPath } = member.record
     const named = pr && (await runs.namePr(repoPath, pr, id))
     if (named && !named.ok) return refuse(named.refusal)
+    if (gone?.aborted) return unheard()
     const assignment = { text, grill, named: named ? named.named : null }
     return this.kept(await runs.assign(caller, member, assignment, answer), member)
   }
@@ -212,7 +214,7 @@ export class TeamVerbs {
       if (!found.ok) return refuse(found.refusal)
       deps.push(found.dep)
     }
-    if (gone?.aborted) return refuse(t.prompt.team.refused.failed(t.session.removing))
+    if (gone?.aborted) return unheard()
     return waiting.wait(caller, title, flags.text, flags.grill, deps)
   }
 
@@ -228,4 +230,9 @@ export class TeamVerbs {
     change(1)
     return () => void change(-1)
   }
+}
+
+/** Who asked has ended, perhaps because the person stopped it: nobody is to begin for it. */
+function unheard(): CommandReply {
+  return refuse(t.prompt.team.refused.failed(t.session.removing))
 }
