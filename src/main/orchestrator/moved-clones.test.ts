@@ -75,3 +75,25 @@ test('a session that lost its way to a clone in its place finds back, or doesnâ€
   expect(session.driver?.running).not.toBe(true)
   expect(session.card.statusLine).toContain('no longer at')
 })
+
+test('what a team has made is asked for where its clone lies now', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launchAsleep } = await world.open()
+  const member = await launchAsleep()
+  const { record } = member
+  const team = await hub.groups.createTeam('shop')
+  if (!team.ok) throw new Error(team.reason)
+  const { groupId } = team
+  record.groupId = groupId
+  const { ledger, prWatches } = hub.features.teams.books
+  ledger.open({
+    ...{ groupId, repoPath: world.repo, memberId: record.id, memberTitle: 'menu' },
+    ...{ assignment: 'Write the menu', grill: false, assignedPr: null },
+  })
+  prWatches.watch(member, 7, 'main', 'MERGEABLE')
+  const moved = `${world.repo}-renamed`
+  renameSync(world.repo, moved)
+  await hub.movedClones.found([moved])
+  expect(ledger.current(record.id)?.repoPath).toBe(moved)
+  expect([world.repo, moved].map(path => prWatches.isWatched(path, 7))).toEqual([false, true])
+})

@@ -70,7 +70,7 @@ export class MovedClones {
   }
 
   private async follow(session: SessionRuntime, worktree: string, clone: string): Promise<void> {
-    const { deps, registry, trash } = this.hub
+    const { deps, features, registry, trash } = this.hub
     const { record } = session
     const { repoPath } = record
     if (session.disposed) return
@@ -93,6 +93,7 @@ export class MovedClones {
       other.card.repoPath = clone
       other.card.repo = repoLabel(clone)
       if (other.card.statusLine === gone) other.card.statusLine = ''
+      features.teams.noteMoved(other, repoPath)
       await registry.save(other.record)
     }
     if (isGone) await trash.moveRepo(repoPath, clone)

@@ -176,6 +176,13 @@ export class TeamLedgerBook {
     return team.shown.rows
   }
 
+  /** The team's clone lies elsewhere now. */
+  moveRepo(groupId: string, from: string, to: string): void {
+    for (const entry of this.entries(groupId)) {
+      if (entry.repoPath === from) this.keep({ ...entry, repoPath: to })
+    }
+  }
+
   /** The team is on its way to the trash. */
   closeTeam(groupId: string): void {
     const ids = [...this.entriesById(groupId).keys()]

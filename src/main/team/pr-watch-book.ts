@@ -106,6 +106,17 @@ export class PrWatchBook {
     if (this.looks.get(key)) void this.look(key)
   }
 
+  /** The team's clone lies elsewhere now. */
+  moveRepo(groupId: string, from: string, to: string): void {
+    for (const watch of [...this.watches.values()]) {
+      if (watch.groupId !== groupId || watch.repoPath !== from) continue
+      const moved = { ...watch, repoPath: to }
+      this.keep(moved)
+      this.end(watch)
+      if (this.isOpen) void this.look(keyOf(moved))
+    }
+  }
+
   closeTeam(groupId: string): void {
     for (const watch of this.watches.values()) if (watch.groupId === groupId) this.end(watch)
   }

@@ -215,6 +215,13 @@ export class Teams implements TurnStarter, TurnHolder, TurnListener {
     return [assignment, snapshot.request].filter(Boolean).join('\n\n') || null
   }
 
+  /** Its clone lies elsewhere now: GitHub is asked there about what the team has made. */
+  noteMoved({ record: { groupId, repoPath } }: SessionRuntime, from: string): void {
+    if (groupId === null) return
+    this.books.ledger.moveRepo(groupId, from, repoPath)
+    this.books.prWatches.moveRepo(groupId, from, repoPath)
+  }
+
   // The ends
 
   /** Ends what the team still had under way; its sessions are on their way to the trash. */
