@@ -25,6 +25,17 @@ function atWork() {
   return { ...world, lead, member, work, stop, inbox, seat: world.lead }
 }
 
+test('a stopped manager is shown to wait for the person also after a restart, while checks run', () => {
+  const { lead, member, instruct, stop, holds } = atWork()
+  instruct(lead)
+  stop(lead)
+  member.card.carrying = true
+  for (const state of ['waiting_input', 'dormant'] as const) {
+    lead.record.state = state
+    expect(holds.waitsFor(lead)).toBe('person')
+  }
+})
+
 test('letters to a manager that the person stopped wait until they write, also over a restart', async () => {
   const { lead, member, letters, instruct, stop, work, inbox, holds } = atWork()
   instruct(lead)

@@ -93,11 +93,11 @@ export class TurnHolds implements TurnHolder {
     const members = mates.membersOf(session.record.groupId ?? '')
     const isAwaited =
       session.snapshot.teamInbox.length > 0 || members.some(({ record }) => asks(record.id))
+    if (talk.isStopped(session)) return isAwaited || this.works(session)
     // Nobody wakes it for what the last run of the application left, or cut off.
-    if (session.record.state === 'dormant') {
-      return (isAwaited || session.openTurn.begun) && !letters.isWaking(session)
-    }
-    return talk.isStopped(session) ? isAwaited || this.works(session) : talk.circles(session)
+    return session.record.state === 'dormant'
+      ? (isAwaited || session.openTurn.begun) && !letters.isWaking(session)
+      : talk.circles(session)
   }
 
   /** After each publication of the cards. */
