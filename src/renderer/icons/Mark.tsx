@@ -15,20 +15,26 @@ const SHAPES: Record<MarkKind | 'still', string> = {
 }
 
 /** How a session stands: with the reason of a stopped row, the only colour of the new layout. */
-export function Mark({ kind, still, ci }: Partial<RowMark> & { kind: MarkKind }) {
-  const className = ['mark', kind, still && 'still', ci && 'ci'].filter(Boolean).join(' ')
+export function Mark({ kind, still, ci, call }: Partial<RowMark> & { kind: MarkKind }) {
+  const className = ['mark', kind, still && 'still', ci && 'ci', call].filter(Boolean).join(' ')
   return (
     <svg
       className={className}
       viewBox="0 0 14 14"
       role="img"
-      aria-label={ci ? t.nextShell.ciMark : t.nextShell.marks[kind]}
+      aria-label={labelOf(kind, ci, call)}
       data-mark={kind}
     >
-      {kind === 'you' && <path className="mark-halo" d={SHAPES.you} />}
+      {kind === 'you' && call !== 'news' && <path className="mark-halo" d={SHAPES.you} />}
       <path d={SHAPES[still ? 'still' : kind]} />
       {still && <path className="mark-core" d={SHAPES.you} />}
       {kind === 'err' && <path className="mark-sign" d="M7 4v3.2M7 10v.01" />}
     </svg>
   )
+}
+
+function labelOf(kind: MarkKind, ci: RowMark['ci'], call: RowMark['call']): string {
+  const texts = t.nextShell
+  if (ci) return texts.ciMark
+  return call === 'news' ? texts.newsMark : texts.marks[kind]
 }

@@ -45,7 +45,7 @@ export function SessionsSide() {
           on={repo === filter}
           onClick={() => select(repo)}
         >
-          {yourTurn && <Mark kind="you" />}
+          {yourTurn && <Mark kind="you" call={yourTurn} />}
           <span className="side-count">{count}</span>
         </SideItem>
       ))}

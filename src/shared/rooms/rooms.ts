@@ -10,7 +10,7 @@ export function roomOf(card: CardData): Room {
 }
 
 /** Only a manager speaks with the user: what its members ask or report lights nothing. */
-export function teamHasYourTurn(cards: CardData[]): boolean {
+function teamHasYourTurn(cards: CardData[]): boolean {
   return cards.some(card => card.teamRole === 'manager' && isWaiting(card))
 }
 

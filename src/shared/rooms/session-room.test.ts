@@ -30,11 +30,17 @@ const LIMIT = 'Usage limit. Resumes automatically at 12/30 21:00'
 test.each<[string, Partial<CardData>, string, string]>([
   ['at rest', {}, 'rest done', 'Waiting for input'],
   ['done', { doneNote: 'Taxes are in' }, 'rest done', 'Taxes are in'],
-  ['a reply', { unseenTurns: 1 }, 'yours you', 'Waiting for input'],
+  ['a reply', { unseenTurns: 1 }, 'yours you news', 'Waiting for input'],
   ['on its way out', { removing: true, trashing: true, ...asked }, 'rest wait', 'Moving to trash'],
   ['not removed', { removeFailure: 'In use', ...ci('red') }, 'rest err', 'In use'],
   ['no failure at all', { removeFailure: '' }, 'rest done', 'Waiting for input'],
-  ['a question in the background', { ...task('local_bash'), ...asked }, 'yours you', 'Which?'],
+  [
+    'a question in the background',
+    { ...task('local_bash'), ...asked },
+    'yours you answer',
+    'Which?',
+  ],
+  ['a question after a stop', { ...stopped, ...asked }, 'yours you answer', 'Which?'],
   ['a turn', { state: 'running', activity: 'Edit a.ts' }, 'running run', 'Edit a.ts'],
   ['an old note', { state: 'running', doneNote: 'Old' }, 'running run', 'Running'],
   ['a sub-agent', task('local_agent'), 'running run', 'In background'],
@@ -42,17 +48,29 @@ test.each<[string, Partial<CardData>, string, string]>([
   [
     'a server, and a reply',
     { ...task('local_bash'), unseenTurns: 1 },
-    'yours you',
+    'yours you news',
     'In background',
   ],
   ['a limit', { ...held, statusLine: 'Limit reached' }, 'rest wait', LIMIT],
   ['a limit in the background', { ...held, ...task('local_bash') }, 'rest wait', LIMIT],
-  ['a limit and a question', { ...held, ...asked }, 'yours you', 'Which?'],
+  ['a limit and a question', { ...held, ...asked }, 'yours you answer', 'Which?'],
   [
     'stopped',
     { ...stopped, statusLine: 'code 1' },
     'rest err',
     'Stopped because the process exited',
+  ],
+  [
+    'a reply that broke off',
+    { stopReason: { kind: 'api_error' }, unseenTurns: 1 },
+    'yours you stopped',
+    'Stopped by a connection error',
+  ],
+  [
+    'red, and a reply',
+    { ...ci('red'), unseenTurns: 1 },
+    'yours you stopped',
+    'CI failed on PR #6 (lint)',
   ],
   ['a spec page', { formatting: true }, 'running aside', 'Writing the spec'],
   ['a summary', { summarizing: true }, 'rest done', 'Summarizing the card'],
@@ -68,7 +86,7 @@ test.each<[string, Partial<CardData>, string, string]>([
 ])('%s', (_, fields, place, line) => {
   const card = makeCard(fields)
   const { section, mark } = placeOf(card)
-  const marks = [section, mark.kind, mark.still && 'still', mark.ci && 'ci']
+  const marks = [section, mark.kind, mark.still && 'still', mark.ci && 'ci', mark.call]
   expect(marks.filter(Boolean).join(' ')).toBe(place)
   expect(rowLine(card)).toBe(line)
 })
@@ -83,32 +101,35 @@ describe('the list of the room', () => {
     named('red', ci('red'), 'acme/app'),
     named('leaving', { ...held, removing: true }),
     named('busy', { state: 'running' }),
+    named('replied', { unseenTurns: 1 }),
+    named('failed', { ...ci('red'), unseenTurns: 1 }),
     named('asks', asked, 'acme/app'),
     named('stopped', stopped),
+    named('news', { unseenTurns: 1 }, 'acme/app'),
   ]
   const ids = (filter: string | null) =>
     toRoomSections(cards, filter).map(
       ({ section, rows }) => `${section}: ${rows.map(({ card }) => card.sessionId).join(' ')}`,
     )
 
-  test('what stopped comes first among the others, then what goes on by itself', () => {
+  test('who waits for an answer comes first, and among the others what stopped', () => {
     expect(ids(null)).toEqual([
-      'yours: asks',
+      'yours: asks failed replied news',
       'running: busy',
       'rest: red stopped held done leaving',
     ])
     expect(toInsideRows(cards).map(({ card }) => card.sessionId)).toEqual(
-      'asks busy red stopped held done leaving'.split(' '),
+      'asks failed replied news busy red stopped held done leaving'.split(' '),
     )
-    expect(ids('acme/app')).toEqual(['yours: asks', 'rest: red'])
+    expect(ids('acme/app')).toEqual(['yours: asks news', 'rest: red'])
     expect(toRoomSections([], null)).toEqual([])
   })
 
   test('a repository that only has a team filters nothing', () => {
     const repos = toRoomRepos(cards)
     expect(repos).toEqual([
-      { repo: 'acme/app', count: 2, yourTurn: true },
-      { repo: 'acme/shop', count: 5, yourTurn: false },
+      { repo: 'acme/app', count: 3, yourTurn: 'answer' },
+      { repo: 'acme/shop', count: 7, yourTurn: 'stopped' },
     ])
     expect(roomFilter(repos, 'acme/app')).toBe('acme/app')
     expect(roomFilter(repos, 'acme/team')).toBeNull()

@@ -6,10 +6,12 @@ import type { CardData } from '../session/card'
 import {
   asideWork,
   cardBottom,
+  isAsked,
   isAutopilotDriven,
   isBurning,
   isLimitHeld,
   isLive,
+  isTeamHeld,
   isWaiting,
 } from '../session/card-rules'
 import { sessionHeading } from '../session/heading'
@@ -28,12 +30,18 @@ export function isSection(key: string): key is Section {
 
 export type MarkKind = 'run' | 'aside' | 'you' | 'err' | 'wait' | 'done'
 
+/** Why it is the user's turn, the most urgent first. Only an answer is waited for. */
+const CALLS = ['answer', 'stopped', 'news'] as const
+export type Call = (typeof CALLS)[number]
+
 export interface RowMark {
   kind: MarkKind
   /** The ring stands: it lives, but spends no tokens. */
   still: boolean
   /** A pull request waits for its CI. Only with "wait". */
   ci?: true
+  /** Only with "you". */
+  call?: Call
 }
 
 export function mark(kind: MarkKind, still = false): RowMark {
@@ -48,21 +56,28 @@ export interface RowPlace {
 /** The one answer for the section and the mark, so that they always agree. The first line counts. */
 export function placeOf(card: CardData): RowPlace {
   if (card.removing) return { section: 'rest', mark: mark('wait') }
-  if (isWaiting(card)) return { section: 'yours', mark: mark('you') }
+  if (isWaiting(card)) return { section: 'yours', mark: { ...mark('you'), call: callOf(card) } }
   if (isBurning(card)) return { section: 'running', mark: mark('run') }
   if (isLimitHeld(card)) return { section: 'rest', mark: mark('wait') }
   if (card.state === 'background') return { section: 'running', mark: mark('run', true) }
   if (isLive(card) || card.preparing || card.settingUp) {
     return { section: 'running', mark: mark('aside') }
   }
-  if (card.removeFailure || card.stopReason || card.ci?.verdict === 'red') {
-    return { section: 'rest', mark: mark('err') }
-  }
+  if (hasStopped(card)) return { section: 'rest', mark: mark('err') }
   if (isCiWaiting(card)) return { section: 'rest', mark: { ...mark('wait'), ci: true } }
   if (card.state === 'pending' || card.ciHold || isAutopilotDriven(card)) {
     return { section: 'rest', mark: mark('wait') }
   }
   return { section: 'rest', mark: mark('done') }
+}
+
+function callOf(card: CardData): Call {
+  if (card.state === 'waiting_permission' || isAsked(card) || isTeamHeld(card)) return 'answer'
+  return hasStopped(card) ? 'stopped' : 'news'
+}
+
+function hasStopped({ removeFailure, stopReason, ci }: CardData): boolean {
+  return !!removeFailure || !!stopReason || ci?.verdict === 'red'
 }
 
 /** Not by `asideWork`: a team member's review runs beside its CI and would hide it. */
@@ -125,18 +140,20 @@ function inRoom(cards: CardData[]): CardData[] {
 export interface RoomRepo {
   repo: string
   count: number
-  yourTurn: boolean
+  /** The most urgent call of its sessions. */
+  yourTurn: Call | null
 }
 
 /** `cards`: all there are, whatever the room is filtered by. */
 export function toRoomRepos(cards: CardData[]): RoomRepo[] {
   const repos = new Map<string, RoomRepo>()
   for (const card of inRoom(cards)) {
-    const before = repos.get(card.repo)
+    const entry = repos.get(card.repo) ?? { repo: card.repo, count: 0, yourTurn: null }
+    const calls = [entry.yourTurn, placeOf(card).mark.call]
     repos.set(card.repo, {
       repo: card.repo,
-      count: (before?.count ?? 0) + 1,
-      yourTurn: before?.yourTurn || isWaiting(card),
+      count: entry.count + 1,
+      yourTurn: CALLS.find(call => calls.includes(call)) ?? null,
     })
   }
   return [...repos.values()].sort((a, b) => a.repo.localeCompare(b.repo))
@@ -161,11 +178,16 @@ export function toRoomSections(cards: CardData[], filter: string | null): RoomSe
   for (const card of inRoom(cards)) {
     if (filter === null || card.repo === filter) rows[placeOf(card).section].push({ card })
   }
+  rows.yours.sort((a, b) => callRank(a.card) - callRank(b.card))
   rows.rest.sort((a, b) => restRank(a.card) - restRank(b.card))
   return SECTION_ORDER.filter(section => rows[section].length > 0).map(section => ({
     section,
     rows: rows[section],
   }))
+}
+
+function callRank(card: CardData): number {
+  return CALLS.indexOf(callOf(card))
 }
 
 /** What stopped comes first, then what goes on by itself. */

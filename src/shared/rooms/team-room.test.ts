@@ -37,7 +37,8 @@ const { manager, member } = team('g', 'Taxes')
 test.each<[string, Partial<CardData> | null, Partial<CardData>[], string | null, string | null]>([
   ['nothing to tell', {}, [{}], null, null],
   ['a stopped manager', stopped, [running], 'err', 'The manager is waiting on members'],
-  ['the user’s turn', asked, [running], 'you', 'The manager is waiting for your reply'],
+  ['the user’s turn', asked, [running], 'you answer', 'The manager is waiting for your reply'],
+  ['its report', { unseenTurns: 1 }, [], 'you news', 'The manager is waiting for your reply'],
   ['a member’s question is the manager’s', {}, [asked], null, null],
   ['a member’s reply too', {}, [{ unseenTurns: 1 }], null, null],
   ['a manager at work', { ...running, activity: 'Read a.ts' }, [], 'run', 'Read a.ts'],
@@ -62,7 +63,8 @@ test.each<[string, Partial<CardData> | null, Partial<CardData>[], string | null,
   const cards = members.map((more, index) => member(`m${index}`, more))
   const now = only(lead ? [...cards, manager('lead', lead)] : cards)
   const mark = teamMark(now)
-  const words = mark && [mark.kind, mark.still && 'still', mark.ci && 'ci'].filter(Boolean)
+  const words =
+    mark && [mark.kind, mark.still && 'still', mark.ci && 'ci', mark.call].filter(Boolean)
   expect(words?.join(' ') ?? null).toBe(expected)
   expect(managerLine(now)).toBe(line)
 })

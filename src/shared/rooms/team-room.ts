@@ -3,7 +3,6 @@ import { t } from '../i18n'
 import { repoName } from '../repos'
 import type { CardData } from '../session/card'
 import { isTeamHeld } from '../session/card-rules'
-import { teamHasYourTurn } from './rooms'
 import { mark, placeOf, type RowMark, rowTitle } from './session-room'
 
 export interface RoomTeam {
@@ -91,9 +90,9 @@ function live(team: RoomTeam): CardData[] {
 export function teamMark(team: RoomTeam): RowMark | null {
   const cards = live(team)
   const lead = cards.find(card => card === team.manager)
+  const own = lead && placeOf(lead).mark
   // Nothing matters more: without its manager the team has nobody to talk to.
-  if (lead && placeOf(lead).mark.kind === 'err') return mark('err')
-  if (teamHasYourTurn(cards)) return mark('you')
+  if (own?.kind === 'err' || own?.kind === 'you') return own
   const places = cards.map(placeOf)
   const running = places.filter(place => place.section === 'running')
   if (running.length > 0) {

@@ -15,6 +15,7 @@ export const scenes: Scenes = {
   manager: teams('[data-session-id="lead"]'),
   member: teams('[data-session-id="lead"]', '[data-session-id="m4"]'),
   board: teams('[data-session-id="lead"]', '[data-work-board="open"]'),
+  day: { layout: 'next', answers: { listSessions: dayCards }, draw: () => <App /> },
   'no-team': { layout: 'next', draw: () => <Pressed selectors={[ROOM]} /> },
 }
 
@@ -99,3 +100,43 @@ function teamCards(): CardData[] {
     card('docs', 'docs', { sessionId: 'lead5', teamRole: 'manager', title: 'Docs' }),
   ]
 }
+
+/** A list by the afternoon: two sessions can't go on without an answer, and many have news. */
+function dayCards(): CardData[] {
+  const news = { unseenTurns: 1 }
+  const cards: Partial<CardData>[] = [
+    { title: 'Answer the guests’ mails', doneNote: 'Your mail was sent', ...news },
+    { title: 'Search finds archived orders', doneNote: 'Pull request #131 is merged', ...news },
+    {
+      title: 'Receipts as PDF',
+      stopReason: { kind: 'api_error' },
+      repoPath: MOBILE,
+      ...news,
+    },
+    { title: '週次レポートの誤字', doneNote: '三か所を直し、#127 に入れました', ...news },
+    { title: 'Reply to the tax office', mailSend: 1, state: 'running', activity: 'Read rates.md' },
+    { title: 'Which tests are slow?', doneNote: 'Three of them take half the time', ...news },
+    { title: '在庫の画面を速くする', state: 'running', activity: 'npm test -- stock' },
+    {
+      title: 'Round on cents, not on lines',
+      ci: { pr: 612, verdict: 'red', failed: ['lint'] },
+      ...news,
+    },
+    { title: 'Icons for the new store', doneNote: 'Nothing left to do', repoPath: MOBILE, ...news },
+    {
+      title: 'Prices with tax in the cart',
+      state: 'waiting_permission',
+      awaitingPermission: true,
+      question: 'Where should the net price stand for business customers?',
+    },
+    { title: 'Read the old invoices', doneNote: 'All 214 are read', repoPath: DOCS, ...news },
+    { title: '検索の索引を作り直す', doneNote: '作り直しました。八分かかります', ...news },
+    { title: 'Move images to the new store', state: 'pending', pendingCount: 1 },
+    { title: 'Widgets', doneNote: 'Merged as #127' },
+    { title: 'Docs for the import', doneNote: 'Waits for nothing', repoPath: DOCS },
+  ]
+  return cards.map((card, at) => makeCard({ sessionId: `day-${at}`, elapsedMin: at * 7, ...card }))
+}
+
+const MOBILE = '/home/sample/code/acme/mobile-app'
+const DOCS = '/home/sample/code/acme/docs'

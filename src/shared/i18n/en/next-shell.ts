@@ -10,6 +10,7 @@ export const nextShell: Dictionary['nextShell'] = {
     done: 'Done',
   },
   ciMark: 'Waiting for CI',
+  newsMark: 'Unread',
   rooms: {
     sessions: 'Sessions',
     team: 'Teams',

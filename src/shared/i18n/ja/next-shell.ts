@@ -8,6 +8,7 @@ export const nextShell = {
     done: '済んだ',
   },
   ciMark: 'CI を待っています',
+  newsMark: '未読',
   rooms: {
     sessions: 'セッション',
     team: 'チーム',
