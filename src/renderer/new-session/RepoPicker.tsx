@@ -13,10 +13,11 @@ import { useOneShot } from '../modal/use-one-shot'
 import { Spinner } from '../motion/marks'
 import { PendingSwitch } from '../pending/PendingSwitch'
 import { BranchField } from '../pick/BranchField'
-import { RepoField } from '../pick/RepoField'
+import { ownRepos, RepoField } from '../pick/RepoField'
 import { useOpenRepoPage } from '../settings/open-repo-page'
-import { useDispatch } from '../store/use-store'
+import { useDispatch, useStore } from '../store/use-store'
 import { launchOptions, teamLaunchOptions } from './launch-options'
+import { NewRepoNote } from './NewRepoNote'
 
 interface RepoPickerProps {
   onClose(): void
@@ -46,6 +47,7 @@ export function RepoPicker(props: RepoPickerProps) {
   const accountSaving = useRef<Promise<ActionResult> | null>(null)
   const firstField = useRef<HTMLInputElement>(null)
   const titleId = useId()
+  const cards = useStore(state => state.cards)
   const openRepoPage = useOpenRepoPage()
   const dispatch = useDispatch()
   const texts = t.overview.picker
@@ -61,7 +63,9 @@ export function RepoPicker(props: RepoPickerProps) {
   }
 
   const launch = (picked: JustPicked = {}) => {
-    const target = picked.repo ?? repo
+    // The field opens with the repository on the screen written in it, which looks chosen.
+    const named = ownRepos(cards ?? []).find(({ label }) => label === firstField.current?.value)
+    const target = picked.repo ?? repo ?? named
     if (!target) return reject(t.common.pickRepo)
     // A branch chosen for another repository means nothing in this one.
     const kept = target.path === repo?.path ? baseBranch : null
@@ -144,6 +148,7 @@ export function RepoPicker(props: RepoPickerProps) {
             }}
           />
         </div>
+        {repo && <NewRepoNote repoPath={repo.path} />}
         <div className="new-session-news">
           {busy && (
             <p className="tone-running" role="status">

@@ -85,6 +85,39 @@ test('the repository on the screen is meant, not one whose name contains its nam
   expect((await launched())[1]).toEqual(['/copy/acme/mobile-app', {}])
 })
 
+test('what looks chosen is chosen: the repository on the screen, and one that is alone', async () => {
+  await page.getByRole('tab', { name: 'acme/mobile-app' }).click()
+  await openDialog()
+  await page.click('[data-picker-start]')
+  await dialog().waitFor({ state: 'detached' })
+  expect(await launched()).toEqual([['/home/sample/code/acme/mobile-app', {}]])
+
+  await page.evaluate(path => {
+    window.fake.answer({ listRepos: { entries: [{ label: 'acme/new', path }], notice: null } })
+    window.fake.push('onCards', [])
+  }, '/code/acme/new')
+  await press('Meta+n')
+  await page.locator('[data-picker-new-repo]').waitFor()
+  expect(await focused()).toBe('Repository')
+  // It isn't taken again while another path is typed.
+  await press('Enter')
+  await page.keyboard.type('/far')
+  await press('Escape')
+  await page.click('[data-picker-start]')
+  await dialog().waitFor({ state: 'detached' })
+  expect((await launched())[1]).toEqual(['/code/acme/new', {}])
+})
+
+test('what sessions may do is said of a repository that never had one', async () => {
+  const note = page.getByText('Sessions run commands without asking')
+  await choose('samples/service-1')
+  await note.waitFor()
+  await page.click('[data-repo=open]')
+  await page.keyboard.type('acme/mobile-app')
+  await press('Enter')
+  expect(await note.count()).toBe(0)
+})
+
 test('a repository that the search missed is chosen like any other once it has sessions', async () => {
   await page.evaluate(() => {
     window.fake.answer({ listRepos: { entries: [], notice: 'Stopped' } })

@@ -33,6 +33,8 @@ interface PickFieldProps<Row> {
   /** How it is drawn, where its name alone won't do. */
   renderRow?(row: Row): ReactNode
   selectedKey: string | null
+  /** There is nothing else to choose: while nothing is chosen or typed, it is taken by itself. */
+  only?: Row
   onOpen?(): void
   onPick(row: Row): void
   /** Picked with ⌘⏎: the surrounding form goes on at once. */
@@ -122,7 +124,7 @@ interface OpenFieldProps<Row> {
 
 function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
   const { name, label, value, placeholder, keyOf, labelOf, selectedKey, inputRef } = field
-  const { onPick, onSubmit, loading, loadingText, note, emptyText, disabled } = field
+  const { only, onPick, onSubmit, loading, loadingText, note, emptyText, disabled } = field
   const [query, setQuery] = useState(firstQuery)
   /** The row that the user moved the highlight to, by its key: more rows may come in between. */
   const [cursor, setCursor] = useState<string | null>(null)
@@ -161,6 +163,13 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
     onPick(row)
     onClose(true)
   }
+
+  const takeOnly = useEffectEvent(() => {
+    if (only !== undefined && selectedKey === null && query === firstQuery) pick(only)
+  })
+  const onlyKey = only === undefined ? null : keyOf(only)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it may turn out later that there is no other
+  useEffect(() => takeOnly(), [onlyKey])
 
   const onKeyDown = (event: React.KeyboardEvent) => {
     if (isComposing(event.nativeEvent)) return

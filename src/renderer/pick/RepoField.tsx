@@ -49,6 +49,7 @@ export function RepoField({ value, onChange, initialOpen = true, ...rest }: Repo
       keyOf={repo => repo.path}
       labelOf={repo => repo.label}
       selectedKey={value?.path ?? null}
+      only={list && entries.length === 1 ? entries[0] : undefined}
       onPick={onChange}
       loading={list === null}
       loadingText={texts.repoLoading}
@@ -64,7 +65,8 @@ export function RepoField({ value, onChange, initialOpen = true, ...rest }: Repo
   )
 }
 
-function ownRepos(cards: { repoPath: string }[]): RepoEntry[] {
+/** Those that have sessions. */
+export function ownRepos(cards: { repoPath: string }[]): RepoEntry[] {
   const paths = new Set(cards.map(card => card.repoPath))
   const own = Array.from(paths, path => ({ label: repoLabel(path), path }))
   return own.sort((a, b) => a.label.localeCompare(b.label))

@@ -129,12 +129,15 @@ export const overview: Dictionary['overview'] = {
     start: 'Start',
     group: 'Group',
     heading: 'Title',
+    newRepo:
+      'Sessions run commands without asking. They work in a folder of their own, but can reach everything that you can',
     preparingBox: 'Preparing the placeholder',
     preparingWorktree: 'Preparing the workspace',
     openAccountSettings: 'Open AI account settings',
     repoPlaceholder: 'Filter, or an absolute path',
     repoLoading: 'Looking for repositories',
-    repoNone: 'No repositories found',
+    repoNone:
+      'No repositories found in your home folder. Clone one there, or type the path of one that lies elsewhere',
     repoNoMatch: query => `No repository matches “${query}”`,
     defaultUnknown: '(default branch)',
     defaultBranch: name => `Default: ${name}`,

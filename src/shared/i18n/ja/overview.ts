@@ -126,12 +126,15 @@ export const overview = {
     start: '開始',
     group: 'グループ',
     heading: '見出し',
+    newRepo:
+      'セッションは、確認を求めずにコマンドを実行します。作業は専用のフォルダで行いますが、あなたに触れるものにはすべて触れます',
     preparingBox: '置き場を用意しています',
     preparingWorktree: '作業場所を用意しています',
     openAccountSettings: 'AIアカウント の設定を開く',
     repoPlaceholder: '絞り込み、または絶対パス',
     repoLoading: 'リポジトリを探しています',
-    repoNone: 'リポジトリが見つかりませんでした',
+    repoNone:
+      'ホームフォルダの中にリポジトリが見つかりませんでした。そこに clone するか、ほかの場所にあるもののパスを入力してください',
     repoNoMatch: (query: string) => `「${query}」に一致するリポジトリはありません`,
     defaultUnknown: '（既定ブランチ）',
     defaultBranch: (name: string) => `既定：${name}`,
