@@ -8,7 +8,7 @@ import { spawnEnv } from '../driver/spawn-env'
 import type { OriginReader } from '../git/origin-reader'
 import { listRepos } from '../git/repos'
 import { createGhClient } from '../github/gh-client'
-import { runGh } from '../github/gh-runner'
+import { type GhRunner, runGh } from '../github/gh-runner'
 import { SessionPrs } from '../github/session-prs'
 import type { PrShotStore } from '../github/shots/pr-shot-store'
 import { shotsOf } from '../github/shots/report-line'
@@ -55,6 +55,8 @@ type OpenOrchestrator = Pick<
   config: OpenConfig
   originKeyOf: OriginReader
   shots: PrShotStore
+  /** In place of the program. */
+  gh?: GhRunner
 }
 
 /** The hub on the files of the state folder and the installed programs. Call its `init` next. */
@@ -63,12 +65,13 @@ export function openOrchestrator({
   config,
   originKeyOf,
   shots,
+  gh: run = runGh,
   ...deps
 }: OpenOrchestrator): Orchestrator {
   const at = (name: string) => join(stateDir, name)
   const { slashCommands, defaultModel, models, aiDigest } = config.current()
   const { worktrees } = deps
-  const gh = createGhClient(runGh, deps.github)
+  const gh = createGhClient(run, deps.github)
   const prs = new SessionPrs({ gh, worktrees })
   return new Orchestrator({
     ...deps,

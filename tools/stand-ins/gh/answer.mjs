@@ -2,6 +2,7 @@ import { runQuery } from './graphql.mjs'
 import { currentRepo, hub, refuse, takeHub, viewer } from './hub.mjs'
 import { COMMANDS } from './items.mjs'
 import { mutationRoot, queryRoot } from './nodes.mjs'
+import { spend } from './points.mjs'
 import { rest as call } from './rest.mjs'
 
 const TAKES_NOTHING = ['web', 'draft', 'fill', 'paginate', 'watch']
@@ -20,6 +21,7 @@ const SHORT = {
 
 /** What `gh` prints for these arguments. Throws what it refuses. @param {string[]} args */
 export function answer(args) {
+  spend(args)
   const value = reply(args)
   if (value === undefined || value === '') return ''
   return `${typeof value === 'string' ? value : JSON.stringify(value)}\n`

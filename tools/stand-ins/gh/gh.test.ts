@@ -167,3 +167,23 @@ test('accounts: a token speaks for its account, a login becomes the active one',
   expect(gh('pr', 'list', '--json', 'number')).toMatchObject({ status: 1, out: '' })
   expect(its.recorded('gh').at(-1)?.args).toEqual(['pr', 'list', '--json', 'number'])
 })
+
+test('who has spent the points of an hour is refused until it is over', () => {
+  its.github({ rateLimit: { limit: 102 }, repositories: { 'acme/shop': {} } })
+  const where = ['-f', 'owner=acme', '-f', 'name=shop']
+  // 1 request for the pull requests, 100 for their reviews, 10,000 for what stands in those.
+  const lists =
+    'pullRequests(first:100){nodes{reviews(first:100){nodes{comments(first:9){nodes{id}}}}}}'
+  const query = `query($owner:String!,$name:String!){repository(owner:$owner,name:$name){${lists}}}`
+  expect(graphql(query, ...where).repository.pullRequests.nodes).toEqual([])
+  expect(gh('pr', 'list', '--json', 'number').out).toBe('[]')
+  expect(gh('pr', 'list', '--json', 'number')).toMatchObject({
+    status: 1,
+    err: 'GraphQL: API rate limit exceeded for user ID 1.',
+  })
+  expect(gh('api', 'repos/acme/shop/compare/a...b').status).toBe(0)
+  its.changeHub<{ rateLimit: { resetAt: number } }>(hub => {
+    hub.rateLimit.resetAt = Date.now()
+  })
+  expect(gh('pr', 'list', '--json', 'number').out).toBe('[]')
+})

@@ -46,7 +46,7 @@ function resolve(value, variables) {
 const TOKEN = /\s+|,|#[^\n]*|(\.\.\.|[{}()[\]:!=$@|]|"(?:[^"\\]|\\.)*"|-?\d+(?:\.\d+)?|\w+)/gy
 
 /** @param {string} text */
-function parse(text) {
+export function parse(text) {
   const tokens = []
   TOKEN.lastIndex = 0
   while (TOKEN.lastIndex < text.length) {
