@@ -2,7 +2,7 @@ import type { DiffHunk } from '../../shared/git/diff'
 import { useProgressiveParts } from '../progressive/use-progressive-parts'
 import { type HunkLayout, HunkView, LINES_FIRST } from './HunkView'
 
-interface FileHunksProps {
+export interface FileHunksProps {
   hunks: DiffHunk[]
   lang: string
   layout?: HunkLayout

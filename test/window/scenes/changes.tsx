@@ -4,8 +4,10 @@ import type { Carryout, CommitRow } from '../../../src/shared/changes'
 import { parseDiff } from '../../../src/shared/git/diff'
 import type { CardData } from '../../../src/shared/session/card'
 import type { Answers } from '../fake-quorl'
+import { busyPr } from '../github'
 import type { Scenes } from '../scene'
 import { sessionScene } from '../session-scene'
+import { githubScene } from './github'
 
 const TOTAL = `diff --git a/src/cart/total.ts b/src/cart/total.ts
 --- a/src/cart/total.ts
@@ -145,14 +147,15 @@ const OVERLAP: CardData['overlap'] = {
   base: ['package-lock.json'],
 }
 
+const CHANGED: Answers = {
+  getDiff: { text: TOTAL + README + OTHERS, notice: null },
+  getCommits: { commits: COMMITS, notice: null },
+  getCommitDiff: (_, sha) => ({ text: sha === COMMITS[2]?.sha ? '' : TOTAL, notice: null }),
+  getCarryout: CARRYOUT,
+}
+
 function changes(answers: Answers = {}, card: Partial<CardData> = {}) {
-  const found: Answers = {
-    getDiff: { text: TOTAL + README + OTHERS, notice: null },
-    getCommits: { commits: COMMITS, notice: null },
-    getCommitDiff: (_, sha) => ({ text: sha === COMMITS[2]?.sha ? '' : TOTAL, notice: null }),
-    getCarryout: CARRYOUT,
-  }
-  return sessionScene(card, { ...found, ...answers }, { tab: 'changes' })
+  return sessionScene(card, { ...CHANGED, ...answers }, { tab: 'changes' })
 }
 
 const refuse = (reason: string) => () => Promise.reject(new Error(reason))
@@ -170,6 +173,7 @@ export const scenes: Scenes = {
     ),
   },
   all: changes({}, { overlap: OVERLAP }),
+  'beside-pr': githubScene(busyPr, { press: ['[data-tab="changes"]'], answers: CHANGED }),
   many: changes({ getDiff: { text: files(30), notice: null } }),
   none: changes({
     getDiff: { text: '', notice: null },

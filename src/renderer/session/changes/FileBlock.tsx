@@ -4,7 +4,7 @@ import { t } from '../../../shared/i18n'
 import { onOneLine } from '../../../shared/outside-text'
 import { Boundary } from '../../boundary/Boundary'
 import { langOf } from '../../diff/diff-rows'
-import { FileHunks } from '../../diff/FileHunks'
+import { FittingHunks } from '../../diff/FittingHunks'
 import { Icon } from '../../icons/Icon'
 import { openKey, useRowState } from '../../row-memory/row-memory'
 import { MarkdownView } from './MarkdownView'
@@ -118,7 +118,7 @@ function FileBody({ file, asDiff, onChange }: FileBodyProps) {
       {isMarkdown && !asDiff ? (
         <MarkdownView file={file} />
       ) : (
-        <FileHunks hunks={file.hunks} lang={langOf(file.path)} />
+        <FittingHunks hunks={file.hunks} lang={langOf(file.path)} />
       )}
     </>
   )

@@ -43,6 +43,40 @@ test('the arrow keys walk the four stations and stop at both ends', async () => 
   expect(await station('pr').getAttribute('aria-selected')).toBe('true')
 })
 
+test.each([940, 1280])(
+  'beside a pull request in a window of %i px, no tab or station lies over another or over the edge',
+  async width => {
+    for (const locale of ['ja', 'en'] as const) {
+      page = await gallery.show('changes/beside-pr', { locale, theme: 'paper', width })
+      await station('pr').waitFor()
+      const texts = await page.locator('[data-tab], [data-tab-mark], [data-station]').all()
+      const boxes = await Promise.all(texts.map(async text => (await text.boundingBox())!))
+      const end = (await page.locator('.composer').boundingBox())!
+      for (const [at, { x, y, width }] of boxes.entries()) {
+        expect(x).toBeGreaterThanOrEqual(end.x)
+        expect(x + width).toBeLessThanOrEqual(end.x + end.width)
+        const next = boxes[at + 1]
+        if (next && next.y < y + 10) expect(next.x).toBeGreaterThanOrEqual(x + width)
+      }
+    }
+  },
+)
+
+test.each([
+  [1920, 'all', 2],
+  [940, 'beside-pr', 1],
+])('in a window of %i px (%s) a diff has %i columns, as wide as they can be', async (...row) => {
+  const [width, scene, columns] = row
+  page = await gallery.show(`changes/${scene}`, { theme: 'paper', width })
+  await bar('total.ts').click()
+  const sides = page.locator('.hunk-column')
+  await sides.first().waitFor()
+  expect(await sides.count()).toBe(columns)
+  const end = (await sides.last().boundingBox())!
+  const edge = await page.locator('.page').evaluate(one => one.getBoundingClientRect().right)
+  expect(edge - end.x - end.width).toBeLessThan(60)
+})
+
 test.each([
   ['none', 'empty', 'No PRs'],
   ['offline', 'notice', 'Could not check PRs: dial tcp: lookup api.github.com: no such host'],
