@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
@@ -24,6 +25,7 @@ journey('a session works, asks, is stopped, moves, goes to the trash and comes b
   const { key } = await quorl.repoBrowser(repo)
   write(join(app.stateDir, 'repo-instructions', key ?? ''), { 'CLAUDE.md': 'Be brief.' })
   write(repo, { '.envrc': 'export PORT=4000', '.git/info/exclude': '.envrc' })
+  execFileSync('direnv', ['allow'], { cwd: repo, env: its.env })
 
   const id = await launch(repo)
   await tell(id, 'Write about tea')

@@ -1,13 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { setLocale, t } from '../../shared/i18n'
-import { createDirenv, parseDirenvExport } from './direnv'
+import { describe, expect, test, vi } from 'vitest'
 import { createProcessSpawner } from './process-spawner'
 import { spawnEnv } from './spawn-env'
 import { withStandIns } from './test-kit'
-
-beforeEach(() => setLocale('en'))
 
 const TEAM = { VANTREL_SOCKET: '/s', VANTREL_SESSION_TOKEN: 'secret', VANTREL_BIN: '/state/bin' }
 const BEDROCK = {
@@ -70,41 +66,5 @@ describe('the layers of a process', () => {
     expect(lines).toEqual([])
     expect(start?.env.PATH).toBe(path)
     expect(start?.env).not.toHaveProperty('GONE')
-  })
-})
-
-describe('direnv', () => {
-  test('gives the variables of the repository, but none that decide who is billed', async () => {
-    const its = withStandIns()
-    vi.stubEnv('DIRENV_DIFF', 'from the shell that started the application')
-    writeFileSync(
-      join(its.cwd, '.envrc'),
-      'export PORT=4000\nexport ANTHROPIC_API_KEY=k\nexport CLAUDE_CONFIG_DIR=/x\n',
-    )
-    expect(await createDirenv().envFor(its.cwd)).toEqual({ PORT: '4000' })
-    expect(its.recorded('direnv')[0]?.env).not.toHaveProperty('DIRENV_DIFF')
-  })
-
-  test('says each kind of failure once, until a read succeeds', async () => {
-    const its = withStandIns()
-    const said: string[] = []
-    const direnv = createDirenv({ timeoutMs: 3000, notify: text => said.push(text) })
-    const blocked = { stderr: 'direnv: error .envrc is blocked', exit: 1 }
-    its.system({
-      direnv: [{ ...blocked, times: 2 }, { times: 1, wait: 60_000 }, { times: 1 }, blocked],
-    })
-    for (let n = 0; n < 5; n++) expect(await direnv.envFor(its.cwd)).toBeUndefined()
-    const { failed, timeout } = t.session.direnv
-    const repo = its.cwd.split('/').slice(-2).join('/')
-    expect(said).toEqual([failed(repo), timeout(repo, 3), failed(repo)])
-  })
-
-  test.each([
-    ['', undefined],
-    ['[]', undefined],
-    ['{"DIRENV_DIR":"-/x","OLD":null}', undefined],
-    ['{"A":"1","B":2}', { A: '1' }],
-  ])('reads %j', (stdout, expected) => {
-    expect(parseDirenvExport(stdout)).toEqual(expected)
   })
 })

@@ -6,7 +6,16 @@ import type { GitRunner } from './git-runner'
 
 /** Folders that an install fills again, and what the Finder leaves everywhere. */
 const COMES_BACK = new Set([
-  ...['node_modules', 'bower_components', '.yarn', '.pnpm-store', '.venv', 'venv', '__pycache__'],
+  ...[
+    'node_modules',
+    'bower_components',
+    '.yarn',
+    '.pnpm-store',
+    '.venv',
+    'venv',
+    '.direnv',
+    '__pycache__',
+  ],
   ...['vendor', '.bundle', 'Pods', '.gradle', 'target', '.DS_Store'],
 ])
 

@@ -186,7 +186,7 @@ test('a session that nobody has resumed yet answers with the variables of its re
 
   const { hub } = await world.open()
   const direnvEnv = { HTTPS_PROXY: 'http://proxy.example' }
-  hub.spawnPorts.direnv = { envFor: async () => direnvEnv }
+  hub.spawnPorts.direnv = { envFor: async () => direnvEnv, envIn: async () => direnvEnv }
   const created = vi.spyOn(hub.deps, 'createDriver')
   const head = { ref: 'vantrel/one', oid: '', isCrossRepository: false }
   const source = await hub.prLookups.prForkSource(async () => true, head, `${world.folder}/ask`)

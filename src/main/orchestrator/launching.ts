@@ -121,7 +121,7 @@ export class Launching {
   }
 
   private async makeAndStart(session: SessionRuntime): Promise<void> {
-    const { deps, processes, registry, resuming, spawnPorts } = this.hub
+    const { deps, processes, registry, repoSetup, resuming, spawnPorts } = this.hub
     const { record } = session
     const clone = await this.hub.movedClones.reach(session)
     if (!clone.ok) throw new Error(clone.reason)
@@ -139,6 +139,7 @@ export class Launching {
     const tree = await deps.worktrees.create(repoPath, name, baseBranch)
     try {
       const cutFrom = await deps.worktrees.cutFrom(repoPath, tree.branch)
+      await repoSetup.bringEnvFiles(repoPath, tree.path)
       const gate = await prepareSpawnEnv(spawnPorts, session, direnv, tree.path)
       if (!processes.mayStart(session)) return await this.undo(session, tree)
       if (!gate.ok) throw new Error(gate.reason)

@@ -14,7 +14,10 @@ test('a GitHub account that can not be resolved stops a start', async () => {
   const rt = session()
   const ports: SpawnPorts = {
     github: { envFor: async () => ({ ok: false, reason: 'Log in again' }) },
-    direnv: { envFor: async () => Promise.reject(new Error('no reason to stop')) },
+    direnv: {
+      envFor: async () => Promise.reject(new Error('no reason to stop')),
+      envIn: async (_tree, _repo, ofClone) => ofClone,
+    },
   }
   expect(await ensureSpawnEnv(ports, rt)).toEqual({ ok: false, reason: 'Log in again' })
   expect(rt.githubResolved).toBe(false)
@@ -52,7 +55,7 @@ test('a branch that waits for its values leaves those of a start that came first
   const slow = new Promise<undefined>(resolve => {
     go = () => resolve(undefined)
   })
-  const branch = ensureSpawnEnv({ ...ports, direnv: { envFor: () => slow } }, rt)
+  const branch = ensureSpawnEnv({ ...ports, direnv: { envFor: () => slow, envIn: () => slow } }, rt)
   await prepareSpawnEnv(ports, rt)
   go()
   expect(await branch).toEqual({ ok: true })

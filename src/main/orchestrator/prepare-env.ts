@@ -18,7 +18,7 @@ type SpawnValues = Pick<SessionRuntime, 'browserEnv' | 'direnvEnv' | 'githubEnv'
 
 type DirenvRead = Promise<Variables | undefined>
 
-/** Starts the read early, so that it runs beside the making of a worktree. Never rejects. */
+/** Starts to read the clone's early, beside the making of a worktree. Never rejects. */
 export function startDirenv(ports: SpawnPorts, repoPath: string): DirenvRead {
   return ports.direnv?.envFor(repoPath).catch(() => undefined) ?? Promise.resolve(undefined)
 }
@@ -31,9 +31,12 @@ export async function resolveSpawnEnv(
   ports: SpawnPorts,
   repoPath: string,
   worktreePath: string | null,
-  direnv: DirenvRead = startDirenv(ports, repoPath),
+  ofClone: DirenvRead = startDirenv(ports, repoPath),
 ): Promise<{ gate: ActionResult; values: SpawnValues }> {
-  const [browserEnv, direnvEnv] = await Promise.all([ports.browsers?.envFor(repoPath), direnv])
+  const [browserEnv, direnvEnv] = await Promise.all([
+    ports.browsers?.envFor(repoPath),
+    worktreePath === null ? ofClone : ports.direnv?.envIn(worktreePath, repoPath, ofClone),
+  ])
   if (worktreePath !== null) await ports.instructions?.sync(repoPath, worktreePath)
   const github = await ports.github.envFor(repoPath)
   return {

@@ -115,8 +115,8 @@ ${last20}
     ['has the variables of the repository, and no input to wait for', 'started with'],
     ['reads them itself for a session that is back from the trash', 'read now'],
   ])('%s', async (_, source) => {
-    const envFor = async () => ({ FROM_ENVRC: 'read now' })
-    book = new RepoSetupBook(its.registry, store, { direnv: { envFor } })
+    const read = async () => ({ FROM_ENVRC: 'read now' })
+    book = new RepoSetupBook(its.registry, store, { direnv: { envFor: read, envIn: read } })
     await store.set(clone.repo, { files: [], commands: ['cat; echo "$FROM_ENVRC" > seen'] })
     const { session } = its.start({ repoPath: clone.repo, worktreePath: worktree })
     if (source === 'started with') {

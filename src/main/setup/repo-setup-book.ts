@@ -87,6 +87,14 @@ export class RepoSetupBook {
     return new Promise(resolve => this.after(sessionId, resolve))
   }
 
+  /** `direnv` reads these for the session's start, and that comes before the setup. */
+  async bringEnvFiles(repoPath: string, worktreePath: string): Promise<void> {
+    const { signal } = new AbortController()
+    for (const path of this.settingsFor(repoPath).files) {
+      if (/^\.env[^/]*$/.test(path)) await this.carry(repoPath, worktreePath, path, signal)
+    }
+  }
+
   /** Nobody waits for the run; whoever has something to send calls `after`. */
   start(session: SessionRuntime): void {
     const { id, repoPath, worktreePath } = session.record
@@ -147,7 +155,8 @@ export class RepoSetupBook {
       if (!signal.aborted) begin()
       steps.push(await this.carry(session.record.repoPath, worktreePath, path, signal))
     }
-    const env = setup.commands.length > 0 ? await this.variablesOf(session) : undefined
+    const env =
+      setup.commands.length > 0 ? await this.variablesOf(session, worktreePath) : undefined
     for (const command of setup.commands) {
       if (!signal.aborted) begin()
       steps.push(await this.command(session, command, worktreePath, env, running))
@@ -156,9 +165,12 @@ export class RepoSetupBook {
   }
 
   /** Only a start reads them, and a session that is back from the trash hasn't had one. */
-  private async variablesOf(session: SessionRuntime): Promise<Variables | undefined> {
+  private async variablesOf(
+    session: SessionRuntime,
+    worktreePath: string,
+  ): Promise<Variables | undefined> {
     if (session.githubResolved) return session.direnvEnv
-    return this.direnv?.envFor(session.record.repoPath)
+    return this.direnv?.envIn(worktreePath, session.record.repoPath)
   }
 
   private async command(

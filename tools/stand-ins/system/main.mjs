@@ -4,6 +4,7 @@ import { recorder } from '../lib/record.mjs'
 import { pickRule, steeringFile } from '../lib/rules.mjs'
 import { changeShared } from '../lib/shared-file.mjs'
 import { openLink } from '../slack/app.mjs'
+import { direnv } from './direnv.mjs'
 
 /** The programs of a Mac, as little of each as its callers need. None of them changes the machine. */
 const PROGRAMS = {
@@ -20,20 +21,7 @@ const PROGRAMS = {
   'xcode-select': () => '/Library/Developer/CommandLineTools\n',
   // Property lists of a test are written as JSON.
   plutil: args => readFileSync(args.at(-1) ?? '', 'utf8'),
-  direnv: args => (args[0] === 'export' ? envrc() : ''),
-}
-
-/** The variables that a `.envrc` of plain `export NAME=value` lines sets. */
-function envrc() {
-  let text
-  try {
-    text = readFileSync('.envrc', 'utf8')
-  } catch {
-    return ''
-  }
-  const lines = text.matchAll(/^\s*export (\w+)=(["']?)(.*?)\2\s*$/gm)
-  const variables = Object.fromEntries([...lines].map(([, name, , value]) => [name, value]))
-  return JSON.stringify({ DIRENV_DIR: `-${process.cwd()}`, ...variables })
+  direnv,
 }
 
 /** @param {string} name */

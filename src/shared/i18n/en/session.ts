@@ -57,6 +57,8 @@ export const session: Dictionary['session'] = {
       `direnv for ${repo} did not return within ${seconds}s, so the session starts without the .envrc variables`,
     failed: repo =>
       `direnv for ${repo} failed, so the session starts without the .envrc variables. Check in a terminal that it is allowed (direnv allow) and that .envrc does not end with an error`,
+    worktree: repo =>
+      `direnv could not read .envrc in a session’s worktree of ${repo}, so the session has the main clone’s variables and its virtual environment. Check in the session’s terminal that it is allowed (direnv allow) and does not end with an error, then start the session again`,
   },
   degrade: {
     chrome:

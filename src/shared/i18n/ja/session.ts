@@ -57,6 +57,8 @@ export const session = {
       `${repo} の direnv が${seconds}秒で返らなかったため、.envrc の環境変数を渡さずに起動します`,
     failed: (repo: string) =>
       `${repo} の direnv が失敗したため、.envrc の環境変数を渡さずに起動します。端末で direnv allow されているか、.envrc がエラーで終わっていないかを確かめてください`,
+    worktree: (repo: string) =>
+      `${repo} のセッションの作業場所で .envrc を読めなかったため、本体クローンの環境変数と仮想環境を使います。セッションの端末で direnv allow されているか、エラーで終わっていないかを確かめて、セッションを起動し直してください`,
   },
   degrade: {
     chrome: '起動できなかったため、ブラウザ連携（Claude in Chrome）を外して再起動しました',
