@@ -39,7 +39,7 @@ export function useReadingPlace({ rows, chatRows, memory, length, open, whole }:
     if (place) memory.set(KEY, { item: chatRows.startOf(place.row), part: place.part, length })
     else memory.delete(KEY)
   })
-  const follow = useEffectEvent(() => rows.follow())
+  const go = useEffectEvent(() => (memory.has(KEY) ? arrive() : rows.follow()))
 
   useLayoutEffect(() => {
     if (!whole) return
@@ -47,7 +47,7 @@ export function useReadingPlace({ rows, chatRows, memory, length, open, whole }:
     return leave
   }, [whole])
   useLayoutEffect(() => {
-    shown.set(memory, follow)
+    shown.set(memory, go)
     return () => {
       shown.delete(memory)
     }
@@ -57,5 +57,14 @@ export function useReadingPlace({ rows, chatRows, memory, length, open, whole }:
 /** For whoever speaks in a conversation: its end is where the words appear, and the answer. */
 export function followEnd(memory: Memory): void {
   memory.delete(KEY)
+  shown.get(memory)?.()
+}
+
+/**
+ * For whoever leads the reader to an item, by its place among `length`. A conversation that is out of
+ * sight opens there.
+ */
+export function readAt(memory: Memory, item: number, length: number): void {
+  memory.set(KEY, { item, part: 0, length })
   shown.get(memory)?.()
 }

@@ -1,14 +1,15 @@
 import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
-import { isAsked, oldestBackgroundStartedAt } from '../../shared/session/card-rules'
+import { oldestBackgroundStartedAt } from '../../shared/session/card-rules'
 import { ActivityStrip } from '../motion/ActivityStrip'
-import { Beat, Halo } from '../motion/marks'
+import { Beat } from '../motion/marks'
 import { stateLabel } from '../overview/card-face'
 import { PendingList } from '../pending/PendingList'
 import { BlockedAccount } from '../session/BlockedAccount'
 import { Speech } from '../session/Speech'
 import type { SessionPage } from '../session/use-session-page'
+import { YourTurn } from '../session/YourTurn'
 import { useStore } from '../store/use-store'
 import { ContextMeter, LimitMeter } from '../usage/UsageMeter'
 
@@ -19,21 +20,11 @@ interface FootProps {
 
 /** What stays in sight under every tab: what the session does, and where the user speaks to it. */
 export function SessionFoot({ card, page }: FootProps) {
-  const { tab, notes, selectTab } = page.controls
   return (
     <footer className="session-foot">
-      {isAsked(card) && tab !== 'chat' && (
-        <button type="button" className="your-turn" onClick={() => selectTab('chat')}>
-          <Halo />
-          <b className="clip">
-            {t.focus.waitingYou}
-            {card.question && `: ${card.question}`}
-          </b>
-          <u>{t.focus.answerInChat}</u>
-        </button>
-      )}
+      <YourTurn card={card} page={page} />
       <ActivityRow card={card} page={page} />
-      <PendingList notes={notes} onRemove={page.withdraw} />
+      <PendingList notes={page.controls.notes} onRemove={page.withdraw} />
       <Speech card={card} page={page} />
       {card.formatting && (
         <p className="making-catchup tone-aside small">

@@ -7,6 +7,7 @@ import { PendingList } from '../pending/PendingList'
 import { PendingSwitch } from '../pending/PendingSwitch'
 import { Speech } from '../session/Speech'
 import type { SessionPage } from '../session/use-session-page'
+import { YourTurn } from '../session/YourTurn'
 import { StopPill, stopOf } from './StopPill'
 
 interface DockProps {
@@ -23,6 +24,7 @@ export function InsideDock({ card, page }: DockProps) {
   return (
     <footer className="dock">
       <div className="dock-column">
+        <YourTurn card={card} page={page} look="next" />
         <div data-activity-row="">
           <ActivityStrip
             look="next"

@@ -103,6 +103,29 @@ test('every icon says its name within the window, and not over what it opens', a
   await expect.poll(seen).toBe('0')
 })
 
+test('a mail to confirm that has scrolled away is named over the box, which leads to it', async () => {
+  page = await gallery.show('session/mail', { theme: 'paper' })
+  const line = page.locator('[data-your-turn]')
+  const inSight = () =>
+    page.locator('[data-mail-send]').evaluate(card => {
+      const { top, bottom } = card.getBoundingClientRect()
+      const box = card.closest('.chat-pane')?.getBoundingClientRect()
+      return box !== undefined && box.top <= top && bottom <= box.bottom
+    })
+  const leads = async () => {
+    expect(await line.textContent()).toContain('Send this mail? Re: Are you open on Sunday?')
+    await line.click()
+    await line.waitFor({ state: 'detached' })
+    await expect.poll(inSight).toBe(true)
+  }
+  await leads()
+  await page.hover('.chat-pane')
+  await page.mouse.wheel(0, 9000)
+  await leads()
+  await page.click('[data-tab="changes"]')
+  await leads()
+})
+
 test('background work isn’t told twice while its own tab is open', async () => {
   await show('menu')
   await change({

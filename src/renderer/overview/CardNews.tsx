@@ -26,10 +26,11 @@ export function CardNews({ card, onOpen }: { card: CardData; onOpen(): void }) {
         </p>
       )
     case 'question':
+    case 'mail':
       return (
         <div className="card-question" data-card-status={status}>
           <span className="caption tone-waiting">{t.overview.asked}</span>
-          <b>{card.question}</b>
+          <b>{status === 'mail' ? t.mail.send.card.title : card.question}</b>
           <button type="button" className="btn" onClick={onOpen}>
             {t.overview.answerInSession}
           </button>

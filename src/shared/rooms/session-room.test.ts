@@ -41,6 +41,12 @@ test.each<[string, Partial<CardData>, string, string]>([
     'Which?',
   ],
   ['a question after a stop', { ...stopped, ...asked }, 'yours you answer', 'Which?'],
+  [
+    'a mail to confirm',
+    { state: 'running', activity: 'Read a.ts', mailSend: 1 },
+    'yours you answer',
+    'Send this mail?',
+  ],
   ['a turn', { state: 'running', activity: 'Edit a.ts' }, 'running run', 'Edit a.ts'],
   ['an old note', { state: 'running', doneNote: 'Old' }, 'running run', 'Running'],
   ['a sub-agent', task('local_agent'), 'running run', 'In background'],

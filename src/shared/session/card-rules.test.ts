@@ -151,6 +151,7 @@ test('a card tells the gravest of its news', () => {
     { removing: true },
     { removeFailure: 'in use' },
     { question: 'Which?' },
+    { mailSend: 1 },
     { activity: 'Edit a.ts' },
     { ci: { pr: 6, verdict: 'red', failed: [] } },
     { statusLine: 'Session ended' },
@@ -158,6 +159,14 @@ test('a card tells the gravest of its news', () => {
   const all = news.map((_, index) =>
     cardBottom({ ...QUIET, ...Object.assign({}, ...news.slice(index).toReversed()) }),
   )
-  expect(all).toEqual(['removing', 'remove-failed', 'question', 'activity', 'ci-red', 'notice'])
+  expect(all).toEqual([
+    'removing',
+    'remove-failed',
+    'question',
+    'mail',
+    'activity',
+    'ci-red',
+    'notice',
+  ])
   expect(cardBottom(QUIET)).toBeNull()
 })

@@ -184,7 +184,8 @@ export function latestLimitResume(cards: CardData[]): number | null {
   return latest
 }
 
-type CardBottom = 'removing' | 'remove-failed' | 'question' | 'activity' | 'ci-red' | 'notice'
+type CardBottom =
+  'removing' | 'remove-failed' | 'question' | 'mail' | 'activity' | 'ci-red' | 'notice'
 
 /** Which of its news a card has room for. */
 export function cardBottom(card: CardData): CardBottom | null {
@@ -192,6 +193,7 @@ export function cardBottom(card: CardData): CardBottom | null {
   // Nowhere else can be read why a running session couldn't be removed.
   if (card.removeFailure) return 'remove-failed'
   if (isWaiting(card) && card.question) return 'question'
+  if ((card.mailSend ?? 0) > 0) return 'mail'
   if (card.activity) return 'activity'
   if (card.ci?.verdict === 'red') return 'ci-red'
   return card.statusLine === '' ? null : 'notice'

@@ -1,7 +1,7 @@
 import { App } from '../../../src/renderer/App'
 import type { CardData, PendingNote } from '../../../src/shared/session/card'
 import type { SessionEvent } from '../../../src/shared/session/events'
-import { answer, call, echo, said } from '../../../src/shared/session/samples'
+import { answer, call, draft, echo, said } from '../../../src/shared/session/samples'
 import type { ComposerCommand } from '../../../src/shared/session/slash-commands'
 import type { TabKey } from '../../../src/shared/session/tabs'
 import { makeAccount, makeLimits } from '../accounts'
@@ -18,6 +18,12 @@ const TALK: SessionEvent[] = [
   call('t1', 'npm test -- cart'),
   answer('t1', '12 passed'),
   said('ログイン画面の文言も直しました。確認してください。'),
+]
+
+/** Two instructions after a mail was put up, its card has scrolled away. */
+const MAIL: SessionEvent[] = [
+  draft('d1', 'Re: Are you open on Sunday?'),
+  ...[1, 2].flatMap(() => [...TALK, said('One more table of prices\n\n'.repeat(8))]),
 ]
 
 const COMMANDS: ComposerCommand[] = [
@@ -85,6 +91,7 @@ export const scenes: Scenes = {
     },
     { historyPacked: () => packed(question) },
   ),
+  mail: session({ mailSend: 1 }, { historyPacked: () => packed(MAIL) }),
   crowded: session(
     {
       state: 'running',

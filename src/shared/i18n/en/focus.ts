@@ -15,6 +15,7 @@ export const focus: Dictionary['focus'] = {
   openingBrowser: 'Opening the browser',
   waitingYou: 'Needs your decision',
   answerInChat: 'Answer in chat →',
+  showAsked: 'Show it →',
   runningOn: label => `Running on ${label}`,
   preparingHandoff:
     'Preparing the handoff. When it’s ready it replaces the above and starts running',

@@ -13,6 +13,7 @@ export const focus = {
   openingBrowser: 'ブラウザを開いています',
   waitingYou: 'あなたの判断待ち',
   answerInChat: '会話で答える →',
+  showAsked: '見る →',
   runningOn: (label: string) => `${label} で動いています`,
   preparingHandoff: '引き継ぎ文を用意しています。できあがると上の内容を置き換えて走り出します',
   handingOff: '引き継いでいます。終わると引き継いだ内容をこのセッションへ伝えます',

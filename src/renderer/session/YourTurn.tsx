@@ -1,0 +1,103 @@
+import './your-turn.css'
+import { useEffect, useState } from 'react'
+import { t } from '../../shared/i18n'
+import { toPlainText } from '../../shared/plain-text'
+import type { CardData } from '../../shared/session/card'
+import { isAsked } from '../../shared/session/card-rules'
+import type { ChatItem } from '../../shared/session/chat-item'
+import type { ChatLook } from '../chat/chat-pane-props'
+import { pinnedRows } from '../chat/conversation-facts'
+import { readAt } from '../chat/reading-place'
+import { focusQuestion } from '../chat/rows/focus-question'
+import { Mark } from '../icons/Mark'
+import { letGo } from '../keys/hands-free'
+import { Halo } from '../motion/marks'
+import { useSessionView } from './use-focused'
+import type { SessionPage } from './use-session-page'
+
+interface YourTurnProps {
+  card: CardData
+  page: SessionPage
+  look?: ChatLook
+}
+
+/** Names what waits for an answer as long as its card is out of sight, and leads there. */
+export function YourTurn({ card, page, look }: YourTurnProps) {
+  const { items, controls } = page
+  const inChat = controls.tab === 'chat'
+  const memory = useSessionView(card.sessionId, view => view.rowMemory)
+  const open = isAsked(card) ? pinnedRows(items) : []
+  const ids = open.map(at => items.at(at)!.id)
+  const unseen = useUnseenRows(card.sessionId, inChat ? ids : [])
+  const at = open.find((_, index) => !inChat || unseen.has(ids[index]!))
+  const item = at === undefined ? undefined : items.at(at)
+  if (at === undefined || !item) return null
+  const lead = () => {
+    letGo()
+    readAt(memory, at, items.length)
+    controls.selectTab('chat')
+    if (item.kind === 'question') focusQuestion()
+  }
+  return (
+    <button
+      type="button"
+      className={look ? `your-turn ${look}` : 'your-turn'}
+      data-your-turn={item.kind}
+      onClick={lead}
+    >
+      {look ? <Mark kind="you" /> : <Halo />}
+      <b className="clip">
+        {!look && `${t.focus.waitingYou}: `}
+        {nameOf(item)}
+      </b>
+      <u>{inChat ? t.focus.showAsked : t.focus.answerInChat}</u>
+    </button>
+  )
+}
+
+function nameOf(item: ChatItem): string {
+  switch (item.kind) {
+    case 'question':
+      return toPlainText(item.questions[0]?.question ?? '')
+    case 'permission':
+      return item.summary
+    case 'mailSend':
+      return `${t.mail.send.card.title} ${item.subject}`
+    default:
+      return ''
+  }
+}
+
+/** So much of a card has to be seen: less of it lies where the text fades. */
+const SEEN_PX = 24
+
+/** Which of the conversation's rows are out of sight. None, until the page knows better. */
+function useUnseenRows(sessionId: string, ids: string[]): ReadonlySet<string> {
+  const key = ids.join(' ')
+  const [unseen, setUnseen] = useState<ReadonlySet<string>>(new Set())
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each session has rows of its own
+  useEffect(() => {
+    const root = document.querySelector('[data-pane="chat"] > .chat-pane')
+    if (!root || key === '') return
+    const follow = (entries: IntersectionObserverEntry[]) =>
+      setUnseen(before => {
+        const now = new Set(before)
+        for (const { target, isIntersecting } of entries) {
+          const id = target.getAttribute('data-vrow') ?? ''
+          if (isIntersecting) now.delete(id)
+          else now.add(id)
+        }
+        return now
+      })
+    const observer = new IntersectionObserver(follow, { root, rootMargin: `-${SEEN_PX}px 0px` })
+    for (const id of key.split(' ')) {
+      const row = root.querySelector(`[data-vrow="${CSS.escape(id)}"]`)
+      if (row) observer.observe(row)
+    }
+    return () => {
+      observer.disconnect()
+      setUnseen(new Set())
+    }
+  }, [sessionId, key])
+  return unseen
+}
