@@ -146,17 +146,21 @@ test('the same result of another commit is news', async () => {
   expect(heard).toEqual([REPLY, ['CI failed on PR #7 (test)', 'attention']])
 })
 
-test('a check that never ends keeps the reply back for an hour', async () => {
-  const { card, github, heard, turn, pass } = watched()
+test('a check that never ends keeps the reply back for an hour, and is read ever less', async () => {
+  const { card, github, heard, reads, turn, pass } = watched()
   await turn()
-  await pass(59)
+  await pass(5)
+  expect(reads).toHaveBeenCalledTimes(11)
+  await pass(54)
   expect(heard).toEqual([])
-  await pass(2)
+  await pass(6)
   expect(heard).toEqual([REPLY])
   expect(card).toMatchObject({ ciHold: false, ci: { verdict: 'pending' } })
+  reads.mockClear()
   await pass(600)
+  expect(reads).toHaveBeenCalledTimes(120)
   github.check = 'success'
-  await pass(1)
+  await pass(5)
   expect(heard.slice(1)).toEqual([['CI passed on PR #7', null]])
 })
 

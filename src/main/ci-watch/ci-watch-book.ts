@@ -1,9 +1,10 @@
 import {
   CI_INTERVAL_MS,
-  type CiVerdict,
   ciVerdict,
   failedNames,
   hasPassed,
+  LONGEST_CI_INTERVAL_MS,
+  untilNextLook,
 } from '../../shared/github/ci'
 import type { CiWatch } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
@@ -14,14 +15,13 @@ import {
   type SettledCi,
   toCiNotification,
 } from '../../shared/shell/notification'
+import type { SeenChecks } from '../github/check-look'
 import type { PrStatus } from '../github/gh-client'
 import type { SessionRuntime } from '../session/runtime'
 import type { Hold } from '../session/transitions'
 
 /** A check may wait for somebody's approval, and the user must hear of the reply all the same. */
 const LONGEST_HOLD_MS = 60 * 60_000
-/** Without `gh`, or without a network, every session that rests would ask for ever. */
-const LONGEST_PAUSE_MS = 5 * 60_000
 
 interface CiWatchDeps {
   /** The number of the session's pull request; rejects when nobody can tell. */
@@ -45,7 +45,7 @@ interface Watch {
   held: DesktopNotice | null
   looks: number
   failures: number
-  last: { verdict: CiVerdict; headOid: string } | null
+  last: SeenChecks | null
   sawPending: boolean
   timer?: NodeJS.Timeout
 }
@@ -164,29 +164,33 @@ export class CiWatchBook {
 
   private noAnswer(watch: Watch): void {
     this.release(watch)
-    this.lookAgain(watch, Math.min(CI_INTERVAL_MS * 2 ** watch.failures, LONGEST_PAUSE_MS))
+    // Without `gh`, or without a network, every session that rests would ask for ever.
+    this.lookAgain(watch, Math.min(CI_INTERVAL_MS * 2 ** watch.failures, LONGEST_CI_INTERVAL_MS))
     watch.failures++
   }
 
   private answered(watch: Watch, pr: number, { checks, headOid }: PrStatus): void {
     const verdict = ciVerdict(checks)
-    const before = watch.last?.headOid === headOid ? watch.last.verdict : null
-    watch.last = { verdict, headOid }
+    const last = watch.last?.headOid === headOid ? watch.last : null
+    const before = last?.verdict ?? null
+    const since = last?.since ?? Date.now()
+    watch.last = { verdict, headOid, since }
     watch.failures = 0
-    if (verdict === 'pending') this.waits(watch, { pr, verdict, failed: [], checks })
-    else if (verdict === 'none') {
+    if (verdict === 'pending') {
+      this.waits(watch, { pr, verdict, failed: [], checks }, untilNextLook(since))
+    } else if (verdict === 'none') {
       if (hasPassed(verdict, before)) this.end(watch, null)
       else this.lookTwice(watch, null)
     } else this.settled(watch, { pr, verdict, failed: failedNames(checks) }, before === verdict)
   }
 
-  private waits(watch: Watch, ci: CiWatch): void {
+  private waits(watch: Watch, ci: CiWatch, wait: number): void {
     const { session, since } = watch
     session.card.ci = { ...ci, since }
     watch.sawPending = true
     if (Date.now() - since < LONGEST_HOLD_MS) this.deps.publish()
     else this.release(watch)
-    this.lookAgain(watch)
+    this.lookAgain(watch, wait)
   }
 
   private settled(watch: Watch, settled: SettledCi, isKnown: boolean): void {

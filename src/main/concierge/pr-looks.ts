@@ -2,6 +2,7 @@ import { whyItWaits } from '../../shared/concierge/merge-rule'
 import type { ConciergeRun } from '../../shared/concierge/run'
 import type { RunResult } from '../../shared/concierge/workflow'
 import { branchOf } from '../../shared/git/branches'
+import { untilNextLook } from '../../shared/github/ci'
 import {
   conflictInstruction,
   MAX_BEHIND_FIXES,
@@ -132,7 +133,7 @@ export class PullRequestLooks {
       // What GitHub missed has come.
       if (names.length > 0) watch.notYet = null
       const why = names.length > 0 ? texts.noResult(names.join(', ')) : texts.notCompared
-      return { kind: 'again', why }
+      return { kind: 'again', wait: look.wait, why }
     }
     if (look.checks === 'red') {
       const { failed } = look
@@ -203,7 +204,11 @@ export class PullRequestLooks {
     const reason = why()
     if (reason !== null) return handOver(reason)
     if (!(await this.isBehind(watch, pr, status))) {
-      if (lacks !== null) return { kind: 'again', why: t.autopilot.ruledOut(base) }
+      if (lacks !== null) {
+        // Such as a required check that never reports.
+        const wait = untilNextLook(watch.last?.since ?? Date.now())
+        return { kind: 'again', wait, why: t.autopilot.ruledOut(base) }
+      }
       return { kind: 'merge', pr, headOid, holds: () => why() === null }
     }
     if (run.behindFixes >= MAX_BEHIND_FIXES) return handOver(t.autopilot.waits.behind(base))

@@ -145,7 +145,7 @@ test('a night asleep and a while without GitHub end no run; an hour without an a
   road.hub.down = true
   await road.pass(59)
   expect(road.run?.phase).toBe('ci')
-  await road.pass(1)
+  await road.pass(6)
   const stopDetail = t.autopilot.prCheckFailed('error connecting to api.github.com')
   expect(road.run).toMatchObject({ result: 'stopped', stopDetail })
 })

@@ -304,6 +304,7 @@ const CASES: Record<string, Case> = {
         { body: t.autopilot.notice.waiting(7, t.autopilot.ruledOut('main')) },
       ])
       hub.repository = {}
+      await pass(5)
     },
     became: 'merged',
   },

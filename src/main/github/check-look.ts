@@ -1,10 +1,19 @@
-import { type CiVerdict, ciVerdict, failedNames, hasPassed } from '../../shared/github/ci'
+import {
+  CI_INTERVAL_MS,
+  type CiVerdict,
+  ciVerdict,
+  failedNames,
+  hasPassed,
+  untilNextLook,
+} from '../../shared/github/ci'
 import type { PrStatus } from './gh-client'
 
 /** What a look saw of a pull request's checks, and of which commit. */
 export interface SeenChecks {
   headOid: string
   verdict: CiVerdict
+  /** When the commit was first seen (epoch ms). */
+  since: number
 }
 
 interface CheckLook {
@@ -18,6 +27,8 @@ interface CheckLook {
    * only once they have passed.
    */
   sure: boolean
+  /** Until the next look, when nothing else is to be done (ms). */
+  wait: number
 }
 
 /** How a pull request ended; null while it is open. Rejects what says neither. */
@@ -34,8 +45,14 @@ export function lookAtChecks(
   faulty: string | undefined,
 ): CheckLook {
   const verdict = ciVerdict(checks)
-  const before = last?.headOid === headOid ? last.verdict : null
-  const look = { seen: { headOid, verdict }, failed: failedNames(checks), sure: before === verdict }
+  const before = last?.headOid === headOid ? last : null
+  const seen = { headOid, verdict, since: before?.since ?? Date.now() }
+  const look = {
+    seen,
+    failed: failedNames(checks),
+    sure: before?.verdict === verdict,
+    wait: verdict === 'pending' ? untilNextLook(seen.since) : CI_INTERVAL_MS,
+  }
   // Right after a push GitHub may still answer for the commit before it.
   if (last?.headOid !== headOid && faulty === headOid) {
     return { ...look, conflict: false, checks: 'waiting' }
@@ -45,5 +62,9 @@ export function lookAtChecks(
     return { ...look, conflict, checks: 'waiting' }
   }
   if (verdict === 'red') return { ...look, conflict, checks: 'red' }
-  return { ...look, conflict, checks: hasPassed(verdict, before) ? 'passed' : 'waiting' }
+  return {
+    ...look,
+    conflict,
+    checks: hasPassed(verdict, before?.verdict ?? null) ? 'passed' : 'waiting',
+  }
 }

@@ -50,6 +50,22 @@ test('a repository named like a number stays a text', async () => {
   expect(args[args.indexOf('name=2048') - 1]).toBe('-f')
 })
 
+test('what hardly ever changes is asked for once, but again after a failure', async () => {
+  let isDown = true
+  const { client, runs } = fakeGh([
+    [REPO[0], () => (isDown ? new Error('no network') : (REPO[1] as string))],
+    ['graphql', JSON.stringify({ data: { repository: { pullRequests: { nodes: [] } } } })],
+  ])
+  await expect(client.reviewBots('/repo')).rejects.toThrow('no network')
+  isDown = false
+  runs.length = 0
+  await Promise.all([client.reviewBots('/repo'), client.reviewBots('/repo')])
+  await client.reviewBots('/repo')
+  expect(runs).toHaveLength(2)
+  await client.reviewBots('/other')
+  expect(runs).toHaveLength(4)
+})
+
 test.each([
   [{ status: 'IN_PROGRESS', conclusion: 'SUCCESS' }, 'pending'],
   [{ status: 'COMPLETED', conclusion: 'SKIPPED' }, 'success'],

@@ -27,6 +27,7 @@ import {
   type ThreadFact,
   type ThreadState,
 } from './pr-readers'
+import { remembered } from './remembered'
 import { type AiReviewPost, PENDING_REVIEWS_QUERY, sendReview } from './send-review'
 
 export type GithubEnvResult =
@@ -160,13 +161,13 @@ export function createGhClient(
   }
 
   /** `-f`: a repository may be named like a number. */
-  async function repoOf(repoPath: string): Promise<string[]> {
+  const repoOf = remembered(async (repoPath): Promise<string[]> => {
     const repo = asRecord(await json(repoPath, ['repo', 'view', '--json', 'owner,name']))
     const owner = asText(asRecord(repo.owner).login)
     const name = asText(repo.name)
     if (!owner || !name) throw new Error(t.accounts.github.repoUnreadable)
     return ['-f', `owner=${owner}`, '-f', `name=${name}`]
-  }
+  })
 
   async function ofPullRequest(repoPath: string, query: string, pr: number): Promise<string> {
     return graphql(repoPath, query, [...(await repoOf(repoPath)), '-F', `number=${pr}`])
@@ -379,8 +380,9 @@ export function createGhClient(
     aiReviewOn: async (repoPath, pr, commitOid) =>
       readAiReviewOn(await withThreads(repoPath, AI_REVIEW_ON_QUERY, pr), commitOid),
 
-    reviewBots: async repoPath =>
+    reviewBots: remembered(async repoPath =>
       readReviewBots(await graphql(repoPath, REVIEW_BOTS_QUERY, await repoOf(repoPath))),
+    ),
 
     postAiReview: async (repoPath, pr, review) =>
       sendReview(await ofPullRequest(repoPath, PENDING_REVIEWS_QUERY, pr), review, (...call) =>

@@ -1,9 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { untilNextLook } from '../../shared/github/ci'
 import type { GithubView, GithubViewResult } from '../../shared/github/github-view'
 import type { GithubLink } from '../../shared/github/links'
 import { messageOf } from '../../shared/result'
-
-const POLL_MS = 30_000
 
 export type Reading =
   | { state: 'loading' }
@@ -46,10 +45,16 @@ export function useReading(target: GithubLink) {
   const polled = pr?.merge.polling ? pr.number : null
   useEffect(() => {
     if (polled === null) return
-    const timer = setInterval(() => {
-      if (document.visibilityState === 'visible') void read(() => true, polled)
-    }, POLL_MS)
-    return () => clearInterval(timer)
+    const since = Date.now()
+    let timer: number
+    const wait = () => {
+      timer = window.setTimeout(() => {
+        if (document.visibilityState === 'visible') void read(() => true, polled)
+        wait()
+      }, untilNextLook(since))
+    }
+    wait()
+    return () => clearTimeout(timer)
   }, [polled, read])
 
   // What stands there may be hours old. After a sleep the network comes later than the reader, who

@@ -1,8 +1,18 @@
 import { t } from '../i18n'
 import type { CiCheck, CiWatch } from './pull-requests'
 
-/** From one look at a pull request's checks to the next. */
+/** From one look at a pull request to the next. */
 export const CI_INTERVAL_MS = 30_000
+export const LONGEST_CI_INTERVAL_MS = 5 * 60_000
+
+/**
+ * The same while checks run that were there at `since` (epoch ms). One that waits for an approval may
+ * never end, and each look takes from the points that the person's own `gh` needs, too.
+ */
+export function untilNextLook(since: number): number {
+  const tenth = (Date.now() - since) / 10
+  return Math.min(Math.max(tenth, CI_INTERVAL_MS), LONGEST_CI_INTERVAL_MS)
+}
 
 /** "none": GitHub lists no checks. */
 export type CiVerdict = 'none' | 'pending' | 'red' | 'green'

@@ -25,7 +25,7 @@ const MINUTE_MS = 60_000
 const SLOW_MINUTES = 30
 const LONGEST_MINUTES = 60
 
-/** No look takes that long: the Mac has slept, and nothing was waited for. */
+/** No look is that late: the Mac has slept, and nothing was waited for. */
 const ASLEEP_MS = 5 * MINUTE_MS
 
 /** A fix that is due waits so long for the reviewer, to carry its findings along. */
@@ -56,6 +56,8 @@ export interface MemberCarryingDeps
 interface Watch extends MemberWatch {
   /** When the last look began (epoch ms). */
   lookedAt: number
+  /** How long after it the next one was to begin. */
+  pause: number
   /** Reads in a row that brought no answer. */
   failures: number
   /** The application has restarted, and GitHub hasn't answered since. */
@@ -131,6 +133,7 @@ export class MemberCarrying {
       last: null,
       unreadReviews: 0,
       lookedAt: Date.now(),
+      pause: 0,
       failures: 0,
       restarted: false,
       fixSince: null,
@@ -151,16 +154,17 @@ export class MemberCarrying {
 
   // The looks
 
-  private lookAgain(watch: Watch): void {
-    watch.timer = setTimeout(() => void this.look(watch), CI_INTERVAL_MS)
+  private lookAgain(watch: Watch, wait = CI_INTERVAL_MS): void {
+    watch.pause = wait
+    watch.timer = setTimeout(() => void this.look(watch), wait)
   }
 
   private async look(watch: Watch): Promise<void> {
     const { member, record } = watch.run
     watch.timer = undefined
     const now = Date.now()
-    const since = now - watch.lookedAt
-    if (since > ASLEEP_MS && record.ciSince !== null) record.ciSince += since
+    const late = now - watch.lookedAt - watch.pause
+    if (late > ASLEEP_MS && record.ciSince !== null) record.ciSince += late
     watch.lookedAt = now
     // On its way out of the list it may yet stay.
     const canAct = () => !member.disposed && !isBusy(member)
@@ -213,7 +217,7 @@ export class MemberCarrying {
         return this.look(watch)
       }
       case 'pending':
-        return this.wait(watch, next.checks)
+        return this.wait(watch, next.checks, next.wait)
       case 'reviewing':
         record.ciSince = null
         run.member.card.ci = null
@@ -233,7 +237,7 @@ export class MemberCarrying {
   }
 
   /** `checks`: null when GitHub didn't answer. */
-  private async wait(watch: Watch, checks: CiCheck[] | null): Promise<void> {
+  private async wait(watch: Watch, checks: CiCheck[] | null, pause?: number): Promise<void> {
     const { run, lookedAt } = watch
     const { member, record } = run
     const { pr } = record
@@ -259,7 +263,7 @@ export class MemberCarrying {
       this.enter(run, 'ci')
       this.deps.show(run)
     }
-    this.lookAgain(watch)
+    this.lookAgain(watch, pause)
   }
 
   private noteReview(run: MemberRun): void {

@@ -33,7 +33,7 @@ export interface MemberLooksDeps {
 export type MemberNext =
   | { kind: 'again' }
   | { kind: 'found'; pr: number; base: string | null; head: string | null }
-  | { kind: 'pending'; checks: CiCheck[] }
+  | { kind: 'pending'; checks: CiCheck[]; wait: number }
   | { kind: 'reviewing' }
   /** `handsOver`: the last review's findings are in it. */
   | { kind: 'fix'; texts: string[]; handsOver: boolean; change: Partial<MemberRunRecord> }
@@ -108,7 +108,7 @@ export class MemberLooks {
     const conflicts = look.conflict && !conflictFixed && base !== null
     if (look.checks === 'waiting' && !conflicts) {
       if (headOid !== run.faulty) review(watch, headOid)
-      return { kind: 'pending', checks }
+      return { kind: 'pending', checks, wait: look.wait }
     }
     const isMeasured = base !== null && !look.conflict
     run.behind = isMeasured ? await gh.behindBase(repoPath, pr, base).catch(() => 0) : 0
