@@ -1,4 +1,20 @@
+import type { SetupStatus } from '../../src/shared/shell/setup-status'
 import type { Answers } from './fake-quorl'
+
+export const fullSetup: SetupStatus = {
+  mac: true,
+  developerTools: true,
+  claudeOnPath: true,
+  claudeVersion: '2.1.300',
+  claudeLoggedIn: true,
+  gitIdentity: true,
+  clamshell: { enabled: false, ready: true, setupCommand: '' },
+  ghOnPath: true,
+  ghLoggedIn: true,
+  soundsInstalled: true,
+  accessibility: true,
+  logPath: '/home/sample/.vantrel/logs/main.log',
+}
 
 /** An application in which nothing was ever done. Whatever a scene shows, it says itself. */
 export const quietAnswers: Answers = {
@@ -59,18 +75,7 @@ export const quietAnswers: Answers = {
   listWorktime: [],
   mailAccounts: [],
 
-  getSetupStatus: {
-    developerTools: true,
-    claudeOnPath: true,
-    claudeVersion: '2.1.0',
-    claudeLoggedIn: true,
-    gitIdentity: true,
-    clamshell: { enabled: false, ready: true, setupCommand: '' },
-    ghOnPath: true,
-    soundsInstalled: true,
-    accessibility: true,
-    logPath: '/home/sample/.vantrel/logs/main.log',
-  },
+  getSetupStatus: fullSetup,
   getClamshell: { enabled: false, ready: true, setupCommand: '' },
   setClamshell: undefined,
   getUpdateStatus: { ready: null },

@@ -230,7 +230,7 @@ test('the cards learn who an account is as soon as that is read', async () => {
   const labels: string[] = []
   publishCards.mockImplementation(() => labels.push(book.labelOf(DEFAULT_ACCOUNT_ID)))
   expect(book.labelOf(DEFAULT_ACCOUNT_ID)).toBe('~/.claude')
-  await eventually(() => expect(book.defaultIdentity()).not.toBe(null))
+  await eventually(() => expect(book.snapshot().accounts[0]?.identity).not.toBe(null))
   expect(labels).toEqual([book.labelOf(DEFAULT_ACCOUNT_ID)])
   expect(labels).not.toEqual(['~/.claude'])
 })
@@ -238,7 +238,9 @@ test('the cards learn who an account is as soon as that is read', async () => {
 test('the figures of an account come by themselves once its login is known', async () => {
   const { its, book, onAccount } = await openBook()
   await eventually(() => expect(book.usageByAccount().default?.windows).toHaveLength(3))
-  expect(onAccount.mock.lastCall?.[0].accounts[0].limits.orgId).toBe(book.defaultIdentity()?.orgId)
+  expect(onAccount.mock.lastCall?.[0].accounts[0].limits.orgId).toBe(
+    book.snapshot().accounts[0]?.identity?.orgId,
+  )
   const probe = its.recorded('claude').find(({ args }) => args.includes('--safe-mode'))
   expect(probe?.cwd).toBe(its.folder)
   expect(await book.refreshUsageNow(DEFAULT_ACCOUNT_ID)).toEqual({ ok: true })

@@ -7,7 +7,6 @@ import {
   type AccountsSnapshot,
   DEFAULT_ACCOUNT_ID,
   defaultAccount,
-  type Identity,
   type RepoAccount,
   type StartAccount,
 } from '../../shared/accounts/accounts'
@@ -135,7 +134,7 @@ export class AccountBook {
     const account = this.forKey(key ?? '')
     const lost = this.linkedTo(key ?? '') ? null : this.lostAccount(key, last, account)
     if (lost) return lost
-    const gate = this.gate(account)
+    const gate = this.gate(account, this.linkedTo(key ?? '') !== null)
     return gate.ok ? { ok: true, account } : gate
   }
 
@@ -175,17 +174,25 @@ export class AccountBook {
     return { ok: true, env: accountEnv(accounts.fallback()) }
   }
 
-  gate(account: Account): AccountGate {
+  /** `linked`: the user chose the account for the repository. */
+  gate(account: Account, linked = true): AccountGate {
     if (this.manager.ready(account)) return { ok: true }
     const texts = t.accounts.ai
+    const noLogin = linked ? texts.notLoggedIn : texts.defaultNotLoggedIn
     return {
       ...refuse(
         account.kind === 'bedrock'
           ? texts.noAwsProfile(account.profile || texts.noProfileSelected)
-          : texts.notLoggedIn,
+          : noLogin,
       ),
       accountId: account.id,
     }
+  }
+
+  /** Whether a start was refused for a login that is there by now. */
+  isOverAndDone(refusal: string, accountId: string | null): boolean {
+    const { notLoggedIn, defaultNotLoggedIn } = t.accounts.ai
+    return [notLoggedIn, defaultNotLoggedIn].includes(refusal) && this.gate(this.byId(accountId)).ok
   }
 
   /** By a reading of its own. */
@@ -299,10 +306,6 @@ export class AccountBook {
 
   refreshUsageNow(accountId: string): Promise<UsageRefreshResult> {
     return this.manager.refreshUsageNow(accountId)
-  }
-
-  defaultIdentity(): Identity | null {
-    return this.manager.identityOf(DEFAULT_ACCOUNT_ID)
   }
 
   /** The window was shown or came to the front. */

@@ -132,10 +132,6 @@ export class AccountManager {
     return this.deps.defaultId() || DEFAULT_ACCOUNT_ID
   }
 
-  identityOf(id: string): Identity | null {
-    return this.entries.get(id)?.identity ?? null
-  }
-
   labelOf(id: string): string {
     const entry = this.entries.get(id)
     return entry ? accountLabel(entry.account, entry.identity, checkOf(entry.account, entry)) : id

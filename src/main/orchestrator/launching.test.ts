@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import { t } from '../../shared/i18n'
+import { INSTALL_CLAUDE } from '../../shared/shell/install'
 import { git, write } from '../git/test-repo'
 import type { WorktreeManager } from '../git/worktree-manager'
 import { collectToasts } from '../session/test-kit'
@@ -184,13 +185,31 @@ test('a start that fails after it was saved takes its worktree back, not the not
   expect(branchesOf(world.repo)).toEqual(['main'])
 })
 
+test('without `claude` nothing is made, and a session that rests keeps all it has', async () => {
+  const world = testWorld()
+  const { hub, launch } = await world.open()
+  const session = await launch()
+  hub.processes.letGo(session)
+  const tree = session.record.worktreePath
+  hub.deps.loginShell = { seek: async () => false }
+  const reason = t.session.noClaude(INSTALL_CLAUDE)
+  expect(await hub.launching.launchSession({ repoPath: world.repo })).toEqual({ ok: false, reason })
+  expect(hub.registry.all()).toEqual([session])
+  expect(branchesOf(world.repo)).toHaveLength(2)
+  await hub.resuming.resumeSession(session.record.id)
+  expect([session.driver, session.record.worktreePath]).toEqual([null, tree])
+  const box = await launch({ pending: true })
+  await hub.pending.add(box.record.id, 'Later')
+  expect(await hub.pending.run(box.record.id)).toEqual({ ok: false, reason })
+})
+
 test('an account without a login blocks a session, not a box', async () => {
   const world = testWorld({ auth: { loggedIn: false } })
   const { hub, launch } = await world.open({ visible: true })
   await until(() => !hub.deps.accounts.gate(hub.deps.accounts.byId(null)).ok)
   expect(await hub.launching.launchSession({ repoPath: world.repo })).toEqual({
     ok: false,
-    reason: t.accounts.ai.notLoggedIn,
+    reason: t.accounts.ai.defaultNotLoggedIn,
     blockedAccountId: 'default',
   })
   const box = await launch({ pending: true })

@@ -4,6 +4,7 @@ import { defaultSessionName } from '../../shared/repos'
 import { messageOf } from '../../shared/result'
 import type { LaunchInput, LaunchResult } from '../../shared/session/launch'
 import type { SessionRecord } from '../../shared/session/record'
+import { INSTALL_CLAUDE } from '../../shared/shell/install'
 import type { CreatedWorktree } from '../git/worktree-manager'
 import type { SessionRuntime } from '../session/runtime'
 import { toasts } from '../shell/toast-bus'
@@ -40,6 +41,9 @@ export class Launching {
     if (early !== null) return { ok: false, reason: early }
     // A box runs later, and is asked then.
     if (!pending) {
+      if (!(await deps.loginShell.seek('claude'))) {
+        return { ok: false, reason: t.session.noClaude(INSTALL_CLAUDE) }
+      }
       const start = await processes.accountFor({ repoPath, accountId: null })
       if (!start.ok) return { ok: false, reason: start.reason, blockedAccountId: start.accountId }
     }

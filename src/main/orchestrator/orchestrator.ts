@@ -381,7 +381,12 @@ export class Orchestrator {
   }
 
   /** What a card shows of its repository's account changed. */
+  /** Somebody has logged in or out, or an account is called otherwise. */
   publishCards(): void {
+    const { accounts } = this.deps
+    for (const { record, card } of this.registry.all()) {
+      if (accounts.isOverAndDone(card.statusLine, record.accountId)) card.statusLine = ''
+    }
     this.registry.publish()
   }
 

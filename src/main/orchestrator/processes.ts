@@ -1,6 +1,7 @@
 import type { Account } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
 import type { SessionRecord } from '../../shared/session/record'
+import { INSTALL_CLAUDE } from '../../shared/shell/install'
 import type { ClaudeDriver, SpawnOptions } from '../driver/types'
 import type { StartKind } from '../session/lifecycle-book'
 import type { SessionRuntime } from '../session/runtime'
@@ -33,7 +34,8 @@ export class Processes {
     // Only the first one is needed to start.
     const run = loginShell
       .seek('claude')
-      .then(() => {
+      .then(found => {
+        if (!found) throw new Error(t.session.noClaude(INSTALL_CLAUDE))
         void loginShell.seek('gh')
         return work()
       })

@@ -68,7 +68,7 @@ export async function openTestHub(
     ...{ push, mail, gh },
     notifier: { notify: notice => notices.push(notice), setBadge: () => {} },
     setAwake: () => {},
-    loginShell: { seek: async () => {} },
+    loginShell: { seek: async () => true },
   })
   Object.assign(hub.deps, replaced)
   await hub.init()

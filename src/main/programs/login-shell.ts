@@ -49,10 +49,15 @@ export class LoginShell {
     await Promise.race([this.ask(), pause(START_WAIT_MS, undefined, { ref: false })])
   }
 
-  /** Asks the shell before one of the programs is said to be missing. Never rejects. */
-  async seek(...programs: string[]): Promise<void> {
-    const path = this.env.PATH ?? ''
-    if (programs.some(name => findProgram(name, path) === null)) await this.ask()
+  /**
+   * Asks the shell before one of the programs is said to be missing. Answers whether all are there,
+   * and never rejects.
+   */
+  async seek(...programs: string[]): Promise<boolean> {
+    const isThere = (name: string) => findProgram(name, this.env.PATH ?? '') !== null
+    if (programs.every(isThere)) return true
+    await this.ask()
+    return programs.every(isThere)
   }
 
   /** Settles when nothing is asked any more. */

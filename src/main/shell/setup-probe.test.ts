@@ -7,8 +7,8 @@ import { createSetupProbe } from './setup-probe'
 function probe(home: string) {
   return createSetupProbe({
     ...{ home, logPath: '/log' },
-    account: () => null,
-    loginShell: { seek: async () => {} },
+    loggedIn: async () => false,
+    loginShell: { seek: async () => true },
     clamshell: () => ({ enabled: true, ready: true, setupCommand: '' }),
     accessibility: () => false,
   })()
@@ -19,8 +19,11 @@ test('the programs are looked for on today’s PATH', async () => {
   its.claude({ version: '2.1.263' })
   expect(await probe(its.home)).toMatchObject({
     ...{ claudeOnPath: true, claudeVersion: '2.1.263', claudeLoggedIn: false },
+    ghLoggedIn: true,
     ...{ ghOnPath: true, gitIdentity: true, soundsInstalled: false, logPath: '/log' },
   })
+  its.github({ accounts: [] })
+  expect(await probe(its.home)).toMatchObject({ ghOnPath: true, ghLoggedIn: false })
   vi.stubEnv('PATH', `:${its.home}:`)
   expect(await probe(its.home)).toMatchObject({
     ...{ claudeOnPath: false, claudeVersion: null, ghOnPath: false },

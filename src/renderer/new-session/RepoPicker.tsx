@@ -43,7 +43,11 @@ export function RepoPicker(props: RepoPickerProps) {
   const [title, setTitle] = useState('')
   const [pending, setPending] = useState(false)
   const [concierge, setConcierge] = useState(false)
-  const [blocked, setBlocked] = useState(false)
+  /** The account that refused. */
+  const [blocked, setBlocked] = useState<string | null>(null)
+  const loggedIn = useStore(({ accounts }) =>
+    accounts.some(({ id, check, ready }) => id === blocked && check === 'done' && ready),
+  )
   const accountSaving = useRef<Promise<ActionResult> | null>(null)
   const firstField = useRef<HTMLInputElement>(null)
   const titleId = useId()
@@ -72,7 +76,7 @@ export function RepoPicker(props: RepoPickerProps) {
     const branch = picked.baseBranch === undefined ? kept : picked.baseBranch
     const groupId = group?.id ?? null
     const form = { title, baseBranch: branch, groupId, pending, concierge }
-    setBlocked(false)
+    setBlocked(null)
     run(async () => {
       // The session must not start on the account that was there before. The field says why not.
       const saved = await accountSaving.current
@@ -80,7 +84,7 @@ export function RepoPicker(props: RepoPickerProps) {
       const result = team
         ? await team.onStart(target.path, teamLaunchOptions(form))
         : await window.quorl.launch(target.path, launchOptions(form))
-      setBlocked(!result.ok && result.blockedAccountId !== undefined)
+      setBlocked(result.ok ? null : (result.blockedAccountId ?? null))
       if (result.ok && !team) {
         dispatch({ type: 'started', id: result.sessionId, repo: repoLabel(target.path) })
       }
@@ -155,7 +159,7 @@ export function RepoPicker(props: RepoPickerProps) {
               <Spinner /> {pending && !team ? texts.preparingBox : texts.preparingWorktree}
             </p>
           )}
-          {error && (
+          {error && !loggedIn && (
             <p className="failure" role="alert" data-picker-error="">
               {error}{' '}
               {blocked && repo && (

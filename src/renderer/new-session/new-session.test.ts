@@ -266,9 +266,17 @@ test('only a refusing account offers its settings', async () => {
     page.evaluate(answer => {
       window.fake.answer({ launch: { ok: false, reason: 'Not logged in', ...answer } })
     }, answer)
-  await refuseWith({ blockedAccountId: 'work' })
+  await refuseWith({ blockedAccountId: 'old' })
   await press('Meta+Enter')
   await page.locator('[data-picker-settings]').waitFor()
+  // Logged in meanwhile, elsewhere.
+  const { accounts, ...others } = await page.evaluate(() => window.quorl.getAccounts())
+  const ready = accounts.map(account => ({ ...account, ready: true }))
+  await page.evaluate(snapshot => window.fake.push('onAccounts', snapshot), {
+    ...others,
+    accounts: ready,
+  })
+  await page.locator('[data-picker-error]').waitFor({ state: 'detached' })
   await refuseWith({ reason: 'The AI account is fine, the disk is full' })
   await press('Meta+Enter')
   await page.getByText('the disk is full').waitFor()

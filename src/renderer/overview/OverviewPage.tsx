@@ -7,6 +7,7 @@ import { Spinner } from '../motion/marks'
 import { RepoPicker } from '../new-session/RepoPicker'
 import { useLaunchTeam } from '../new-session/use-launch-team'
 import { ListGapNote } from '../notices/ListGapNote'
+import { SetupNeeds } from '../settings/setup/SetupNeeds'
 import { useDispatch, useStore } from '../store/use-store'
 import { accountOfRepo, nextResetAt, pressedRepoMeters } from '../usage/account-usage'
 import { useResetTick } from '../usage/use-reset-tick'
@@ -78,7 +79,9 @@ export function OverviewPage() {
       ) : (
         <main className="overview-body">
           {cards ? (
-            <p className="empty">{!gap && t.overview.empty}</p>
+            <SetupNeeds>
+              <p className="empty">{!gap && t.overview.empty}</p>
+            </SetupNeeds>
           ) : (
             <p className="empty late">
               <Spinner /> {t.overview.loading}

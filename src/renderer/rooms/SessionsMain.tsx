@@ -7,6 +7,7 @@ import type { CardData } from '../../shared/session/card'
 import { useAges } from '../bridge/use-ages'
 import { useNavigation } from '../navigation/use-navigation'
 import { ListGapNote } from '../notices/ListGapNote'
+import { SetupNeeds } from '../settings/setup/SetupNeeds'
 import { inHeldOrder } from '../store/held-order'
 import { useHeldOrder } from '../store/use-held-order'
 import { useDispatch, useStore } from '../store/use-store'
@@ -46,8 +47,10 @@ export function SessionsMain() {
       <ListGapNote />
       {empty ? (
         <div className="room-word" data-sessions-empty="">
-          {!gap && <p>{t.nextSessions.empty}</p>}
-          <NewSession />
+          <SetupNeeds>
+            {!gap && <p>{t.nextSessions.empty}</p>}
+            <NewSession />
+          </SetupNeeds>
         </div>
       ) : (
         <RoomList

@@ -1,6 +1,7 @@
 import './room.css'
 import { t } from '../../shared/i18n'
 import { ListGapNote } from '../notices/ListGapNote'
+import { SetupNeeds } from '../settings/setup/SetupNeeds'
 import { hasTeam } from '../store/rooms'
 import { useDispatch, useStore } from '../store/use-store'
 
@@ -18,16 +19,20 @@ export function TeamHome() {
       <ListGapNote />
       {!loading && (
         <div className="room-word">
-          {(some || !gap) && <p>{some ? t.nextTeam.pick : t.nextTeam.empty}</p>}
-          {!some && (
-            <button
-              type="button"
-              className="btn primary"
-              data-team-new=""
-              onClick={() => dispatch({ type: 'teaming', open: true })}
-            >
-              {t.nextTeam.newTeam}
-            </button>
+          {some ? (
+            <p>{t.nextTeam.pick}</p>
+          ) : (
+            <SetupNeeds>
+              {!gap && <p>{t.nextTeam.empty}</p>}
+              <button
+                type="button"
+                className="btn primary"
+                data-team-new=""
+                onClick={() => dispatch({ type: 'teaming', open: true })}
+              >
+                {t.nextTeam.newTeam}
+              </button>
+            </SetupNeeds>
           )}
         </div>
       )}

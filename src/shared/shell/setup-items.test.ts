@@ -7,7 +7,14 @@ beforeEach(() => setLocale('en'))
 
 const items = (more: Partial<SetupStatus> = {}) =>
   toSetupItems({
-    ...{ developerTools: true, claudeOnPath: true, claudeVersion: '2.1.263', claudeLoggedIn: true },
+    ...{
+      mac: true,
+      ghLoggedIn: true,
+      developerTools: true,
+      claudeOnPath: true,
+      claudeVersion: '2.1.263',
+      claudeLoggedIn: true,
+    },
     ...{ gitIdentity: true, ghOnPath: true, soundsInstalled: true, accessibility: true },
     clamshell: { enabled: true, ready: true, setupCommand: 'install it' },
     logPath: '/log',
@@ -48,6 +55,17 @@ test('each thing that is missing says how to get it', () => {
     clamshell.off,
     undefined,
   ])
+})
+
+test('a login that is missing isn’t called an installation, and only a Mac is asked for a Mac’s things', () => {
+  const { gh } = t.setup.items
+  const login = 'gh auth login && gh auth setup-git'
+  expect(row('gh', { ghLoggedIn: false })).toEqual(['missing', gh.loggedOut, login])
+  expect(row('gh', { ghOnPath: false })[2]).toBe(`brew install gh && ${login}`)
+  const elsewhere = items({ mac: false, developerTools: false, ghOnPath: false })
+  const texts = JSON.stringify(elsewhere)
+  expect(texts).not.toMatch(/Mac|Xcode|brew|lid|System Settings/)
+  expect(elsewhere[0]).toMatchObject({ title: 'git', fix: { command: 'sudo apt install git' } })
 })
 
 test('versions compare number by number', () => {

@@ -1,4 +1,5 @@
 import { t } from '../i18n'
+import { INSTALL_CLAUDE, installGh, installGit, LOG_IN_TO_GH } from './install'
 import type { SetupStatus } from './setup-status'
 
 /** The oldest `claude` that the application works with. */
@@ -48,18 +49,30 @@ function observed(found: boolean, say: Observed, fix: SetupFix) {
     : { state: 'missing' as const, now: say.missing, fix }
 }
 
+/** What only a Mac has, or asks for. */
+const OF_A_MAC = ['notifications', 'clamshell', 'accessibility', 'sounds']
+
 export function toSetupItems(status: SetupStatus): SetupItem[] {
+  const items = allItems(status)
+  return status.mac ? items : items.filter(({ key }) => !OF_A_MAC.includes(key))
+}
+
+function allItems(status: SetupStatus): SetupItem[] {
   const say = t.setup.items
-  const { clamshell } = status
+  const { clamshell, mac } = status
+  const packages = mac ? undefined : say.otherPackages
   const userConfig = 'git config --global user'
   return [
     {
       key: 'developer-tools',
       level: 'required',
-      title: 'Xcode Command Line Tools',
+      title: mac ? 'Xcode Command Line Tools' : 'git',
       role: say.developerTools.role,
-      why: say.developerTools.why,
-      ...observed(status.developerTools, say.developerTools, { command: 'xcode-select --install' }),
+      why: mac ? say.developerTools.why : say.developerTools.whyElsewhere,
+      ...observed(status.developerTools, say.developerTools, {
+        command: installGit(mac),
+        note: packages,
+      }),
     },
     {
       key: 'claude',
@@ -68,7 +81,7 @@ export function toSetupItems(status: SetupStatus): SetupItem[] {
       role: say.claude.role,
       why: say.claude.why,
       ...observed(status.claudeOnPath, say.claude, {
-        command: "zsh -ilc 'command -v claude'",
+        command: INSTALL_CLAUDE,
         note: say.claude.note,
       }),
     },
@@ -132,9 +145,13 @@ export function toSetupItems(status: SetupStatus): SetupItem[] {
       title: 'gh',
       role: say.gh.role,
       why: say.gh.why,
-      ...observed(status.ghOnPath, say.gh, {
-        command: 'brew install gh && gh auth login && gh auth setup-git',
-      }),
+      ...(status.ghOnPath
+        ? observed(
+            status.ghLoggedIn,
+            { ok: say.gh.ok, missing: say.gh.loggedOut },
+            { command: LOG_IN_TO_GH },
+          )
+        : observed(false, say.gh, { command: installGh(mac), note: packages })),
     },
     {
       key: 'chrome',

@@ -2,6 +2,8 @@ import type { ClamshellStatus } from './clamshell'
 
 /** What this computer has of the things that the application needs. */
 export interface SetupStatus {
+  /** Elsewhere some of it doesn't exist, and what is there is installed otherwise. */
+  mac: boolean
   developerTools: boolean
   claudeOnPath: boolean
   claudeVersion: string | null
@@ -9,6 +11,7 @@ export interface SetupStatus {
   gitIdentity: boolean
   clamshell: ClamshellStatus
   ghOnPath: boolean
+  ghLoggedIn: boolean
   soundsInstalled: boolean
   accessibility: boolean
   logPath: string

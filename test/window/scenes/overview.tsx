@@ -4,6 +4,7 @@ import type { CardData } from '../../../src/shared/session/card'
 import type { LedgerRow } from '../../../src/shared/team/ledger'
 import { makeAccount, makeLimits } from '../accounts'
 import { makeCard, manyCards, sampleCards } from '../cards'
+import { fullSetup } from '../quiet-answers'
 import type { Scenes } from '../scene'
 
 const MOBILE = '/home/sample/code/acme/mobile-app'
@@ -44,6 +45,19 @@ export const scenes: Scenes = {
     draw: () => <App />,
   },
   empty: { draw: () => <App /> },
+  /** The first start, with nothing installed. */
+  first: {
+    answers: {
+      getSetupStatus: {
+        ...fullSetup,
+        developerTools: false,
+        claudeOnPath: false,
+        claudeVersion: null,
+        claudeLoggedIn: false,
+      },
+    },
+    draw: () => <App />,
+  },
 }
 
 /** What cards can say at their longest, and at their shortest. */

@@ -73,6 +73,7 @@ function readerStatus({ trusted, running }: { trusted: boolean; running: boolean
 
 function newMac(): SetupStatus {
   return {
+    mac: true,
     developerTools: true,
     claudeOnPath: true,
     claudeVersion: '2.1.300',
@@ -80,6 +81,7 @@ function newMac(): SetupStatus {
     gitIdentity: false,
     clamshell: { enabled: true, ready: false, setupCommand: "f=$(mktemp) && printf '%s' line" },
     ghOnPath: true,
+    ghLoggedIn: true,
     soundsInstalled: true,
     accessibility: false,
     logPath: '/Users/sample/.vantrel/logs/main.log',

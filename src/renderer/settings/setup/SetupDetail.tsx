@@ -36,7 +36,8 @@ function Field({ name, children }: { name: string; children: ReactNode }) {
   )
 }
 
-function Fix({ fix: { steps, command, note } }: { fix: SetupFix }) {
+/** What the user can do about it. */
+export function Fix({ fix: { steps, command, note } }: { fix: SetupFix }) {
   return (
     <>
       {steps && (

@@ -12,6 +12,7 @@ export const accounts: Dictionary['accounts'] = {
     noAwsProfile: profile => `AI account "${profile}" has no AWS profile set`,
     notLoggedIn:
       'The AI account linked to this repository is not logged in. Log in from the settings drawer',
+    defaultNotLoggedIn: 'You are not logged in to claude. Log in from the settings drawer',
     notFound: 'That AI account could not be found',
     lost: file =>
       `Could not read all of ${file}, so it is not known which AI account this repository runs on. Choose its AI account again`,

@@ -11,6 +11,8 @@ export const session: Dictionary['session'] = {
   unknownError: 'Unknown error',
   noWorktreeYet: 'No working directory has been created yet, so there are no changes',
   justCreated: 'A session for this repository was just created. Wait a moment and try again',
+  noClaude: command =>
+    `claude is not installed, and every session needs it. Install it in a terminal: ${command}`,
   launchFailed: (name, reason) => `Could not start session "${name}" (${reason})`,
   cannotReaccountNow: 'It cannot be restarted with another account right now',
   noConversationYet: 'The conversation has not started yet',

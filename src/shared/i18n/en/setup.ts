@@ -13,7 +13,7 @@ export const setup: Dictionary['setup'] = {
     unknown: 'Cannot check',
   },
   probeFailed: 'The check failed. Launch Vantrel from a terminal to see the reason in the console',
-  probing: 'Checking this Mac',
+  probing: 'Checking this computer',
   listLabel: 'Setup items',
   requiredLeft: n => [
     '',
@@ -22,7 +22,11 @@ export const setup: Dictionary['setup'] = {
   ],
   optionalLeft: n =>
     `Everything required is in place. ${n === 1 ? '1 more item' : `${n} more items`} can be added`,
-  allReady: 'This Mac is ready to use',
+  allReady: 'This computer is ready to use',
+  first: {
+    title: 'Before your first session',
+    note: 'Paste this into a terminal. Vantrel looks again when you come back',
+  },
   now: 'Now',
   why: 'Why',
   fix: 'How to fix',
@@ -36,14 +40,17 @@ export const setup: Dictionary['setup'] = {
       ok: 'git is available',
       missing: 'git is not installed yet',
       why: 'On a new Mac, git is only a stub that asks whether to install it. Vantrel creates a worktree for every session, so without it no session can start',
+      whyElsewhere:
+        'Vantrel creates a worktree for every session, so without git no session can start',
     },
+    otherPackages: 'If your system has no apt, its own package manager has it too',
     claude: {
       title: 'claude command',
       role: 'The Claude Code CLI',
       ok: 'Found on PATH',
       missing: 'Not found on PATH',
-      why: 'An app launched from the Dock borrows the PATH of your login shell. If the command below prints nothing in a terminal, claude is not where it borrows from',
-      note: 'Install Claude Code and check that claude starts in a terminal',
+      why: 'Every session is a claude process, so without it no session can start',
+      note: 'Installed already? Vantrel borrows the PATH of your login shell: claude must also start in a new terminal',
     },
     claudeVersion: {
       title: 'claude version',
@@ -89,8 +96,9 @@ export const setup: Dictionary['setup'] = {
     },
     gh: {
       role: 'Autopilot (PR → CI → merge)',
-      ok: 'Found on PATH (login not checked)',
+      ok: 'Logged in',
       missing: 'Not installed',
+      loggedOut: 'Not logged in',
       why: 'Autopilot uses it to create the parent issue, read the PR’s CI, and merge it. Sessions alone do not need it',
     },
     chrome: {

@@ -1,0 +1,54 @@
+import './setup.css'
+import { type ReactNode, useEffect } from 'react'
+import { t } from '../../../shared/i18n'
+import { type SetupItem, toSetupItems } from '../../../shared/shell/setup-items'
+import { useDispatch, useStore } from '../../store/use-store'
+import { Fix } from './SetupDetail'
+
+/** Stands where the first session will: what has to be there before it, else the children. */
+export function SetupNeeds({ children }: { children: ReactNode }) {
+  const setup = useStore(state => state.setup)
+  const needed = setup ? toSetupItems(setup).filter(isNeeded) : []
+  return needed.length > 0 ? <Needs items={needed} /> : children
+}
+
+function isNeeded({ level, state }: SetupItem): boolean {
+  return level === 'required' && state === 'missing'
+}
+
+function Needs({ items }: { items: SetupItem[] }) {
+  useLookAgain()
+  return (
+    <section className="setup-needs" data-setup="needs">
+      <header>
+        <h2>{t.setup.first.title}</h2>
+        <p className="note">{t.setup.first.note}</p>
+      </header>
+      <dl>
+        {items.map(({ key, title, now, fix }) => (
+          <div key={key} data-setup-item={key}>
+            <dt>
+              <b>{title}</b> <span className="note">{now}</span>
+            </dt>
+            <dd>{fix && <Fix fix={fix} />}</dd>
+          </div>
+        ))}
+      </dl>
+    </section>
+  )
+}
+
+/** Whoever comes back may have installed something. */
+function useLookAgain(): void {
+  const dispatch = useDispatch()
+  useEffect(() => {
+    const look = () => {
+      window.quorl.getSetupStatus().then(
+        probe => dispatch({ type: 'setup', probe }),
+        () => {},
+      )
+    }
+    window.addEventListener('focus', look)
+    return () => window.removeEventListener('focus', look)
+  }, [dispatch])
+}
