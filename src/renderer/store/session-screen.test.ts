@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { makeCard } from '../../../test/window/cards'
 import type { CardData } from '../../shared/session/card'
+import type { TabKey } from '../../shared/session/tabs'
 import { Store } from './store'
 
 let store: Store
@@ -45,11 +46,30 @@ test('the panel stays with whoever chooses models, as long as it has something t
   expect(panel()).toBeNull()
 })
 
-test('whoever reads changes goes on reading changes, but not in a session that never ran', () => {
+test.each<[string, Partial<CardData>, TabKey]>([
+  ['at rest', {}, 'changes'],
+  ['at work', { state: 'running', unseenTurns: 1 }, 'changes'],
+  ['that never ran', { state: 'pending' }, 'chat'],
+  ['with a question', { state: 'running', question: 'Which?' }, 'chat'],
+  ['with a mail to confirm', { mailSend: 1 }, 'chat'],
+  ['with news', { unseenTurns: 1 }, 'chat'],
+])('whoever reads changes meets a session %s', (_, fields, tab) => {
+  cards({}, fields)
   store.dispatch({ type: 'tab', tab: 'changes' })
-  focus('b')
+  store.dispatch({ type: 'focus', id: 'b', peek: true })
+  expect(screen().tab).toBe(tab)
+  // It was only looked at in passing.
+  focus('a')
   expect(screen().tab).toBe('changes')
-  cards({}, { state: 'pending' })
+  focus('b')
+  expect(screen().tab).toBe(tab)
+  focus('a')
+  expect(screen().tab).toBe(tab)
+})
+
+test('a session that never ran has nothing but its conversation', () => {
+  store.dispatch({ type: 'tab', tab: 'changes' })
+  cards({ state: 'pending' })
   expect(screen().tab).toBe('chat')
   store.dispatch({ type: 'tab', tab: 'changes' })
   expect(screen().tab).toBe('chat')

@@ -1,8 +1,9 @@
 import type { CardData } from '../../shared/session/card'
+import { isWaiting } from '../../shared/session/card-rules'
 import { hasComposer } from '../../shared/session/screen-rules'
 import type { TabKey } from '../../shared/session/tabs'
 import type { AppState } from './app-state'
-import { shownCard } from './shown-card'
+import { isPeeking, shownCard } from './shown-card'
 
 /** What blocks the screen until it is answered; only ever one. */
 export type SessionDialog = 'runPending' | 'reaccount' | 'handoff'
@@ -15,6 +16,8 @@ interface SessionScreen {
   /** Whose screen it is; null while the list is drawn. */
   sessionId: string | null
   tab: TabKey
+  /** That of the session last opened: the next one opens on it, unless it has something to say. */
+  carried: TabKey
   /** A text to be found in the conversation; each wish has a larger `seq`. */
   reveal: { text: string; seq: number } | null
   /** What is written is held instead of sent. */
@@ -32,6 +35,7 @@ interface SessionScreen {
 const noScreen: SessionScreen = {
   sessionId: null,
   tab: 'chat',
+  carried: 'chat',
   reveal: null,
   holding: false,
   holdingChosen: false,
@@ -87,8 +91,16 @@ function withScreen(state: AppState, change: Partial<SessionScreen>): AppState {
  */
 export function settleScreen(state: AppState): AppState {
   const card = shownCard(state)
-  const screen = card ? withoutStrays(fitTo(state.screen, card), state, card) : noScreen
+  const screen = card
+    ? withoutStrays(carryTab(fitTo(state.screen, card), state), state, card)
+    : noScreen
   return screen === state.screen ? state : { ...state, screen }
+}
+
+/** A session that is only looked at in passing changes nothing for the next one. */
+function carryTab(screen: SessionScreen, state: AppState): SessionScreen {
+  const same = isPeeking(state) || screen.carried === screen.tab
+  return same ? screen : { ...screen, carried: screen.tab }
 }
 
 /** Whatever has lost its place ends with it: it would come back with the place, unasked. */
@@ -105,8 +117,9 @@ function fitTo(screen: SessionScreen, card: CardData): SessionScreen {
   const holds = card.pendingCount > 0
   if (screen.sessionId !== card.sessionId) {
     return {
-      // Whoever reads changes goes on reading changes.
-      tab: fresh || screen.tab === 'terminal' ? 'chat' : screen.tab,
+      // Whoever reads changes goes on reading changes, but what calls the user stands in the conversation.
+      tab: fresh || isWaiting(card) || screen.carried === 'terminal' ? 'chat' : screen.carried,
+      carried: screen.carried,
       sessionId: card.sessionId,
       reveal: null,
       holding: fresh || holds,
