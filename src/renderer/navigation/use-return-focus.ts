@@ -7,7 +7,7 @@ import { useDispatch, useGetState, useStore } from '../store/use-store'
 export function useReturnFocus(inFocus: boolean): void {
   const openedId = useStore(state => state.openedId)
   const getState = useGetState()
-  // ⌘N leaves a session for the list and this dialog at once: the list has the hands after it.
+  // The list can come while this dialog is open, and has the hands after it.
   const picking = useStore(state => state.picking)
   const left = useRef(false)
   useEffect(() => {

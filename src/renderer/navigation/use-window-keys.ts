@@ -23,7 +23,8 @@ export function useWindowKeys(store: Store, navigation: Navigation): void {
           dispatch({ type: 'cheatsheet', open: true })
           break
         case 'newSession':
-          dispatch({ type: 'focus', id: null })
+          // In the old layout the dialog belongs to the list.
+          if (!getState().nextUi) dispatch({ type: 'focus', id: null })
           dispatch({ type: 'picking', open: true })
           break
         case 'switchRoom': {

@@ -153,6 +153,35 @@ describe('the list of sessions', () => {
     expect(await inSight()).toBe(true)
   })
 
+  test('the dialog for a new one lies over the open one, which only a start leaves', async () => {
+    const a: Partial<CardData> = { sessionId: 'a', firstRequest: 'Go on' }
+    await show(a)
+    await page.evaluate(() => {
+      const shop = { label: 'acme/shop', path: '/home/sample/code/acme/shop' }
+      window.fake.answer({
+        launch: { ok: true, sessionId: 'new' },
+        listRepos: { entries: [shop], notice: null },
+      })
+    })
+    await row('a').click()
+    const box = page.locator('[data-composer] textarea')
+    await box.focus()
+    const open = async () => {
+      await press('Meta+n')
+      // The only one there is.
+      await page.locator('[data-repo="open"]').waitFor()
+    }
+    await open()
+    await press('Escape')
+    await page.locator('[data-modal]').waitFor({ state: 'detached' })
+    await box.and(page.locator(':focus')).waitFor()
+    await open()
+    await press('Meta+Enter')
+    await page.getByRole('heading', { name: 'Sessions' }).waitFor()
+    await list(a, { sessionId: 'new' })
+    await row('new').and(page.locator(':focus')).waitFor()
+  })
+
   test('a session without a conversation waits for its first word', async () => {
     await show({ sessionId: 'a', state: 'pending' }, { sessionId: 'b', firstRequest: 'Go on' })
     await row('a').click()
@@ -254,8 +283,7 @@ describe('the team room', () => {
       })
     })
     await page.click('[data-team-new]')
-    await page.locator('[data-repo="option"]').first().waitFor()
-    await page.keyboard.type('shop')
+    await page.locator('[data-repo="open"]').waitFor()
     await press('Meta+Enter')
     await page.locator('[data-modal]').waitFor({ state: 'detached' })
     expect(await calls('launchTeam')).toEqual([['/home/sample/code/acme/shop', {}]])

@@ -36,9 +36,13 @@ export const focusChanges = {
     return alone.sessions[id]?.subOpen ? markSubSeen(alone, id) : alone
   },
 
-  /** A list of one repository goes over to that of the session: it would be nowhere in sight. */
+  /**
+   * The list shows it: whatever lay under the dialog gives way, and a list of one repository goes over to
+   * that of the session. Whoever has gone elsewhere meanwhile stays there.
+   */
   started(state: AppState, { id, repo }: { id: string; repo: string }): AppState {
-    return { ...state, startedId: id, repo: state.repo && repo }
+    const next = { ...state, startedId: id, repo: state.repo && repo }
+    return state.picking ? { ...next, focusedId: null, room: 'sessions' } : next
   },
 
   startedShown(state: AppState): AppState {
