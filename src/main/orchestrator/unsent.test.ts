@@ -1,4 +1,4 @@
-import { cpSync, existsSync } from 'node:fs'
+import { cpSync, existsSync, rmSync } from 'node:fs'
 import fs from 'node:fs/promises'
 import { syncBuiltinESMExports } from 'node:module'
 import { join } from 'node:path'
@@ -23,12 +23,15 @@ function copyAtEachWrite(stateDir: string, to: string): string[] {
   const { open, rename, rm } = fs
   const copy = () => {
     const place = join(to, `${copies.length}`)
-    for (const part of ['sessions.json', 'sessions']) {
-      if (existsSync(join(stateDir, part))) {
+    try {
+      for (const part of ['sessions.json', 'sessions']) {
         cpSync(join(stateDir, part), join(place, part), { recursive: true })
       }
+      copies.push(place)
+    } catch {
+      // Another file is on its way, and copies them all when it is there.
+      rmSync(place, { recursive: true, force: true })
     }
-    copies.push(place)
   }
   const isOurs = (path: unknown) => String(path).startsWith(join(stateDir, 'sessions'))
   fs.rename = async (from, path) => {

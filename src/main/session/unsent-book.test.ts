@@ -53,13 +53,15 @@ test('what was being written is there at the next start, and what was sent is no
 })
 
 test('words that are held now stand in one place only', async () => {
-  const { open } = world()
+  const { open, isKept } = world()
   const { book } = await open()
   await book.get('s1')
   book.save('s1', writing('Later'))
   const id = book.idOf('s1', 'Later\n\n`/a.png`')!
   const next = await open([{ id, text: 'Later', createdAt: '' }])
   expect(await next.book.get('s1')).toBe(null)
+  await ledgersWritten()
+  expect(isKept()).toBe(false)
 })
 
 test('a session that is on its way out gets no file any more', async () => {

@@ -41,9 +41,12 @@ export class UnsentBook {
       if (!this.newest.has(sessionId)) this.newest.set(sessionId, kept)
     }
     const kept = this.newest.get(sessionId)
-    // The application may have ended between the sending and the taking away.
     if (!kept || !session.hasTaken(kept.id)) return kept?.unsent ?? null
-    return readUnsent({ handoff: kept.unsent.handoff })
+    // The application ended between the sending and the taking away. A held note that is withdrawn
+    // would come back from here.
+    const left = readUnsent({ handoff: kept.unsent.handoff })
+    this.save(sessionId, left)
+    return left
   }
 
   /** As it changes. `value` comes from the page. */
