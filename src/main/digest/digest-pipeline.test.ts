@@ -10,11 +10,11 @@ import { toasts } from '../shell/toast-bus'
 import type { OneShotRun } from '../side-runs/claude-runner'
 import { DigestEngine } from '../side-runs/digest-engine'
 import { JobQueue, runFailure } from '../side-runs/job-queue'
-import { DigestPipeline } from './digest-pipeline'
+import { DigestPipeline, type SummaryOrder } from './digest-pipeline'
 
 setLocale('en')
 
-const MATERIAL = { request: 'Fix it', entries: [] }
+const ORDER = { request: 'Fix it', entries: [], envOf: () => ({}) }
 const LIMIT = "You've hit your session limit · resets 10:10pm"
 const PAGE = '<h1>A page</h1><svg></svg>'
 
@@ -25,6 +25,8 @@ interface Asked extends OneShotRun {
 
 /** A pipeline whose runs are answered by hand, with all that it tells. */
 function pipeline({ aiDigest = true } = {}) {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   const worktreePath = mkdtempSync(join(tmpdir(), 'digest-'))
   onTestFinished(() => rmSync(worktreePath, { recursive: true, force: true }))
   const toast = vi.spyOn(toasts, 'show').mockImplementation(() => {})
@@ -47,22 +49,27 @@ function pipeline({ aiDigest = true } = {}) {
     now: () => new Date(2026, 0, 2, 3, 4, 5, 6),
     onUpdate: (id, update) => told.push([id, update]),
   })
+  /** The session's turn has ended, and it rests. */
+  const rested = (id: string, order: Partial<SummaryOrder> | null = {}) => {
+    digest.runCardSummary(id, () => order && { ...ORDER, ...order })
+    vi.runOnlyPendingTimers()
+  }
   /** Waits for the run, and answers it. */
   const next = (at: number) => eventually(() => runs[at] ?? Promise.reject(new Error('none')))
   const said = () => toast.mock.calls.map(([text]) => text)
   const order = async () => ({
     ...{ request: 'Fix it', material: 'x', model: 'opus', worktreePath },
   })
-  return { digest, runs, told, next, said, order, worktreePath }
+  return { digest, rested, runs, told, next, said, order, worktreePath }
 }
 
 const steps = (...labels: string[]) =>
   JSON.stringify({ checklist: labels.map(label => ({ label, done: label === 'Read' })) })
 
 test('a summary shows its progress and its steps, and only the newest one counts', async () => {
-  const { digest, runs, told, next, said } = pipeline()
-  digest.runCardSummary('a', MATERIAL, () => ({ NAME: 'x' }))
-  digest.runCardSummary('a', MATERIAL, () => undefined)
+  const { rested, runs, told, next, said } = pipeline()
+  rested('a', { envOf: () => ({ NAME: 'x' }) })
+  rested('a', { envOf: () => undefined })
   ;(await next(0)).answer(steps('Old'))
   ;(await next(1)).answer(`Here: ${steps('Read', 'Write')}`)
   const making = ['a', { statusLine: t.digest.formatting, summarizing: true, formatting: false }]
@@ -79,6 +86,20 @@ test('a summary shows its progress and its steps, and only the newest one counts
   expect(said()).toEqual([])
 })
 
+test('only the last of turns that follow each other at once is summed up, and only for a reader', async () => {
+  const { digest, rested, runs, told, next } = pipeline()
+  for (const request of ['One', 'Two', 'Three']) {
+    digest.runCardSummary('a', () => ({ ...ORDER, request }))
+  }
+  vi.runOnlyPendingTimers()
+  ;(await next(0)).answer(steps('Read'))
+  await eventually(() => expect(told).toHaveLength(2))
+  rested('a', null)
+  // The steps from before stay.
+  expect(told.at(-1)).toEqual(['a', { statusLine: '', formatting: false }])
+  expect(runs.map(({ stdin }) => /# User request\n(.*)/.exec(stdin)?.[1])).toEqual(['Three'])
+})
+
 test('an answer that can’t be read is tried again, then told with its reason', async () => {
   const answers: [string, string][] = [
     ['Sorry, I can’t.', t.digest.noJson('Sorry, I can’t.')],
@@ -87,8 +108,8 @@ test('an answer that can’t be read is tried again, then told with its reason',
     ['{"checklist": [', t.digest.noJson('{"checklist": [')],
   ]
   for (const [answer, reason] of answers) {
-    const { digest, told, next, said } = pipeline()
-    digest.runCardSummary('a', MATERIAL, () => undefined)
+    const { rested, told, next, said } = pipeline()
+    rested('a', { envOf: () => undefined })
     ;(await next(0)).answer(answer)
     ;(await next(1)).answer(answer)
     await eventually(() => expect(said()).toEqual([t.digest.summaryFailed(reason)]))
@@ -99,9 +120,9 @@ test('an answer that can’t be read is tried again, then told with its reason',
 })
 
 test('a spent limit is told once, until a summary succeeds again', async () => {
-  const { digest, runs, told, next, said } = pipeline()
+  const { rested, runs, told, next, said } = pipeline()
   const limit = runFailure(`claude -p failed (1): ${LIMIT}`)
-  for (const id of ['a', 'b', 'c', 'd', 'e']) digest.runCardSummary(id, MATERIAL, () => ({}))
+  for (const id of ['a', 'b', 'c', 'd', 'e']) rested(id)
   for (let at = 0; at < 5; at++) (await next(at)).fail(limit)
   const text = t.digest.summaryFailed(limit.message)
   await eventually(() => expect(told).toHaveLength(10))
@@ -110,10 +131,10 @@ test('a spent limit is told once, until a summary succeeds again', async () => {
   expect(runs).toHaveLength(5)
   // One under another account says nothing about this one.
   for (const [at, account] of ['second', undefined].entries()) {
-    digest.runCardSummary('a', MATERIAL, () => ({ CLAUDE_CONFIG_DIR: account }))
+    rested('a', { envOf: () => ({ CLAUDE_CONFIG_DIR: account }) })
     ;(await next(5 + 2 * at)).answer(steps())
     await eventually(() => expect(told).toHaveLength(12 + 4 * at))
-    digest.runCardSummary('b', MATERIAL, () => ({}))
+    rested('b')
     ;(await next(6 + 2 * at)).fail(limit)
     await eventually(() => expect(told).toHaveLength(14 + 4 * at))
     expect(said()).toHaveLength(1 + at)
@@ -121,9 +142,9 @@ test('a spent limit is told once, until a summary succeeds again', async () => {
 })
 
 test('a page is saved and told, and its mark outlasts a summary that ends meanwhile', async () => {
-  const { digest, runs, told, next, order, worktreePath } = pipeline()
+  const { digest, rested, runs, told, next, order, worktreePath } = pipeline()
   const made = digest.makePage('a', order)
-  digest.runCardSummary('a', MATERIAL, () => ({}))
+  rested('a')
   await next(1)
   const [summary, page] = runs[0]!.stdin.includes('**spec**') ? [runs[1]!, runs[0]!] : runs
   summary!.answer(steps())
@@ -232,14 +253,14 @@ test('a page that isn’t made says why, and takes its mark away', async () => {
     ])
     expect(its.said()).toEqual([expect.stringContaining(toast)])
   }
-  const { digest, told, order } = pipeline({ aiDigest: false })
-  digest.runCardSummary('a', MATERIAL, () => ({}))
+  const { digest, rested, told, order } = pipeline({ aiDigest: false })
+  rested('a')
   expect(await digest.makePage('a', order)).toEqual(refuse(specSkipped.aiDisabled))
   expect(told).toEqual([['a', { statusLine: '', formatting: false }]])
 })
 
 test('what is called off ends, saves nothing and says nothing', async () => {
-  const { digest, runs, told, next, said, order, worktreePath } = pipeline()
+  const { digest, rested, runs, told, next, said, order, worktreePath } = pipeline()
   const made = digest.makePage('a', order)
   const waiting = digest.makePage('b', order)
   await next(0)
@@ -252,14 +273,14 @@ test('what is called off ends, saves nothing and says nothing', async () => {
     ['b', { formatting: false }],
     ['a', { formatting: false }],
   ])
-  digest.runCardSummary('a', MATERIAL, () => ({}))
+  rested('a')
   await next(1)
   digest.discard('a')
-  digest.runCardSummary('b', MATERIAL, () => ({}))
+  rested('b')
   await next(2)
   const before = told.length
   await digest.close()
-  digest.runCardSummary('b', MATERIAL, () => ({}))
+  rested('b')
   await digest.makePage('b', order)
   expect(runs.map(({ signal }) => signal?.aborted)).toEqual([true, true, true])
   expect(told).toHaveLength(before)

@@ -22,6 +22,15 @@ export interface DigestUpdate {
   summarizing?: boolean
 }
 
+/** What a summary is written from. */
+export interface SummaryOrder extends SessionMaterial {
+  /** Says who pays; it may throw. */
+  envOf(): Variables | undefined
+}
+
+/** By then the next turn has begun if something had it ready: words held, or a run's next step. */
+const REST_MS = 3000
+
 interface PipelineDeps {
   engine: DigestEngine
   queue: JobQueue
@@ -43,6 +52,8 @@ interface PageJob {
  * called off and says nothing more.
  */
 export class DigestPipeline {
+  /** Turns that ended a moment ago. */
+  private readonly resting = new Map<string, NodeJS.Timeout>()
   private readonly summaries = new Map<string, AbortController>()
   private readonly pages = new Map<string, PageJob>()
   private readonly ending = new Set<Promise<unknown>>()
@@ -55,14 +66,22 @@ export class DigestPipeline {
 
   constructor(private readonly deps: PipelineDeps) {}
 
-  /** Nobody waits for it, and it tells its own failures, also of `envOf`, which says who pays. */
-  runCardSummary(
-    sessionId: string,
-    material: SessionMaterial,
-    envOf: () => Variables | undefined,
-  ): void {
+  /**
+   * At the end of a turn. `order` is asked once the session has rested for a moment, and answers null
+   * when nobody would see a summary. Nobody waits for it, and it tells its own failures.
+   */
+  runCardSummary(sessionId: string, order: () => SummaryOrder | null): void {
     if (this.closed) return
-    if (!this.deps.aiDigest) {
+    clearTimeout(this.resting.get(sessionId))
+    const begin = () => {
+      this.resting.delete(sessionId)
+      this.beginSummary(sessionId, this.deps.aiDigest ? order() : null)
+    }
+    this.resting.set(sessionId, setTimeout(begin, REST_MS).unref())
+  }
+
+  private beginSummary(sessionId: string, order: SummaryOrder | null): void {
+    if (!order) {
       this.tell(sessionId, { statusLine: '' })
       return
     }
@@ -70,13 +89,12 @@ export class DigestPipeline {
     const run = new AbortController()
     this.summaries.set(sessionId, run)
     this.tell(sessionId, { statusLine: t.digest.formatting, summarizing: true })
-    void this.track(this.summary(sessionId, material, envOf, run))
+    void this.track(this.summary(sessionId, order, run))
   }
 
   private async summary(
     sessionId: string,
-    material: SessionMaterial,
-    envOf: () => Variables | undefined,
+    order: SummaryOrder,
     run: AbortController,
   ): Promise<void> {
     const { engine, queue } = this.deps
@@ -84,9 +102,9 @@ export class DigestPipeline {
     let account = ''
     let update: Partial<DigestUpdate>
     try {
-      const env = envOf()
+      const env = order.envOf()
       account = JSON.stringify(env ?? {})
-      const checklist = await queue.run(() => summarize(engine, material, { env, signal }), signal)
+      const checklist = await queue.run(() => summarize(engine, order, { env, signal }), signal)
       this.told.delete(account)
       update = { statusLine: '', checklist }
     } catch (error) {
@@ -187,6 +205,8 @@ export class DigestPipeline {
 
   /** The session is gone: nothing more is told of it. */
   discard(sessionId: string): void {
+    clearTimeout(this.resting.get(sessionId))
+    this.resting.delete(sessionId)
     this.summaries.get(sessionId)?.abort()
     this.summaries.delete(sessionId)
     void this.abortCatchup(sessionId)
@@ -195,6 +215,7 @@ export class DigestPipeline {
   /** The application ends. Settles when no run is left. */
   async close(): Promise<void> {
     this.closed = true
+    for (const timer of this.resting.values()) clearTimeout(timer)
     for (const run of this.summaries.values()) run.abort()
     for (const { stop } of this.pages.values()) stop.abort()
     await Promise.all(this.ending)

@@ -2,9 +2,11 @@ import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { change } from '../../shared/change'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
-import type { DigestUpdate } from '../digest/digest-pipeline'
+import { isInTurn } from '../../shared/session/screen-rules'
+import type { DigestUpdate, SummaryOrder } from '../digest/digest-pipeline'
 import type { EventListener } from '../session/driver-events'
 import type { LifecycleSteps } from '../session/lifecycle-book'
+import type { SessionRuntime } from '../session/runtime'
 import type { TurnListener, TurnSteps } from '../session/turn-book'
 import type { Orchestrator } from './orchestrator'
 
@@ -112,12 +114,18 @@ function afterTurn(hub: Orchestrator): TurnListener {
       void deps.keepShots(record)
       context.learn(session)
       if (driver) deps.accounts.refreshUsage(record.accountId ?? DEFAULT_ACCOUNT_ID, driver)
-      const request = features.teams.requestOf(session)
-      const { entries } = session.snapshot
-      features.digest.runCardSummary(record.id, { request, entries }, () =>
-        hub.accountEnvOf(session),
-      )
+      features.digest.runCardSummary(record.id, () => summaryOrder(hub, session))
     },
+  }
+}
+
+/** Null while the next turn runs, and in the new layout, which shows no summaries. */
+function summaryOrder(hub: Orchestrator, session: SessionRuntime): SummaryOrder | null {
+  if (isInTurn(session.record) || hub.deps.nextUi()) return null
+  return {
+    request: hub.features.teams.requestOf(session),
+    entries: session.snapshot.entries,
+    envOf: () => hub.accountEnvOf(session),
   }
 }
 

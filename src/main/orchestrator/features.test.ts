@@ -100,6 +100,21 @@ test('an instruction from a phone is heard of like one from the window', async (
   expect(calls()).toEqual([2, 2])
 })
 
+test('a summary is wanted when the session rests, and only in the layout that shows it', async () => {
+  const { hub, config, launch, ask } = await testWorld({ turns: [HI] }).open()
+  const summaries = vi.spyOn(hub.features.digest, 'runCardSummary')
+  const { record } = await launch()
+  await ask(record.id, 'Hello')
+  const order = summaries.mock.lastCall![1]
+  expect(order()).toMatchObject({ request: 'Hello' })
+  hub.sending.send(record.id, 'Go on')
+  expect(order()).toBeNull()
+  await until(() => record.state === 'waiting_input')
+  expect(order()).toMatchObject({ request: 'Go on' })
+  config.persist(() => ({ nextUi: true }))
+  expect(order()).toBeNull()
+})
+
 test('a summary never writes over why a session stopped', async () => {
   const { card } = await testWorld()
     .open()
