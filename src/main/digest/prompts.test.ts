@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { DiffFile } from '../../shared/git/diff'
 import { setLocale, t } from '../../shared/i18n'
-import { buildCardSummaryPrompt, renderDiff } from './prompts'
+import { buildCardSummaryPrompt, renderCatchupBody, renderDiff } from './prompts'
 
 setLocale('en')
 
@@ -18,6 +18,18 @@ test('a summary is written from the end of the conversation, with long tool call
   expect(prompt).toContain(`(newest at the bottom)\n[AI] Line 2\n[AI] Line 3\n`)
   const whole = `[Tool] Read ${'x'.repeat(600)}`
   expect(prompt.endsWith(`\n${whole}\n${whole}… (truncated)`)).toBe(true)
+})
+
+test('a long pasted text is cut in a summary, and stands whole in the material of a spec', () => {
+  const text = `Find out why:\n${'at line 1\n'.repeat(5000)}`
+  const pasted = {
+    ...{ kind: 'user_prompt' as const, text, timestamp: null, claudeSessionId: null },
+  }
+  const prompt = buildCardSummaryPrompt({ request: text, entries: [pasted] })
+  expect(prompt.length).toBeLessThan(5000)
+  expect(prompt.split('Find out why:')).toHaveLength(3)
+  expect(prompt.split('… (truncated)')).toHaveLength(3)
+  expect(renderCatchupBody('', [pasted])).toBe(`[Instruction] ${text}`)
 })
 
 test('a diff lists every file, and shows what people write as far as there is room', () => {

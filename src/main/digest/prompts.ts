@@ -4,7 +4,9 @@ import type { SnapshotEntry } from '../../shared/session/snapshot'
 import { catchupLimits } from './check-body'
 
 const SUMMARY_ENTRIES = 30
-const MAX_TOOL_INPUT = 600
+const MAX_ENTRY = 600
+/** The steps are named by it. */
+const MAX_REQUEST = 3000
 const MAX_BODIES = 120_000
 
 /** What a session says of itself. */
@@ -15,8 +17,13 @@ export interface SessionMaterial {
 
 export function buildCardSummaryPrompt({ request, entries }: SessionMaterial): string {
   const { noTools, cardSummary, unknown } = t.catchup
-  const log = renderEntries(entries.slice(-SUMMARY_ENTRIES))
-  return [noTools, ...cardSummary(request || unknown, log)].join('\n')
+  const log = renderEntries(entries.slice(-SUMMARY_ENTRIES).map(withShortPrompt))
+  return [noTools, ...cardSummary(clip(request || unknown, MAX_REQUEST), log)].join('\n')
+}
+
+/** People paste whole logs. A spec needs them, the names of its steps don't. */
+function withShortPrompt(entry: SnapshotEntry): SnapshotEntry {
+  return entry.kind === 'user_prompt' ? { ...entry, text: clip(entry.text, MAX_ENTRY) } : entry
 }
 
 /** The writer may read the worktree. */
@@ -74,13 +81,12 @@ function renderEntry(entry: SnapshotEntry): string {
     case 'user_prompt':
       return `${user} ${entry.text}`
     case 'tool_use':
-      return `${tool} ${entry.name} ${clipToolInput(entry.inputJson)}`
+      return `${tool} ${entry.name} ${clip(entry.inputJson, MAX_ENTRY)}`
   }
 }
 
-function clipToolInput(json: string): string {
-  if (json.length <= MAX_TOOL_INPUT) return json
-  return json.slice(0, MAX_TOOL_INPUT) + t.catchup.clipped
+function clip(text: string, max: number): string {
+  return text.length <= max ? text : text.slice(0, max) + t.catchup.clipped
 }
 
 export function renderDiff(files: DiffFile[]): string {

@@ -1,3 +1,4 @@
+import { t } from '../../shared/i18n'
 import { asRecord, asText, parseJson } from '../../shared/read'
 import type { Variables } from '../driver/types'
 import { runFailure } from './job-queue'
@@ -52,7 +53,7 @@ export function createClaudeRunner({
     let late = false
     const end = await new Promise<SideEnd>(resolve => {
       const start = {
-        args: [...run.args, '--safe-mode', '--tools', tools],
+        args: [...run.args, '--safe-mode', '--tools', tools, ...systemOf(tools)],
         stdin: run.stdin,
         cwd: run.cwd ?? cwd ?? emptyFolder(),
         env: [CACHE, env?.(), run.env],
@@ -85,6 +86,11 @@ export function createClaudeRunner({
     if (end.code === 0 && !end.promptUnread) return output
     throw runFailure(`claude -p failed (${end.code ?? end.signal})${because}`)
   }
+}
+
+/** `claude`'s own is mostly about its tools, and several times as long as most prompts. */
+function systemOf(tools: string): string[] {
+  return tools === '' ? ['--system-prompt', t.prompt.answerOnly] : []
 }
 
 const aborted = () => new Error('claude -p aborted')

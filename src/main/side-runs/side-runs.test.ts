@@ -43,7 +43,8 @@ test('each kind of run starts claude with its own model, tools and folder', asyn
     expect(await run()).toBe('An answer\n')
     const start = its.recorded('claude').at(-1)!
     const words = ['-p', ...model.split(' ').filter(Boolean), '--safe-mode', '--tools']
-    expect(start.args).toEqual([...words, reads ? 'Read,Grep,Glob' : ''])
+    const without = ['', '--system-prompt', t.prompt.answerOnly]
+    expect(start.args).toEqual([...words, ...(reads ? ['Read,Grep,Glob'] : without)])
     expect(start.cwd === cwd).toBe(reads === true)
     expect(start.env.FORCE_PROMPT_CACHING_5M).toBe('1')
   }

@@ -17,6 +17,7 @@ import { workStatusPrompts } from './prompt/work-status'
 export const prompt: Dictionary['prompt'] = {
   generalTerms: GENERAL_TERMS,
   prShots: PR_SHOTS,
+  answerOnly: 'Answer with exactly what you are asked for, and nothing else.',
   ...spec,
   ...implementation,
   ...sessionNotes,

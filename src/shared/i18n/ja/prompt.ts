@@ -17,6 +17,7 @@ import { workStatusPrompts } from './prompt/work-status'
 export const prompt = {
   generalTerms: GENERAL_TERMS,
   prShots: PR_SHOTS,
+  answerOnly: '求められたものだけを答え、ほかには何も書かない。',
   ...spec,
   ...implementation,
   ...sessionNotes,
