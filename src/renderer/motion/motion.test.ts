@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { makeCard } from '../../../test/window/cards'
 import { openGallery } from '../../../test/window/run/for-tests'
+import { picturesIn } from '../../../test/window/run/pictures'
 import { elapsedSince } from '../../shared/elapsed-since'
 import { setLocale } from '../../shared/i18n'
 import { elapsedText, resetTimeText } from './elapsed-text'
@@ -57,6 +59,16 @@ test('what moves all day rests while another application is in front', async () 
   expect(await moving()).toBe(0)
   await turn('focus')
   expect(await moving()).toBeGreaterThan(4)
+})
+
+test('what waits calls three times, and then the window rests, also for what is out of sight', async () => {
+  const page = await gallery.show('root/app', { motion: true })
+  const cards = Array.from({ length: 100 }, (_, n) =>
+    makeCard({ sessionId: `s${n}`, state: 'waiting_permission', question: 'Which one?' }),
+  )
+  await page.evaluate(all => window.fake.push('onCards', all), cards)
+  await page.waitForFunction(() => document.getAnimations().length > 0)
+  await expect.poll(() => picturesIn(page, 500), { timeout: 40_000 }).toBe(0)
 })
 
 test('toasts make room for newer ones and leave by themselves', async () => {
