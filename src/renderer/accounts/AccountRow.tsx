@@ -1,7 +1,8 @@
 import type { AccountView } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
 import { useStore } from '../store/use-store'
-import { headroomOf, knownNotReady, levelForAccount } from '../usage/account-usage'
+import { knownNotReady, nextResetAt, worstMeter } from '../usage/account-usage'
+import { useResetTick } from '../usage/use-reset-tick'
 import { AccountMark, Monogram, Skeleton } from './marks'
 
 interface AccountRowProps {
@@ -11,7 +12,7 @@ interface AccountRowProps {
   onRemove(): void
 }
 
-/** One account: who it is, what is left of it, and only the actions that mean something for it. */
+/** One account: who it is, what is used of it, and only the actions that mean something for it. */
 export function AccountRow(props: AccountRowProps) {
   const { account } = props
   const { id, label, detail, repoCount, isDefault } = account
@@ -46,7 +47,7 @@ export function AccountRow(props: AccountRowProps) {
         </span>
       </p>
       <p className="account-facts figures">
-        <Headroom account={account} />
+        <Used account={account} />
         {repoCount > 0 && <span>{texts.repoCount(repoCount)}</span>}
       </p>
     </li>
@@ -88,18 +89,16 @@ function RowActions({ account, onLogin, onMakeDefault, onRemove }: AccountRowPro
   )
 }
 
-/** What is left, as long as the bar: the other meters tell what is used up. */
-function Headroom({ account: { limits } }: { account: AccountView }) {
-  const left = headroomOf(limits)
-  if (left === null) return null
-  const [before, after] = t.accountUi.left
+/** How much of its fullest window is used up. */
+function Used({ account: { limits } }: { account: AccountView }) {
+  useResetTick(nextResetAt(limits))
+  const meter = worstMeter(limits)
+  if (!meter) return null
   return (
-    <span className="account-left" data-meter-level={levelForAccount(limits) ?? undefined}>
-      {before}
-      {left}
-      {after}
+    <span className="account-used" data-meter-level={meter.level}>
+      {t.accountUi.used(meter.utilization)}
       <span className="meter-bar" aria-hidden="true">
-        <i style={{ transform: `scaleX(${left / 100})` }} />
+        <i style={{ transform: `scaleX(${meter.percent / 100})` }} />
       </span>
     </span>
   )

@@ -20,7 +20,7 @@ export interface InsideHeadProps {
   /** What the session does, in a few words. */
   doing?: string | null
   moreActions?: MoreEntry[]
-  /** Behind the removal, because they can't be taken back either. */
+  /** Behind the removal. */
   more?: MoreEntry[]
 }
 

@@ -43,7 +43,7 @@ interface MoreMenuProps {
   removeRef: Ref<{ ask(): void }>
   toggles: MoreToggle[]
   actions: MoreEntry[]
-  /** What can't be taken back, besides the removal. */
+  /** Stands with the removal. */
   extra: MoreEntry[]
 }
 
@@ -73,7 +73,7 @@ export function MoreMenu({ card, removeRef, ...props }: MoreMenuProps) {
   }, [open])
 
   const removal: MoreEntry = {
-    label: t.overview.removeSession,
+    label: t.nextSessions.remove,
     onSelect: remove.ask,
     data: { 'data-remove': 'open' },
   }
@@ -109,7 +109,7 @@ export function MoreMenu({ card, removeRef, ...props }: MoreMenuProps) {
 interface MenuProps {
   toggles: MoreToggle[]
   actions: MoreEntry[]
-  /** Those that can't be taken back. */
+  /** They stand apart. */
   final: MoreEntry[]
   onClose(): void
 }
@@ -131,12 +131,12 @@ function Menu({ toggles, actions, final, onClose }: MenuProps) {
     const at = all.indexOf(document.activeElement as HTMLButtonElement)
     all.at((at + by) % all.length)?.focus()
   }
-  const draw = (entry: MoreEntry, danger = false) => (
+  const draw = (entry: MoreEntry) => (
     <button
       key={entry.label}
       type="button"
       role="menuitem"
-      className={danger ? 'menu-item danger' : 'menu-item'}
+      className="menu-item"
       onClick={() => {
         onClose()
         entry.onSelect()
@@ -174,9 +174,9 @@ function Menu({ toggles, actions, final, onClose }: MenuProps) {
           </span>
         </button>
       ))}
-      {actions.map(entry => draw(entry))}
+      {actions.map(draw)}
       {toggles.length + actions.length > 0 && <hr />}
-      {final.map(entry => draw(entry, true))}
+      {final.map(draw)}
     </div>
   )
 }

@@ -26,6 +26,8 @@ export function Speech({ card, page, look, children }: SpeechProps) {
   const { controls, composer } = page
   const { actions, pendingOn, isPending } = controls
   const commands = useSessionView(card.sessionId, view => view.commands)
+  // They tell where the switch stands.
+  const held = look ? t.nextSession : t.focus
   if (card.handingOff) return <HandoffWait name="handing-off" text={t.focus.handingOff} />
   if (card.preparing) return <HandoffWait name="preparing" text={t.focus.preparingHandoff} />
   if (card.state === 'exited') return <ResumeButton key={card.sessionId} actions={actions} />
@@ -37,7 +39,7 @@ export function Speech({ card, page, look, children }: SpeechProps) {
         </p>
       )}
       {pendingOn && (
-        <p className="note">{isPending ? t.focus.pendingRunHint : t.focus.pendingHoldHint}</p>
+        <p className="note">{isPending ? held.pendingRunHint : held.pendingHoldHint}</p>
       )}
       {controls.answers && (
         <p className="note" data-answers="">

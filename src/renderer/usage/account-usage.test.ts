@@ -4,7 +4,6 @@ import type { UsageLimits, UsageWindow } from '../../shared/accounts/usage'
 import { setLocale } from '../../shared/i18n'
 import {
   accountOfRepo,
-  headroomOf,
   nextResetAt,
   pressedRepoMeters,
   repoAccountSign,
@@ -46,11 +45,10 @@ test('the fullest window counts, as long as it has not been reset', () => {
   const week = { key: 'seven_day', utilization: 98 } as const
   const some = limits({ utilization: 4 }, week)
   expect(worstMeter(some, NOW)?.id).toBe('seven_day')
-  expect(headroomOf(some, NOW)).toBe(2)
   const over = limits({ utilization: 4 }, { ...week, resetsAt: '2026-12-30T09:59:00Z' })
-  expect(headroomOf(over, NOW)).toBe(96)
-  expect(headroomOf(limits({ utilization: 130 }), NOW)).toBe(0)
-  expect(headroomOf(null, NOW)).toBeNull()
+  expect(worstMeter(over, NOW)).toMatchObject({ id: 'five_hour', percent: 4 })
+  expect(worstMeter(limits({ utilization: 130 }), NOW)?.percent).toBe(100)
+  expect(worstMeter(null, NOW)).toBeNull()
 })
 
 test('the next reset is the first that lies ahead', () => {

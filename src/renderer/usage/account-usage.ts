@@ -1,12 +1,5 @@
 import type { AccountView, RepoAccount } from '../../shared/accounts/accounts'
-import {
-  fmtClock,
-  levelOf,
-  type Meter,
-  toMeters,
-  type UsageLevel,
-  type UsageLimits,
-} from '../../shared/accounts/usage'
+import { fmtClock, type Meter, toMeters, type UsageLimits } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
 
 /** When a figure on the screen turns stale (epoch ms); null when none will. */
@@ -23,17 +16,6 @@ export function worstMeter(limits: UsageLimits | null, now = Date.now()): Meter 
     (worst, meter) => (worst && worst.utilization >= meter.utilization ? worst : meter),
     null,
   )
-}
-
-/** What is left, in percent. */
-export function headroomOf(limits: UsageLimits | null, now = Date.now()): number | null {
-  const worst = worstMeter(limits, now)
-  return worst && Math.max(0, 100 - worst.utilization)
-}
-
-export function levelForAccount(limits: UsageLimits | null, now = Date.now()): UsageLevel | null {
-  const worst = worstMeter(limits, now)
-  return worst && levelOf(worst.utilization)
 }
 
 /** Only then may an account be called not logged in. */

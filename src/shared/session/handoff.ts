@@ -8,5 +8,6 @@ import { isAsked, isBetweenTurns } from './card-rules'
  */
 export function handoffBlock(card: CardData): string | null {
   if (card.handingOff) return t.session.handoff.busy
-  return !isBetweenTurns(card) || isAsked(card) ? t.session.handoff.notIdle : null
+  if (isAsked(card)) return t.session.handoff.asked
+  return isBetweenTurns(card) ? null : t.session.handoff.notIdle
 }

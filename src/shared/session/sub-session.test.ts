@@ -39,7 +39,7 @@ const task = (kind: 'bash' | 'agent'): TaskCard => ({
 
 test.each<[string, Partial<CardData>, () => string | null]>([
   ['at rest', {}, () => null],
-  ['with an open question', { question: 'Where?' }, () => t.session.handoff.notIdle],
+  ['with an open question', { question: 'Where?' }, () => t.session.handoff.asked],
   [
     'with a server left running',
     { state: 'background', backgroundTasks: [task('bash')] },

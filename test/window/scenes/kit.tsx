@@ -111,7 +111,7 @@ function Controls() {
           <button type="button" role="menuitem" className="menu-item">
             <Icon name="pencil" /> {t.focus.titleModal}
           </button>
-          <button type="button" role="menuitem" className="menu-item danger">
+          <button type="button" role="menuitem" className="menu-item">
             <Icon name="trash" /> {t.pending.remove.run}
           </button>
         </div>

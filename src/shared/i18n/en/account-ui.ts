@@ -18,7 +18,7 @@ export const accountUi: Dictionary['accountUi'] = {
   ai: 'AI accounts',
   buttonReady: label => `The default AI account is ${label}`,
   buttonNotReady: 'The default AI account is not logged in',
-  left: ['', '% left'],
+  used: percent => `${percent}% used`,
   repoCount: n => (n === 1 ? '1 repository' : `${n} repositories`),
   relogin: 'Log in again',
   login: 'Log in',

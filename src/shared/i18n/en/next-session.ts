@@ -26,6 +26,8 @@ export const nextSession: Dictionary['nextSession'] = {
       'When on, Vantrel picks skills for what you send and carries it from the spec to the PR and checks',
     pendingHint: 'When on, ⌘⏎ holds your instructions instead of sending them',
   },
+  pendingRunHint: 'Switch off “Pending” below to run',
+  pendingHoldHint: 'Held instead of sent, until “Pending” below is off',
   composer: { sub: 'Ask the sub-session', brief: 'Ask what is unclear' },
   tools: { label: 'Actions for this session', more: 'More actions' },
   stopped: {

@@ -85,6 +85,7 @@ export const session: Dictionary['session'] = {
     prepareFailed: reason => `Could not prepare the handoff instruction (${reason})`,
     fixAndRun: reason => `${reason}. Edit the content and run it`,
     childFailed: reason => `Could not start the receiving session (${reason})`,
+    asked: 'Answer the open card first',
     notIdle: 'You can hand over only while it is waiting for input',
     notSentWhileHandingOff: text =>
       `This cannot be sent while handing over. Send it again after the handoff finishes.\n\n${text}`,

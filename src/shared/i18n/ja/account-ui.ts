@@ -16,7 +16,7 @@ export const accountUi = {
   ai: 'AIアカウント',
   buttonReady: (label: string) => `既定の AIアカウント は ${label}`,
   buttonNotReady: '既定の AIアカウント がログインしていません',
-  left: ['残り ', '%'],
+  used: (percent: number) => `${percent}% 使用`,
   repoCount: (n: number) => `${n} リポジトリ`,
   relogin: '再ログイン',
   login: 'ログイン',

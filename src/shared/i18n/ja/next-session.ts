@@ -24,6 +24,8 @@ export const nextSession = {
       '入れると、送った指示から Vantrel がスキルを選び、仕様決めから PR・CI まで運びます',
     pendingHint: '入れると、⌘⏎ で送らずに指示を溜めておけます',
   },
+  pendingRunHint: '下の「ペンディング」を切ると実行します',
+  pendingHoldHint: '送らずに溜めます（下の「ペンディング」を切るまで）',
   composer: { sub: 'サブセッションに聞く', brief: '分からないことを聞く' },
   tools: { label: 'このセッションへの操作', more: 'そのほかの操作' },
   stopped: {

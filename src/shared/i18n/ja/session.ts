@@ -82,6 +82,7 @@ export const session = {
     prepareFailed: (reason: string) => `引き継ぎ文を用意できませんでした（${reason}）`,
     fixAndRun: (reason: string) => `${reason}。内容を直して実行してください`,
     childFailed: (reason: string) => `引き継ぎ先のセッションを起こせませんでした（${reason}）`,
+    asked: '先に、開いているカードに答えてください',
     notIdle: '入力待ちのときだけ引き継げます',
     notSentWhileHandingOff: (text: string) =>
       `引き継いでいる間は送れません。引き継ぎが終わってから送り直してください。\n\n${text}`,
