@@ -194,6 +194,8 @@ export const API_SPEC = {
   // Autopilot
   sendConcierge: send<(id: string, text: string) => void>(),
   setConcierge: invoke<(id: string, on: boolean) => void>(),
+  /** What keeps it from the repository's GitHub, and what to do about it. */
+  githubLack: invoke<(repoPath: string) => string | null>(),
 
   // Explainers of questions, and pages about a session
   openBrief: invoke<(id: string, requestId: string) => BriefView | null>(),

@@ -58,6 +58,7 @@ export const quietAnswers: Answers = {
   emptyTrash: undefined,
   setTrashRetention: undefined,
   setConcierge: undefined,
+  githubLack: null,
   openBrief: null,
   listCatchups: [],
   getCatchup: null,

@@ -42,6 +42,7 @@ function talking() {
     route: async (_: AbortSignal): Promise<ConciergePlan> => PLAN,
     inTeam: false,
     approval: { ok: true } as Approval,
+    lack: null as string | null,
   }
   const promote = vi.fn(async (..._: unknown[]) => its.approval)
   const book = new ConciergeBook({
@@ -61,6 +62,7 @@ function talking() {
       session.recordEvent({ kind: 'spec_started' })
       return new Promise(answer => pages.push(answer))
     },
+    githubLack: async () => its.lack,
     promote,
     notify: ({ body }) => notices.push(body),
   })
@@ -271,6 +273,16 @@ test('words go out as they are when the switch is put off while skills are chose
   await reply('Done')
   await book.set('s1', true)
   expect(book.carries(session, 'Times too')).toBe(true)
+})
+
+test('switched on without GitHub in reach, it says what is missing and stays off', async () => {
+  const { book, session, its, lines } = talking()
+  its.lack = 'gh is not installed'
+  await book.set('s1', true)
+  expect([session.record.concierge, lines()]).toEqual([false, [t.concierge.noGithub(its.lack)]])
+  its.lack = null
+  await book.set('s1', true)
+  expect(session.record.concierge).toBe(true)
 })
 
 test.each(['agreement', 'page'])('who has put the switch off hears so at the %s', async when => {

@@ -35,6 +35,8 @@ interface ConciergeDeps extends Sessions, NewsDeps {
   route(session: SessionRuntime, request: string, signal: AbortSignal): Promise<ConciergePlan>
   /** Has the agreed spec written on a page. Never rejects. */
   makeSpec(sessionId: string): Promise<SpecAnswer>
+  /** What keeps a repository from GitHub. Never rejects. */
+  githubLack(repoPath: string): Promise<string | null>
   promote(sessionId: string, spec: { skills: Workflow; specFile: string }): Promise<Approval>
 }
 
@@ -137,6 +139,16 @@ export class ConciergeBook {
     if (!on) this.routing.get(sessionId)?.abort()
     refresh(session)
     await save(session.record)
+    if (on) await this.lookAtGithub(sessionId)
+  }
+
+  /** Without it a spec would be settled and written for nothing. */
+  async lookAtGithub(sessionId: string): Promise<void> {
+    const session = this.deps.sessionOf(sessionId)
+    const lack = session && (await this.deps.githubLack(session.record.repoPath))
+    if (!lack || !this.isThere(session) || !this.isOn(session)) return
+    this.news.tell(session, t.concierge.noGithub(lack))
+    await this.set(sessionId, false)
   }
 
   /** Never rejects. `notes`: what the words were made of. */

@@ -4,9 +4,11 @@ import { delimiter, join } from 'node:path'
 import { inspect } from 'node:util'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { t } from '../../shared/i18n'
-import { GhError, spawnGh, spawnGhLive } from './gh-runner'
+import { LOG_IN_TO_GH } from '../../shared/shell/install'
+import { GhError, ghIsMissing, spawnGh, spawnGhLive } from './gh-runner'
 
 const PATH = process.env.PATH
+const LOGGED_OUT = t.accounts.github.loggedOut(LOG_IN_TO_GH)
 let folder = ''
 
 beforeEach(() => {
@@ -27,6 +29,8 @@ function gh(script: string): void {
 test.each([
   ['echo out; echo "bad token" >&2; exit 1', 'bad token'],
   ['exit 3', 'gh: exit code 3'],
+  ['echo "To get started, please run:  gh auth login" >&2; exit 4', LOGGED_OUT],
+  ['echo "HTTP 401\nTry authenticating with:  gh auth login" >&2; exit 1', LOGGED_OUT],
   ['head -c 17000000 /dev/zero', 'gh: output over 16 MiB'],
 ])('a failure tells its own words: %s', async (script, reason) => {
   gh(script)
@@ -59,8 +63,11 @@ test('a lenient run takes what was printed, whatever the exit', async () => {
 
 test('without gh, each run says so', async () => {
   process.env.PATH = folder
-  await expect(spawnGh(['api'])).rejects.toThrow(t.accounts.github.startFailed('spawn gh ENOENT'))
+  await expect(spawnGh(['api'])).rejects.toThrow(ghIsMissing())
   const exit = await spawnGhLive(['auth', 'login']).exited
   expect(exit.code).toBeNull()
-  expect(exit.output).toContain('ENOENT')
+  expect(exit.output).toContain(ghIsMissing())
+  gh('')
+  const gone = spawnGh(['api'], { cwd: join(folder, 'gone') })
+  await expect(gone).rejects.toThrow(t.accounts.github.startFailed('spawn gh ENOENT'))
 })

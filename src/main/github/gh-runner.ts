@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { t } from '../../shared/i18n'
-import { collect, endWithApplication, onEnd } from '../programs/child-process'
+import { installGh, LOG_IN_TO_GH } from '../../shared/shell/install'
+import { collect, endWithApplication, findProgram, onEnd } from '../programs/child-process'
 
 /** An issue body that carries a whole goal contract must fit. */
 const MAX_BUFFER = 16 * 1024 * 1024
@@ -52,7 +53,7 @@ export function spawnGh(args: string[], options: GhOptions = {}): Promise<string
     endWithApplication(child)
     child.on('error', error => {
       clearTimeout(timer)
-      reject(new Error(t.accounts.github.startFailed(error.message)))
+      reject(new Error(whyNotStarted(error)))
     })
     let failure: string | null = null
     const end = (reason: string) => {
@@ -78,9 +79,25 @@ export function spawnGh(args: string[], options: GhOptions = {}): Promise<string
         if ((out + err).trim() !== '') resolve(out + err)
         else reject(new Error(failure ?? t.accounts.github.silent))
       } else if (failure === null) resolve(out)
-      else reject(new GhError(err.trim() || failure, out))
+      else reject(new GhError(wordsOf(err) || failure, out))
     })
   })
+}
+
+export function ghIsMissing(): string {
+  return t.accounts.github.notInstalled(installGh(process.platform === 'darwin'))
+}
+
+function whyNotStarted(error: Error): string {
+  // A folder that is gone fails in the same words.
+  return findProgram('gh') === null ? ghIsMissing() : t.accounts.github.startFailed(error.message)
+}
+
+/** Its advice for a login leaves out that `git` needs it too. */
+function wordsOf(stderr: string): string {
+  return /(?:run|with): +gh auth login/.test(stderr)
+    ? t.accounts.github.loggedOut(LOG_IN_TO_GH)
+    : stderr.trim()
 }
 
 export interface GhExit {
@@ -114,7 +131,7 @@ export function spawnGhLive(args: string[]): GhLiveRun {
   const exited = new Promise<GhExit>(resolve => {
     child.on('error', error => {
       ended = true
-      resolve({ code: null, output: `${output}\n${t.accounts.github.startFailed(error.message)}` })
+      resolve({ code: null, output: `${output}\n${whyNotStarted(error)}` })
     })
     child.on('close', code => {
       ended = true

@@ -1,6 +1,7 @@
 import type { IpcHandlers } from '../../shared/api-spec'
 import { t } from '../../shared/i18n'
 import { refuse } from '../../shared/result'
+import { githubLack } from '../github/github-lack'
 import { setupHandlers } from '../setup/handlers'
 import type { Orchestrator } from './orchestrator'
 
@@ -30,6 +31,7 @@ export function sessionHandlers(hub: Orchestrator) {
     send: (id, text, options?) => sending.sendOnceAwake(id, text, options),
     sendConcierge: (id, text) => sending.sendOnceAwake(id, text, { carry: true }),
     setConcierge: (id, on) => features.concierge.set(id, on),
+    githubLack: repoPath => githubLack(repoPath, hub.deps),
     interrupt: id => sending.interrupt(id),
     getUnsent: id => unsent.get(id),
     saveUnsent: (id, value) => unsent.save(id, value),

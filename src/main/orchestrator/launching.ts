@@ -58,6 +58,7 @@ export class Launching {
     }
     if (input.asManager && groupId) await groups.setManager(groupId, id)
     const started = this.startOrForget(session)
+    if (input.concierge) void started.then(() => this.hub.features.concierge.lookAtGithub(id))
     if (!background) return started
     registry.publish()
     return { ok: true, sessionId: id }

@@ -18,6 +18,7 @@ import { useOpenRepoPage } from '../settings/open-repo-page'
 import { useDispatch, useStore } from '../store/use-store'
 import { launchOptions, teamLaunchOptions } from './launch-options'
 import { NewRepoNote } from './NewRepoNote'
+import { useAutopilotChoice } from './use-autopilot-choice'
 
 interface RepoPickerProps {
   onClose(): void
@@ -42,7 +43,6 @@ export function RepoPicker(props: RepoPickerProps) {
   const [baseBranch, setBaseBranch] = useState<string | null>(null)
   const [title, setTitle] = useState('')
   const [pending, setPending] = useState(false)
-  const [concierge, setConcierge] = useState(false)
   /** The account that refused. */
   const [blocked, setBlocked] = useState<string | null>(null)
   const loggedIn = useStore(({ accounts }) =>
@@ -56,6 +56,7 @@ export function RepoPicker(props: RepoPickerProps) {
   const dispatch = useDispatch()
   const texts = t.overview.picker
   const { busy, error, reject, run } = useOneShot(onClose, texts.startFailed)
+  const [concierge, setConcierge] = useAutopilotChoice(repo?.path ?? null, reject)
 
   const choose = (chosen: RepoEntry) => {
     if (chosen.path !== repo?.path) {

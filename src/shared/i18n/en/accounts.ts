@@ -63,6 +63,8 @@ export const accounts: Dictionary['accounts'] = {
     repoUnreadable: 'Could not read the owner and name of the repository',
     unnamedCheck: '(unnamed)',
     silent: 'gh printed nothing',
+    notInstalled: command => `gh is not installed. Install it in a terminal: ${command}`,
+    loggedOut: command => `gh is not logged in to GitHub. Log in in a terminal: ${command}`,
     startFailed: reason => `Could not start gh (${reason})`,
     noLogin: 'Could not determine the logged-in gh user',
   },

@@ -24,6 +24,7 @@ export const concierge: Dictionary['concierge'] = {
   tryAgain: failure => `${failure}. To try again, write anything to this session, such as "go on"`,
   githubAway: 'Autopilot: GitHub does not answer. The spec is approved as soon as it does',
   wentOn: 'The conversation went on after the spec was settled',
+  noGithub: reason => `Autopilot stays off: ${reason}`,
   isOff: 'Autopilot is switched off',
   onlyOnce:
     'Autopilot has finished its work in this session, so this went straight to claude. For a new task, start a new session',

@@ -49,8 +49,8 @@ export const setup: Dictionary['setup'] = {
       role: 'The Claude Code CLI',
       ok: 'Found on PATH',
       missing: 'Not found on PATH',
-      why: 'Every session is a claude process, so without it no session can start',
-      note: 'Installed already? Vantrel borrows the PATH of your login shell: claude must also start in a new terminal',
+      why: 'Every session is a claude process, so without it no session can start. Vantrel borrows the PATH of your login shell: when it still isn’t found, claude doesn’t start in a new terminal either',
+      note: 'Install Claude Code and check that claude starts in a terminal',
     },
     claudeVersion: {
       title: 'claude version',

@@ -63,6 +63,10 @@ export const accounts = {
     repoUnreadable: 'リポジトリの owner と名前を読めませんでした',
     unnamedCheck: '(名前なし)',
     silent: 'gh が何も刷りませんでした',
+    notInstalled: (command: string) =>
+      `gh が入っていません。ターミナルで入れてください： ${command}`,
+    loggedOut: (command: string) =>
+      `gh が GitHub にログインしていません。ターミナルでログインしてください： ${command}`,
     startFailed: (reason: string) => `gh を起動できませんでした（${reason}）`,
     noLogin: 'ログインした gh のユーザーを特定できませんでした',
   },

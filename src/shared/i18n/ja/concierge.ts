@@ -22,6 +22,7 @@ export const concierge = {
     `${failure}。「続けて」など、このセッションに何か送ると、もう一度試します`,
   githubAway: 'おまかせ: GitHub から返事がありません。つながりしだい仕様書を承認します',
   wentOn: '仕様が決まったあとに会話が進みました',
+  noGithub: (reason: string) => `おまかせはオフのままです。${reason}`,
   isOff: 'おまかせは切られています',
   onlyOnce:
     'おまかせはこのセッションでの仕事を終えているので、そのまま claude に届けました。新しい仕事は、新しいセッションで始めてください',

@@ -41,8 +41,8 @@ export const setup = {
       role: 'Claude Code の CLI',
       ok: 'PATH に居ます',
       missing: 'PATH に見つかりません',
-      why: 'セッションは1本ずつ claude のプロセスです。無いと1本も立ちません',
-      note: 'もう入っていますか？ Vantrel はログインシェルの PATH を借ります。新しいターミナルでも claude が起動することを確かめてください',
+      why: 'セッションは1本ずつ claude のプロセスなので、無いと1本も立ちません。Vantrel はログインシェルの PATH を借ります。入れても見つからないときは、新しいターミナルでも claude が起動しません',
+      note: 'Claude Code を入れて、ターミナルで claude が起動することを確かめてください',
     },
     claudeVersion: {
       title: 'claude のバージョン',
