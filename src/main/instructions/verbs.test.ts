@@ -36,10 +36,12 @@ const changes = () =>
 
 test('a rule is written, read by the next session, changed, and taken back', async () => {
   const body = 'Errors are values.'
-  const set = 'rule set api --paths=src/api/** --paths lib/**  --review --no-review --paths'
-  expect(await run(set, `${body}\n`)).toContain('(paths: src/api/** lib/**)')
+  const set =
+    'rule set api --paths=src/api/** --paths lib/a.ts lib/b.ts  --review --no-review --paths'
+  // Without quotes the shell has put names in the place of a glob.
+  expect(await run(set, `${body}\n`)).toContain('(paths: src/api/** lib/a.ts lib/b.ts)')
   expect(rulesIn('api-2')).toEqual({
-    'api.md': `---\npaths:\n  - "*/src/api/**"\n  - "*/lib/**"\n---\n${body}\n`,
+    'api.md': `---\npaths:\n  - "*/src/api/**"\n  - "*/lib/a.ts"\n  - "*/lib/b.ts"\n---\n${body}\n`,
   })
   expect(await run('rule set api', 'Errors are texts.')).toContain('It is always read')
   expect(await run('rule show api')).toBe('---\nreview: false\n---\nErrors are texts.')
@@ -62,7 +64,7 @@ test('a rule is written, read by the next session, changed, and taken back', asy
   ])
   const rule = { what: 'rule', name: 'api' }
   expect(changes()).toEqual([
-    { ...rule, paths: ['src/api/**', 'lib/**'], text: body, replaced: false },
+    { ...rule, paths: ['src/api/**', 'lib/a.ts', 'lib/b.ts'], text: body, replaced: false },
     { ...rule, paths: [], text: 'Errors are texts.', replaced: true },
     { what: 'rule-review', name: 'api', review: true },
     { ...rule, name: 'premise', paths: [], text: 'A tool for one.', replaced: false },

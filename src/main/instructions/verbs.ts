@@ -152,13 +152,19 @@ function refusedName(name: string): string | null {
   return isRuleName(name) ? null : badName(name)
 }
 
-/** `--paths <glob>` and `--paths=<glob>`, as often as they come. */
+/**
+ * `--paths <glob>` and `--paths=<glob>`, as often as they come. Without quotes the shell makes many
+ * words of one glob, so all count up to the next option.
+ */
 function pathsOf(words: string[]): string[] {
-  const given = words.flatMap((word, at) => {
-    if (word === '--paths') return words[at + 1] ?? ''
-    return word.startsWith('--paths=') ? word.slice('--paths='.length) : ''
-  })
-  return given.filter(glob => glob !== '')
+  const globs: string[] = []
+  let isPath = false
+  for (const word of words) {
+    const isOption = word.startsWith('--')
+    if (isOption) isPath = /^--paths(?:=|$)/.test(word)
+    if (isPath) globs.push(isOption ? word.slice('--paths='.length) : word)
+  }
+  return globs.filter(glob => glob !== '')
 }
 
 /** Whether the AI review is to leave the rule out; undefined leaves that as it is. */

@@ -2,19 +2,19 @@ import type { Dictionary } from '../ja'
 
 // The names in angle brackets are literal: claude fills them in.
 const USAGE = `Usage (write only when the human clearly asks):
-  vantrel rule list                            the rules of this repository (name and paths)
-  vantrel rule show <name>                     one rule
-  vantrel rule set <name> [--paths <glob>]...  write a rule (body on stdin; the same name is replaced)
-      [--no-review | --review]                 do not check / check this rule in the AI review (unchanged when omitted)
-  vantrel rule rm <name>                       remove a rule
-  vantrel rule review <name> on|off            switch checking in the AI review (without resending the body)
-  vantrel memory show                          the CLAUDE.md of this repository
-  vantrel memory add                           append a paragraph to CLAUDE.md (body on stdin)
-  vantrel memory set                           replace the whole CLAUDE.md (body on stdin)
-  vantrel memory clear                         empty CLAUDE.md
-  vantrel instructions history [count]         the history of changes (version, time, what was done)
-  vantrel instructions show <version>          what changed in that version (diff)
-  vantrel instructions restore <version>       restore CLAUDE.md and the rules together to that version
+  vantrel rule list                              the rules of this repository (name and paths)
+  vantrel rule show <name>                       one rule
+  vantrel rule set <name> [--paths "<glob>"]...  write a rule (body on stdin; the same name is replaced)
+      [--no-review | --review]                   do not check / check this rule in the AI review (unchanged when omitted)
+  vantrel rule rm <name>                         remove a rule
+  vantrel rule review <name> on|off              switch checking in the AI review (without resending the body)
+  vantrel memory show                            the CLAUDE.md of this repository
+  vantrel memory add                             append a paragraph to CLAUDE.md (body on stdin)
+  vantrel memory set                             replace the whole CLAUDE.md (body on stdin)
+  vantrel memory clear                           empty CLAUDE.md
+  vantrel instructions history [count]           the history of changes (version, time, what was done)
+  vantrel instructions show <version>            what changed in that version (diff)
+  vantrel instructions restore <version>         restore CLAUDE.md and the rules together to that version
 The product premise is the rule premise, which is always read (vantrel rule show premise / rule set premise).`
 
 function reviewChoice(review: boolean): string {

@@ -1,18 +1,18 @@
 // The names in angle brackets are literal: claude fills them in.
 const USAGE = `使い方（書くのは人がはっきり頼んだときだけ）:
-  vantrel rule list                            このリポジトリのルールの一覧（名前と paths）
-  vantrel rule show <名前>                     1件の中身
-  vantrel rule set <名前> [--paths <glob>]...  ルールを書く（本文は標準入力。同じ名前は差し替え）
-      [--no-review | --review]                 AI レビューでこのルールを確かめない／確かめる（省くと前のまま）
-  vantrel rule rm <名前>                       ルールを消す
-  vantrel rule review <名前> on|off            AI レビューで確かめるかを切り替える（本文は送り直さない）
-  vantrel memory show                          このリポジトリの CLAUDE.md の中身
-  vantrel memory add                           CLAUDE.md の末尾に1段落足す（本文は標準入力）
-  vantrel memory set                           CLAUDE.md を丸ごと差し替える（本文は標準入力）
-  vantrel memory clear                         CLAUDE.md を空にする
-  vantrel instructions history [件数]          書き換えの履歴（版・時刻・何をしたか）
-  vantrel instructions show <版>               その版で何が変わったか（差分）
-  vantrel instructions restore <版>            CLAUDE.md とルールをまとめてその版の状態へ戻す
+  vantrel rule list                              このリポジトリのルールの一覧（名前と paths）
+  vantrel rule show <名前>                       1件の中身
+  vantrel rule set <名前> [--paths "<glob>"]...  ルールを書く（本文は標準入力。同じ名前は差し替え）
+      [--no-review | --review]                   AI レビューでこのルールを確かめない／確かめる（省くと前のまま）
+  vantrel rule rm <名前>                         ルールを消す
+  vantrel rule review <名前> on|off              AI レビューで確かめるかを切り替える（本文は送り直さない）
+  vantrel memory show                            このリポジトリの CLAUDE.md の中身
+  vantrel memory add                             CLAUDE.md の末尾に1段落足す（本文は標準入力）
+  vantrel memory set                             CLAUDE.md を丸ごと差し替える（本文は標準入力）
+  vantrel memory clear                           CLAUDE.md を空にする
+  vantrel instructions history [件数]            書き換えの履歴（版・時刻・何をしたか）
+  vantrel instructions show <版>                 その版で何が変わったか（差分）
+  vantrel instructions restore <版>              CLAUDE.md とルールをまとめてその版の状態へ戻す
 プロダクトの前提は、いつも読まれるルール premise（vantrel rule show premise / rule set premise）。`
 
 function reviewChoice(review: boolean): string {

@@ -37,7 +37,7 @@ export const teamHelp: typeof ja = {
     '  vantrel report "<report>"  report to your manager (while settling a spec it is passed on as a question)',
     "Vantrel's instructions: this repository's CLAUDE.md and rules (kept by Vantrel, applied to every session; write only when the human clearly asks):",
     '  vantrel rule list / show <name> / rm <name> / review <name> on|off',
-    '  vantrel rule set <name> [--paths <glob>]...                        body from stdin. The product premise is rule premise',
+    '  vantrel rule set <name> [--paths "<glob>"]...                      body from stdin. The product premise is rule premise',
     '  vantrel memory show / add / set / clear                            add appends a paragraph, set replaces the whole (body from stdin)',
     '  vantrel instructions history / show <version> / restore <version>  history, diff, restore that version',
     '  When asked to "tidy up": read everything, remove duplicates and outdated statements, move process to memory and decisions to rule, rewrite with set / rm',

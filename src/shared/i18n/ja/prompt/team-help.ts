@@ -37,7 +37,7 @@ export const teamHelp = {
     '  vantrel report "<報告>"  マネージャーに報告する（仕様を詰めている間は、問いとして渡る）',
     'Vantrel の指示書＝このリポジトリの CLAUDE.md とルール（Vantrel が持ち、全セッションに効く。書くのは人がはっきり頼んだときだけ）:',
     '  vantrel rule list / show <名前> / rm <名前> / review <名前> on|off',
-    '  vantrel rule set <名前> [--paths <glob>]...              本文は標準入力。プロダクトの前提は rule premise',
+    '  vantrel rule set <名前> [--paths "<glob>"]...            本文は標準入力。プロダクトの前提は rule premise',
     '  vantrel memory show / add / set / clear                  add は段落を足し、set は全体を置き換える（本文は標準入力）',
     '  vantrel instructions history / show <版> / restore <版>  履歴・差分・その版に戻す',
     '  「整理して」と頼まれたら: 全部読み、重複と古くなった記述を消し、手順は memory へ、決まりは rule へ移し、set / rm で書き直す',
