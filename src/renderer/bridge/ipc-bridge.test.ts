@@ -102,6 +102,20 @@ test('a finished turn of an open session may have changed files', () => {
   expect(view()?.events.length).toBe(2)
 })
 
+test('a turn may have opened a pull request, which GitHub is asked for while it is looked at', () => {
+  store.dispatch({ type: 'focus', id: 'a' })
+  store.dispatch({ type: 'track', id: 'a' })
+  push(result())
+  expect(fake.callsOf('getCarryout')).toEqual([])
+  store.dispatch({ type: 'tab', tab: 'changes' })
+  push(said('Done'), 1)
+  push(result(), 2)
+  expect(fake.callsOf('getCarryout')).toEqual([['a']])
+  store.dispatch({ type: 'focus', id: null })
+  push(result(), 3)
+  expect(fake.callsOf('getCarryout')).toHaveLength(1)
+})
+
 test.each([
   ['acme/shop', /^acme\/shop: \S/],
   ['', /^[^:]+$/],

@@ -1,10 +1,12 @@
 import type { AccountsSnapshot } from '../../shared/accounts/accounts'
 import type { RecordedEvent } from '../../shared/session/events'
 import { instructionsHeadline } from '../../shared/session/instructions-headline'
+import type { AppState } from '../store/app-state'
+import { isPeeking } from '../store/shown-card'
 import type { Store } from '../store/store'
 import type { Notify } from '../toast/Toasts'
 import { followCards } from './card-list'
-import { refreshDiff } from './session-data'
+import { readCarryout, refreshDiff } from './session-data'
 
 interface Deps {
   store: Store
@@ -31,8 +33,10 @@ export function connectBridge({ store, openSession, notify, prefetch }: Deps): (
     prefetch.append(id, recorded)
     if (!store.getState().sessions[id]) return
     dispatch({ type: 'chatAppend', id, recorded })
-    // The turn may have changed files.
-    if (event.kind === 'result') refreshDiff(id, dispatch)
+    if (event.kind !== 'result') return
+    // The turn may have changed files, or opened a pull request.
+    refreshDiff(id, dispatch)
+    if (showsChanges(store.getState(), id)) readCarryout(id, dispatch)
   }
 
   const askSetup = () => ask(api.getSetupStatus(), probe => dispatch({ type: 'setup', probe }))
@@ -73,6 +77,10 @@ export function connectBridge({ store, openSession, notify, prefetch }: Deps): (
   return () => {
     for (const end of ends) end()
   }
+}
+
+function showsChanges(state: AppState, id: string): boolean {
+  return state.screen.sessionId === id && state.screen.tab === 'changes' && !isPeeking(state)
 }
 
 /** Without an answer the state stays as it is, until something is pushed. */

@@ -70,9 +70,14 @@ export function loadCommitDiff(id: string, sha: string, dispatch: Dispatch): voi
   })
 }
 
-/** Asks GitHub too, so it is for the opening of the changes tab only. */
+/** For the opening of the changes tab. */
 export function refreshCarryout(id: string, dispatch: Dispatch): void {
   dispatch({ type: 'carryoutAsked', id })
+  readCarryout(id, dispatch)
+}
+
+/** Asks GitHub too, so it is only for who looks at the changes. */
+export function readCarryout(id: string, dispatch: Dispatch): void {
   inOrder(`carryout ${id}`, window.quorl.getCarryout(id), {
     answered: carryout =>
       dispatch({
