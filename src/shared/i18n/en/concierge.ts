@@ -16,10 +16,11 @@ export const concierge: Dictionary['concierge'] = {
     pr: 'PR body',
   },
   planLine: (label, steps) =>
-    `Autopilot: proceeding${label && ` as ${label}`} (${steps || 'default procedure'})`,
+    steps
+      ? `Autopilot: proceeding${label && ` as ${label}`} (${steps})`
+      : `Autopilot: ${label ? `${label}. First` : 'first'} the spec, then the work and its PR`,
   badPlan: 'Could not read the intake answer',
-  routeFailed: reason =>
-    `Autopilot: could not pick skills, so proceeding with the default procedure (${reason})`,
+  routeFailed: reason => `Autopilot: could not pick skills, so proceeding without any (${reason})`,
   promoteFailed: reason => `Autopilot: could not approve the spec (${reason})`,
   tryAgain: failure => `${failure}. To try again, write anything to this session, such as "go on"`,
   githubAway: 'Autopilot: GitHub does not answer. The spec is approved as soon as it does',

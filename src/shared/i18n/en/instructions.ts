@@ -42,7 +42,7 @@ export const instructions: Dictionary['instructions'] = {
   },
   count: n => `${n}`,
   chars: n => `${n.toLocaleString('en-US')} chars`,
-  noClaudeMd: 'CLAUDE.md is still empty',
+  noClaudeMd: "Vantrel's own CLAUDE.md is still empty",
   noRules: 'No rules yet',
   alwaysRead: 'always read',
   noReview: 'not checked in review',

@@ -13,10 +13,10 @@ export const concierge = {
     pr: 'PR 本文',
   },
   planLine: (label: string, steps: string) =>
-    `おまかせ: ${label && `${label}として`}進めます${steps ? `（${steps}）` : '（素の手順）'}`,
+    `おまかせ: ${label && `${label}として`}進めます${steps ? `（${steps}）` : '。まず仕様を決め、それから実装して PR にします'}`,
   badPlan: '受付の答えを読めませんでした',
   routeFailed: (reason: string) =>
-    `おまかせ: スキルを選べなかったので素の手順で進めます（${reason}）`,
+    `おまかせ: スキルを選べなかったので、使わずに進めます（${reason}）`,
   promoteFailed: (reason: string) => `おまかせ: 仕様書を承認できませんでした（${reason}）`,
   tryAgain: (failure: string) =>
     `${failure}。「続けて」など、このセッションに何か送ると、もう一度試します`,

@@ -40,7 +40,7 @@ export const instructions = {
   },
   count: (n: number) => `${n}件`,
   chars: (n: number) => `${n.toLocaleString('ja-JP')}字`,
-  noClaudeMd: 'CLAUDE.md はまだ空です',
+  noClaudeMd: 'Vantrel が持つ CLAUDE.md はまだ空です',
   noRules: 'ルールはまだありません',
   alwaysRead: 'いつも読む',
   noReview: 'レビューで確かめない',
