@@ -8,7 +8,7 @@ import { messageOf, type Refusal, refuse } from '../../shared/result'
 import { sessionHeading } from '../../shared/session/heading'
 import type { SessionRecord } from '../../shared/session/record'
 import type { GhClient } from '../github/gh-client'
-import { isLostWay } from '../github/lost-way'
+import { isLostWay, untilNextTry } from '../github/lost-way'
 import { isAtRest } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
 import type { Looks } from './pr-looks'
@@ -34,8 +34,8 @@ interface ApprovalDeps extends ApprovalPorts, Pick<Looks, 'prsOf'> {
   stop(session: SessionRuntime, run: ConciergeRun, detail: string): void
 }
 
-/** `later`: only because a turn runs. `away`: GitHub can't be reached now. */
-export type Approval = { ok: true } | (Refusal & { later?: true; away?: boolean })
+/** `later`: only because a turn runs. `away`: GitHub can't be reached now, but perhaps after so many ms. */
+export type Approval = { ok: true } | (Refusal & { later?: true; away?: number })
 
 /** Makes a run of an agreed spec: its issue on GitHub, its record, and the first instruction. */
 export class Approvals {
@@ -70,7 +70,7 @@ export class Approvals {
     const { specPhase, specSheetFile } = session.snapshot
     const refused = (text: string, error: unknown): Approval => ({
       ...refuse(text),
-      away: isLostWay(error),
+      ...(isLostWay(error) && { away: untilNextTry(error) }),
     })
     let base: string | null
     let issue: { parent: number; title: string }

@@ -345,7 +345,7 @@ test('an approval waits for GitHub, and for nobody who has spoken on', async () 
     await vi.advanceTimersByTimeAsync(CI_INTERVAL_MS)
     await settle()
   }
-  its.approval = { ...refuse('error connecting'), away: true }
+  its.approval = { ...refuse('error connecting'), away: CI_INTERVAL_MS }
   await book.send('s1', 'Dates are wrong')
   await settle()
   await reply(CONCIERGE_AGREED)

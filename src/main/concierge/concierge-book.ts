@@ -8,7 +8,6 @@ import {
   PLAIN_PLAN,
   type Workflow,
 } from '../../shared/concierge/workflow'
-import { CI_INTERVAL_MS } from '../../shared/github/ci'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { isEmptyTurn, type SessionEvent } from '../../shared/session/events'
@@ -322,17 +321,21 @@ export class ConciergeBook {
       // That turn may have ended meanwhile, or its process.
       await this.approve(session)
     } else if (approval.away && spec.failures < MOST_FAILURES) {
-      if (!this.specs.has(id)) this.approveLater(session, spec)
+      if (!this.specs.has(id)) this.approveLater(session, spec, approval.away)
     } else if (session.record.conciergeRun === null) {
       this.callBack(session, approval.reason)
     }
   }
 
   /** All is looked at anew then: somebody may have written on, or put the switch off. */
-  private approveLater(session: SessionRuntime, spec: SpecState & { state: 'ready' }): void {
+  private approveLater(
+    session: SessionRuntime,
+    spec: SpecState & { state: 'ready' },
+    wait: number,
+  ): void {
     if (spec.failures++ === 0) this.news.tell(session, t.concierge.githubAway)
     this.specs.set(session.record.id, spec)
-    spec.timer = setTimeout(() => void this.approve(session), CI_INTERVAL_MS).unref()
+    spec.timer = setTimeout(() => void this.approve(session), wait).unref()
   }
 
   /** Somebody wrote on after the agreement. What comes of it needs another page. */

@@ -119,7 +119,7 @@ async function travel(seed: number): Promise<string> {
       hub.mergeable = pick(['MERGEABLE', 'MERGEABLE', 'UNKNOWN', 'CONFLICTING'])
     },
     'loses GitHub': () => {
-      hub.down = next() < 0.3
+      hub.down = pick([false, false, false, true, 'spent'])
     },
     'loses answers': () => {
       hub.mergeAnswer = pick([null, null, 'lost'])

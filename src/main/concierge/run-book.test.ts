@@ -150,6 +150,28 @@ test('a night asleep and a while without GitHub end no run; an hour without an a
   expect(road.run).toMatchObject({ result: 'stopped', stopDetail })
 })
 
+test('a spent limit of GitHub ends no run, and the person hears once why it waits', async () => {
+  await waiting({ check: 'pending', down: 'spent' })
+  await road.pass(180)
+  road.hub.down = false
+  await road.pass(5)
+  expect([road.run?.phase, road.notices]).toEqual(['ci', []])
+  road.hub.down = 'spent'
+  await road.pass(180)
+  const spent = 'GraphQL: API rate limit exceeded for user ID 1.'
+  expect(road.notices).toMatchObject([{ body: t.autopilot.notice.waiting(7, spent) }])
+  Object.assign(road.hub, { down: false, check: 'success' })
+  const merge = vi.spyOn(road.gh, 'mergePr').mockImplementationOnce(async () => {
+    road.hub.down = 'spent'
+    throw new Error('gh: API rate limit exceeded for user ID 1. (HTTP 403)')
+  })
+  await road.pass(180)
+  expect([road.run?.phase, merge.mock.calls.length]).toEqual(['merging', 1])
+  road.hub.down = false
+  await road.pass(10)
+  expect(road.run).toMatchObject({ result: 'merged' })
+})
+
 test('only the commit that was looked at is merged, and a lost answer is looked up', async () => {
   await waiting({ check: 'pending' })
   const { gh } = road
@@ -267,7 +289,9 @@ test('a word written while the issue is made waits for no second issue', async (
 
 test('an approval without GitHub says so, and leaves nothing behind', async () => {
   road.hub.down = true
-  expect(await road.approve()).toMatchObject({ ok: false, away: true })
+  expect(await road.approve()).toMatchObject({ ok: false, away: 30_000 })
+  road.hub.down = 'spent'
+  expect(await road.approve()).toMatchObject({ ok: false, away: 300_000 })
   road.hub.down = false
   expect(await road.approve()).toEqual({ ok: true })
 })

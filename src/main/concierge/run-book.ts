@@ -8,7 +8,7 @@ import { messageOf } from '../../shared/result'
 import { runsBuiltIn } from '../../shared/session/slash-commands'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { GhClient } from '../github/gh-client'
-import { isLostWay } from '../github/lost-way'
+import { isLimitSpent, isLostWay, untilNextTry } from '../github/lost-way'
 import { deleteMergedBranch, lookUpMerge, type MergeOutcome, mergeCommit } from '../github/merge-pr'
 import { isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
@@ -216,7 +216,7 @@ export class ConciergeRunBook {
     try {
       next = await this.looks.at(watch)
     } catch (error) {
-      if (this.isOn(watch)) this.noAnswer(watch, messageOf(error))
+      if (this.isOn(watch)) this.noAnswer(watch, error)
       return
     }
     if (!this.isOn(watch)) return
@@ -235,9 +235,14 @@ export class ConciergeRunBook {
     else this.pause(session, run, before ?? t.chat.turnAborted, { silent: before !== undefined })
   }
 
-  private noAnswer(watch: RunWatch, reason: string): void {
+  private noAnswer(watch: RunWatch, error: unknown, reason = messageOf(error)): void {
     const { session, run } = watch
     const { mergeFailed, prCheckFailed } = t.autopilot
+    if (isLimitSpent(error)) {
+      this.noteWait(session, run, messageOf(error))
+      this.lookAgain(watch, untilNextTry(error))
+      return
+    }
     watch.failures++
     if (session.disposed || watch.failures < MOST_FAILURES) this.lookAgain(watch)
     else this.stop(session, run, (run.phase === 'merging' ? mergeFailed : prCheckFailed)(reason))
@@ -321,7 +326,9 @@ export class ConciergeRunBook {
       const { repoPath } = session.record
       const failure = await deleteMergedBranch(this.deps.gh, repoPath, run.pr)
       if (!this.isOn(watch)) return
-      if (session.disposed) return this.lookAgain(watch)
+      if (session.disposed || isLimitSpent(failure)) {
+        return this.lookAgain(watch, untilNextTry(failure))
+      }
       if (failure !== null) {
         const text = t.autopilot.remoteBranchFailed(failure)
         void session.recordEvent({ kind: 'notice', text })
@@ -331,12 +338,12 @@ export class ConciergeRunBook {
     if (session.disposed) return this.lookAgain(watch)
     if (outcome.kind === 'unknown') {
       watch.mergeFailure ??= outcome.reason
-      return this.noAnswer(watch, outcome.reason)
+      return this.noAnswer(watch, outcome.error, outcome.reason)
     }
     // The request may have been lost instead of its answer, and may still arrive.
     if (outcome.kind === 'refused' && isLostWay(outcome.reason)) {
       watch.mergeFailure = ''
-      return this.lookAgain(watch)
+      return this.lookAgain(watch, untilNextTry(outcome.reason))
     }
     // Without a reason nobody refused it: perhaps it was never asked for.
     const isFinal = outcome.kind === 'refused' || ++watch.refusals >= MOST_FAILURES

@@ -68,7 +68,8 @@ export function fakeGithub() {
     repository: {} as object,
     bots: [] as string[],
     reviewed: [] as string[],
-    down: false as boolean | 'refuses',
+    /** "spent": the account has used up its points, as for most of an hour. */
+    down: false as boolean | 'refuses' | 'spent',
     /** "lost": it merges, and the answer never comes. */
     mergeAnswer: null as 'lost' | 'refused' | null,
     /** Commits that the base has, and the pull request lacks. */
@@ -136,6 +137,7 @@ export function fakeGithub() {
   const answer = async <T>(value: () => T | Promise<T>): Promise<T> => {
     await travel()
     if (hub.down === 'refuses') throw new Error('HTTP 403: Forbidden')
+    if (hub.down === 'spent') throw new Error('GraphQL: API rate limit exceeded for user ID 1.')
     if (hub.down) throw new Error('error connecting to api.github.com')
     const answered = await value()
     await travel()

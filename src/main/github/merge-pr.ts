@@ -11,8 +11,8 @@ export type MergeOutcome =
    */
   | { kind: 'notYet'; reason: string }
   | { kind: 'refused'; reason: string }
-  /** GitHub doesn't tell now. Ask `lookUpMerge` until it does. */
-  | { kind: 'unknown'; reason: string }
+  /** GitHub doesn't tell now, for the reason in `error`. Ask `lookUpMerge` until it does. */
+  | { kind: 'unknown'; reason: string; error: unknown }
 
 const NOT_YET =
   /\bHTTP 409\b|base branch was modified|pull request is not mergeable|required status checks? .*(?:queued|pending|in progress)/i
@@ -44,12 +44,13 @@ export async function lookUpMerge(
   pr: number,
   reason: string,
 ): Promise<MergeOutcome> {
-  const state = await gh.prStatus(repoPath, pr).then(
-    status => status.state,
-    () => '',
-  )
-  if (state === 'MERGED') return { kind: 'merged' }
-  if (state === '') return { kind: 'unknown', reason }
+  try {
+    const { state } = await gh.prStatus(repoPath, pr)
+    if (state === 'MERGED') return { kind: 'merged' }
+    if (state === '') return { kind: 'unknown', reason, error: null }
+  } catch (error) {
+    return { kind: 'unknown', reason, error }
+  }
   return { kind: NOT_YET.test(reason) || awaitsCheck(reason) ? 'notYet' : 'refused', reason }
 }
 

@@ -8,6 +8,8 @@ import { reviewStats } from '../../shared/review/stats'
 import { commit, git } from '../git/test-repo'
 import { buildAiReviewer } from '../orchestrator/ai-review'
 import { testWorld } from '../orchestrator/test-world'
+import type { SessionRuntime } from '../session/runtime'
+import { createAiReviewer } from './ai-reviewer'
 import { postReview } from './post-review'
 
 const LIMIT = "You've hit your session limit · resets 10:10pm"
@@ -178,6 +180,33 @@ test('a review that nobody finished is no pass, and posts nothing', async () => 
   its.claude({ sideRuns: [fails('## Your lens: design')] })
   expect(await review()).toEqual({ kind: 'none', head, missed: ['design'] })
 }, 180_000)
+
+test('a spent limit of GitHub is waited for, and costs no review', async () => {
+  const waits: number[] = []
+  const spent = () => new Error('gh: API rate limit exceeded for user ID 1.')
+  const none = async () => ''
+  const review = createAiReviewer({
+    head: vi.fn(async () => 'c1').mockRejectedValueOnce(spent()),
+    posted: vi.fn(async () => []).mockRejectedValueOnce(spent()),
+    diff: none,
+    delta: none,
+    ask: none,
+    premise: none,
+    instructions: async () => ({ claudeMd: '', rules: [] }),
+    prText: async () => ({ title: '', body: '' }),
+    shots: async () => null,
+    threads: async () => [],
+    post: async () => [],
+    wait: async ms => waits.push(ms),
+  })
+  const session = { record: { repoPath: '/repo', worktreePath: '/tree' } } as SessionRuntime
+  const input = { pr: 7, assignment: '', spec: null, previous: null }
+  expect(await review(session, input, new AbortController().signal)).toEqual({
+    kind: 'none',
+    head: 'c1',
+  })
+  expect(waits).toEqual([300_000, 300_000])
+})
 
 test('an answer of which nothing can be used is not one without findings', () => {
   const none = '{"findings":[]}'

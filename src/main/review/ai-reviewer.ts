@@ -23,6 +23,7 @@ import {
 } from '../../shared/review/prompts'
 import { missedText } from '../../shared/review/report'
 import type { AiResult } from '../../shared/team/member-run'
+import { pastLimit } from '../github/lost-way'
 import type { AiReviewPost } from '../github/send-review'
 import type { SessionRuntime } from '../session/runtime'
 import { type PostPorts, postReview } from './post-review'
@@ -54,6 +55,8 @@ interface AiReviewerDeps {
   post(repoPath: string, pr: number, review: AiReviewPost): Promise<string[]>
   posted(repoPath: string, pr: number, commit: string): Promise<string[] | null>
   record?(entry: ReviewEntry): Promise<unknown>
+  /** Between two questions to GitHub. */
+  wait?(ms: number): Promise<unknown>
 }
 
 export type AiReviewer = (
@@ -80,12 +83,28 @@ class Skipped extends Error {}
 export function createAiReviewer(deps: AiReviewerDeps): AiReviewer {
   return async (member, input, signal) => {
     try {
-      return await review(deps, member, input, signal)
+      return await review(patient(deps, signal), member, input, signal)
     } catch (error) {
       const { aborted, failed } = t.aiReview.skip
       const reason = signal.aborted ? aborted : failed(lineOf(error))
       return { kind: 'skipped', reason: error instanceof Skipped ? error.message : reason }
     }
+  }
+}
+
+/** A spent limit of GitHub passes, and what the readers found was paid for. */
+function patient(deps: AiReviewerDeps, signal: AbortSignal): AiReviewerDeps {
+  const past =
+    <A extends unknown[], T>(ask: (...args: A) => Promise<T>) =>
+    (...args: A) =>
+      pastLimit(() => ask(...args), signal, deps.wait)
+  return {
+    ...deps,
+    head: past(deps.head),
+    prText: past(deps.prText),
+    threads: past(deps.threads),
+    posted: past(deps.posted),
+    post: past(deps.post),
   }
 }
 

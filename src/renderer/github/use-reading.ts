@@ -49,7 +49,9 @@ export function useReading(target: GithubLink) {
     let timer: number
     const wait = () => {
       timer = window.setTimeout(() => {
-        if (document.visibilityState === 'visible') void read(() => true, polled)
+        // Without an answer it is tried again, as when the account's points for the hour are spent.
+        const isNews = (answer: GithubViewResult) => answer.ok || answer.notFound
+        if (document.visibilityState === 'visible') void read(isNews, polled)
         wait()
       }, untilNextLook(since))
     }

@@ -1,15 +1,19 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { eventually } from '../../../../test/wait'
 import { setLocale, t } from '../../../shared/i18n'
 import { decodePng } from '../../frame/local/png'
 import { plainPng } from '../../frame/local/test-png'
 import { commit, git } from '../../git/test-repo'
 import { testWorld } from '../../orchestrator/test-world'
+import { record } from '../../session/test-kit'
+import type { OpenPrRow } from '../gh-client'
 import { PrShotStore } from './pr-shot-store'
 import { localShots, shotsLine } from './report-line'
 import { shotDirOf, worktreeShots } from './shot-files'
+import { createShotKeeper } from './shot-keeper'
 
 const WHITE = [255, 255, 255]
 const before = plainPng([40, 40], WHITE)
@@ -173,4 +177,23 @@ test('a session’s last pictures are kept when it goes, if they show what was p
   await hub.removal.trashSession(record.id)
   expect(existsSync(worktree)).toBe(false)
   expect(readdirSync(world.at('pr-shots/acme/app/7'))).toEqual(['after-cart.png'])
+})
+
+test('pictures wait for a spent limit of GitHub', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { leave, names, store, worktree } = keeping()
+  leave({ 'after-cart.png': after })
+  const pr = { number: 7, headOid: 'c1', isCrossRepository: false } as OpenPrRow
+  const spent = new Error('GraphQL: API rate limit exceeded for user ID 1.')
+  const keep = createShotKeeper({
+    store,
+    originKeyOf: async () => 'acme/shop',
+    prs: { open: vi.fn(async () => [pr]).mockRejectedValueOnce(spent) },
+    worktrees: { standsAt: async () => true },
+  })
+  await keep(record('s1', { worktreePath: worktree }))
+  expect(names()).toEqual([])
+  vi.advanceTimersByTime(300_000)
+  await eventually(() => expect(names()).toEqual(['after-cart.png']))
 })

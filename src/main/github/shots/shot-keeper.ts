@@ -2,6 +2,7 @@ import { parseGithubLink, repoKeyOf } from '../../../shared/github/links'
 import type { SessionRecord } from '../../../shared/session/record'
 import type { OriginReader } from '../../git/origin-reader'
 import type { WorktreeManager } from '../../git/worktree-manager'
+import { isLimitSpent, untilNextTry } from '../lost-way'
 import type { SessionPrs } from '../session-prs'
 import type { PrShotStore } from './pr-shot-store'
 import { worktreeShots } from './shot-files'
@@ -18,8 +19,11 @@ interface ShotKeeperDeps {
  * never rejects: a removal waits for it.
  */
 export function createShotKeeper({ store, originKeyOf, prs, worktrees }: ShotKeeperDeps) {
-  return async (record: SessionRecord): Promise<void> => {
-    const { worktreePath, repoPath } = record
+  const later = new Map<string, NodeJS.Timeout>()
+  return async function keep(record: SessionRecord): Promise<void> {
+    const { id, worktreePath, repoPath } = record
+    clearTimeout(later.get(id))
+    later.delete(id)
     if (worktreePath === null) return
     try {
       // Most turns end without any, and GitHub needn't be asked.
@@ -33,7 +37,10 @@ export function createShotKeeper({ store, originKeyOf, prs, worktrees }: ShotKee
       const link = pr.isCrossRepository ? parseGithubLink(pr.url) : null
       await store.keep(link ? repoKeyOf(link) : origin, pr.number, worktreePath)
     } catch (error) {
-      console.warn(`Could not keep the screenshots of session ${record.id}`, error)
+      if (isLimitSpent(error)) {
+        later.set(id, setTimeout(() => void keep(record), untilNextTry(error)).unref())
+      }
+      console.warn(`Could not keep the screenshots of session ${id}`, error)
     }
   }
 }

@@ -107,6 +107,17 @@ test('without the board on any screen no turn costs a run of claude, nor does op
   expect(book.viewOf(manager)?.githubFailedAt).toEqual(expect.any(Number))
 })
 
+test('a spent limit of GitHub is waited for', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { book, manager, prStage } = open()
+  prStage.mockRejectedValueOnce(new Error('GraphQL: API rate limit exceeded for user ID 1.'))
+  await book.opened('lead')
+  expect(book.viewOf(manager)?.githubFailedAt).toEqual(expect.any(Number))
+  await vi.advanceTimersByTimeAsync(300_000)
+  expect(book.viewOf(manager)?.githubFailedAt).toBeNull()
+})
+
 test('is built once for all that ask, until something has changed', async () => {
   const { book, manager, entries } = open()
   book.viewOf(manager)

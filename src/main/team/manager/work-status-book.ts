@@ -9,6 +9,7 @@ import type { WorkBoard, WorkBoardView } from '../../../shared/team/work-board'
 import { workPrOf } from '../../../shared/team/work-cards'
 import { type AiRow, readAiRows } from '../../../shared/team/work-status'
 import { buildWorkStatusPrompt } from '../../../shared/team/work-status-prompt'
+import { isLimitSpent, untilNextTry } from '../../github/lost-way'
 import type { SessionRuntime } from '../../session/runtime'
 import type { WorkStatusStore } from '../../stores/work-status-store'
 import type { TeamLedgerBook } from '../ledger-book'
@@ -45,6 +46,8 @@ interface Board {
   /** A turn ended meanwhile: what is being read is old already. */
   again: boolean
   lookingAtPrs: Promise<void> | null
+  /** GitHub's limit was spent at the last look. */
+  nextLook?: NodeJS.Timeout
   /** As it was last built, and for what. */
   built: { ledger: LedgerRow[]; day: string; board: WorkBoard } | null
 }
@@ -217,6 +220,7 @@ export class WorkStatusBook {
 
   private lookAtPrs(session: SessionRuntime): Promise<void> {
     const board = this.boardOf(session.record.id)
+    clearTimeout(board.nextLook)
     board.lookingAtPrs ??= this.readStages(session, board).finally(() => {
       board.lookingAtPrs = null
       if (this.isOn(session.record.id, board)) this.changed(board)
@@ -233,6 +237,7 @@ export class WorkStatusBook {
     const tried = async <T>(look: Promise<T>, take: (answer: T) => void) =>
       look.then(take, error => {
         failed = true
+        if (isLimitSpent(error)) this.lookLater(session, board, untilNextTry(error))
         console.warn('Could not read a pull request for the work board', error)
       })
     const put = <K, V>(map: Map<K, V>, key: K) => {
@@ -254,5 +259,13 @@ export class WorkStatusBook {
     await Promise.all([...prs].map(look))
     for (const pr of board.stages.keys()) if (!prs.has(pr)) board.stages.delete(pr)
     board.githubFailedAt = failed ? Date.now() : null
+  }
+
+  private lookLater({ record: { id } }: SessionRuntime, board: Board, wait: number): void {
+    clearTimeout(board.nextLook)
+    board.nextLook = setTimeout(() => {
+      const session = this.managerOf(id)
+      if (session && this.isOn(id, board)) void this.lookAtPrs(session)
+    }, wait).unref()
   }
 }

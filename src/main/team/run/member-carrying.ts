@@ -4,7 +4,7 @@ import type { CiCheck } from '../../../shared/github/pull-requests'
 import { t } from '../../../shared/i18n'
 import type { TeamLedgerEntry } from '../../../shared/team/ledger-entry'
 import type { MemberEnd } from '../../../shared/team/run-report'
-import { isLostWay } from '../../github/lost-way'
+import { isLimitSpent, isLostWay, untilNextTry } from '../../github/lost-way'
 import { isBusy } from '../../session/at-rest'
 import type { TeamLedgerBook } from '../ledger-book'
 import { letterFrom } from '../letter-from'
@@ -184,6 +184,12 @@ export class MemberCarrying {
 
   private async noAnswer(watch: Watch, error: unknown): Promise<void> {
     const { record } = watch.run
+    if (isLimitSpent(error)) {
+      const wait = untilNextTry(error)
+      // Nobody sees the checks meanwhile.
+      if (record.ciSince !== null) record.ciSince += wait
+      return this.lookAgain(watch, wait)
+    }
     const isFirst = record.phase === 'working' || watch.restarted
     if (!isFirst) return this.wait(watch, null)
     // After a sleep the network comes back a little later than the application.

@@ -15,7 +15,7 @@ import type { MemberRunRecord } from '../../../shared/team/member-run'
 import type { MemberEnd } from '../../../shared/team/run-report'
 import { endOf, lookAtChecks, type SeenChecks } from '../../github/check-look'
 import type { GhClient, OpenPrRow, PrRef } from '../../github/gh-client'
-import { isLostWay } from '../../github/lost-way'
+import { isLostWay, unlessSpent } from '../../github/lost-way'
 import type { MemberRun } from './member-run'
 import { branchForCommand } from './name-pr'
 
@@ -111,7 +111,7 @@ export class MemberLooks {
       return { kind: 'pending', checks, wait: look.wait }
     }
     const isMeasured = base !== null && !look.conflict
-    run.behind = isMeasured ? await gh.behindBase(repoPath, pr, base).catch(() => 0) : 0
+    run.behind = isMeasured ? await gh.behindBase(repoPath, pr, base).catch(unlessSpent(0)) : 0
 
     const texts: string[] = []
     const change: Partial<MemberRunRecord> = {}
@@ -141,7 +141,9 @@ export class MemberLooks {
     const fix: MemberNext = { kind: 'fix', texts, handsOver: false, change }
     const hasRoom = record.reviewFixes < MAX_REVIEW_FIXES && record.aiCycles.length < MAX_AI_CYCLES
     if (!hasRoom || !hasNewFindings(record)) return fix
-    const reviews = await this.deps.gh.prReviews(member.record.repoPath, pr).catch(() => null)
+    const reviews = await this.deps.gh
+      .prReviews(member.record.repoPath, pr)
+      .catch(unlessSpent(null))
     if (!reviews || reviews.openThreads.length === 0) return fix
     return {
       kind: 'fix',
@@ -160,7 +162,7 @@ export class MemberLooks {
     const bots = gh.reviewBots(repoPath).catch(() => [])
     const reviews = await gh.prReviews(repoPath, pr).catch(error => {
       if (isLostWay(error) && ++watch.unreadReviews < READS_OF_REVIEWS) throw error
-      return null
+      return unlessSpent(null)(error)
     })
     if (!reviews) return ended({ kind: 'green', pr, reviewsUnread: true })
     // Somebody pushed in between.

@@ -236,6 +236,22 @@ test('checks that never end are told once, and given up after an hour', async ()
   expect(run.watched).toHaveLength(1)
 })
 
+test('a spent limit of GitHub is waited for, at the end of the work and beside the checks', async () => {
+  await run.spawn()
+  Object.assign(run.hub, { pr: 7, check: 'pending', down: 'spent' })
+  await run.turn()
+  await run.pass(180)
+  expect([run.run, run.to('boss')]).toEqual(['working', []])
+  run.hub.down = false
+  await run.pass(20)
+  run.hub.down = 'spent'
+  await run.pass(180)
+  expect([run.run, run.to('boss')]).toEqual(['ci', []])
+  Object.assign(run.hub, { down: false, check: 'failure' })
+  await run.pass(5)
+  expect(run.to('m1').at(-1)?.text).toContain('CI failed on PR #7 (test)')
+})
+
 test.each([
   ['a spec', 'grilling', () => ends({ kind: 'restarted', at: 'work', pr: null })],
   ['a question', 'grilling', null],

@@ -10,7 +10,7 @@ import { testRun } from './test-run'
  * GitHub answers. At last the world is kind again: then each assignment has had its one report.
  */
 async function travel(seed: number): Promise<string> {
-  const { next, pick } = dice(seed)
+  const { pick } = dice(seed)
   const run = testRun()
   const { hub, manager, member, team, pass } = run
   const log: string[] = []
@@ -65,7 +65,7 @@ async function travel(seed: number): Promise<string> {
       hub.mergeable = pick(['MERGEABLE', 'MERGEABLE', 'UNKNOWN', 'CONFLICTING'])
     },
     'loses GitHub': () => {
-      hub.down = next() < 0.3
+      hub.down = pick([false, false, false, true, 'spent'])
     },
   }
 
