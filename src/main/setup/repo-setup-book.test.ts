@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { eventually } from '../../../test/wait'
-import { setLocale } from '../../shared/i18n'
+import { setLocale, t } from '../../shared/i18n'
 import type { RepoSetup } from '../../shared/setup/repo-setup'
 import { commit, git, makeTestRepo, type TestRepo, write } from '../git/test-repo'
 import { collectToasts, type Engine, engine } from '../session/test-kit'
@@ -134,6 +134,17 @@ ${last20}
     book.after('s1', first)
     expect(first).toHaveBeenCalledOnce()
     expect([book.isRunning('s1'), book.abort('s1'), its.pushed]).toEqual([false, false, []])
+  })
+
+  test.each([
+    ['without a setup', {}, ['.env', 'certs/']],
+    ['after commands that made some of it', { commands: ['cp .env.example .env'] }, ['certs/']],
+  ])('tells what only the main clone has, %s', async (_, setup, missing) => {
+    write(clone.repo, { '.env': 'KEY=1', 'certs/ca': 'ca', '.env.example': 'KEY=' })
+    write(worktree, { '.env.example': 'KEY=' })
+    await start(setup)
+    const text = t.session.repoSetup.notHere(missing, 0)
+    await eventually(async () => expect((await notices()).at(-1)).toBe(text))
   })
 
   test('shows the latest line at most once a second', async () => {

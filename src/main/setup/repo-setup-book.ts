@@ -25,6 +25,9 @@ interface RunningSetup {
   lineTimer?: NodeJS.Timeout
 }
 
+/** How many files a line names that a worktree lacks. */
+const MAX_NAMED = 5
+
 /** An install prints hundreds of lines, and each publication draws every card. */
 const LINE_THROTTLE_MS = 1000
 
@@ -99,14 +102,26 @@ export class RepoSetupBook {
   start(session: SessionRuntime): void {
     const { id, repoPath, worktreePath } = session.record
     const setup = this.settingsFor(repoPath)
-    if (isEmptyRepoSetup(setup) || worktreePath === null) return
     // Started again while its worktree is being prepared: that run is the one to wait for.
-    if (this.isRunning(id)) return
+    if (worktreePath === null || this.isRunning(id)) return
+    const tellMissing = () => this.tellMissing(session, worktreePath)
+    if (isEmptyRepoSetup(setup)) return void tellMissing()
     const running: RunningSetup = { controller: new AbortController(), waiters: [] }
     this.running.set(id, running)
     session.card.settingUp = true
     this.registry.refresh(session)
+    // Who lists files has chosen. A command may have made what is missing now.
+    if (setup.files.length === 0) running.waiters.push(tellMissing)
     void this.run(session, setup, worktreePath, running)
+  }
+
+  /** Tests fail for want of an ignored `.env`, and nothing else tells why. */
+  private async tellMissing(session: SessionRuntime, worktreePath: string): Promise<void> {
+    const paths = await this.host.missing(session.record.repoPath, worktreePath)
+    if (paths.length === 0 || session.disposed) return
+    const named = paths.slice(0, MAX_NAMED)
+    const text = t.session.repoSetup.notHere(named, paths.length - named.length)
+    session.recordEvent({ kind: 'notice', text, setup: true })
   }
 
   private async run(

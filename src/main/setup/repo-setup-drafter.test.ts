@@ -26,7 +26,7 @@ function preparedWorktree() {
   commit(clone.repo, { '.gitignore': '.env*\n/証明書/\nbuild/\nnode_modules/\n.vantrel/\n' })
   git(clone.repo, 'worktree', 'add', '--quiet', '--detach', worktree)
   write(clone.repo, { '.env': 'KEY=1', '証明書/社内.pem': 'pem', 'later.txt': 'new' })
-  const made = ['.env', '.env.mine', '証明書/社内.pem', 'build/a', 'node_modules/b/c', '.vantrel/d']
+  const made = ['.env.mine', '証明書/社内.pem', 'build/a', 'node_modules/b/c', '.vantrel/d']
   write(worktree, Object.fromEntries(made.map(path => [path, ''])))
   const { session } = sessions.start({ repoPath: clone.repo, worktreePath: worktree })
   onTestFinished(async () => {
@@ -57,7 +57,7 @@ describe('a draft', () => {
     expect(await drafter.draft('s1', current)).toEqual({
       ok: true,
       setup: { files: ['.env', '証明書/'], commands: ['npm ci'] },
-      notes: ['Only this worktree has .env.mine', 'Only this worktree has build/'],
+      notes: ['Only this worktree has .env.mine'],
     })
     const [start] = its.recorded('claude')
     expect(start?.cwd).toBe(session.record.worktreePath)

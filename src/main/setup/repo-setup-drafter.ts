@@ -10,6 +10,7 @@ import {
 } from '../../shared/setup/repo-setup'
 import type { Variables } from '../driver/types'
 import type { GitRunner } from '../git/git-runner'
+import { placedByHand } from '../git/ignored-files'
 import type { SessionRegistry } from '../session/registry'
 import type { SessionRuntime } from '../session/runtime'
 import type { DigestEngine } from '../side-runs/digest-engine'
@@ -18,11 +19,11 @@ import { defaultHost, type RepoSetupHost } from './setup-host'
 
 const MAX_CANDIDATES = 200
 
-/** What git ignores in a worktree; a folder that is ignored as a whole ends in "/". */
+/** What git ignores, in the worktree or in the main clone. A whole folder ends in "/". */
 export interface DraftCandidate {
   path: string
-  /** The main clone has it, too. */
   inRepo: boolean
+  inWorktree: boolean
 }
 
 interface DrafterDeps {
@@ -79,8 +80,10 @@ export class RepoSetupDrafter {
     const { repoPath } = session.record
     const texts = t.prompt
     const candidates = await this.candidates(repoPath, worktreePath)
-    const found = candidates.map(({ path, inRepo }) => {
-      return `${path}（${inRepo ? texts.repoSetupDraftInRepo : texts.repoSetupDraftOnlyHere}）`
+    const found = candidates.map(({ path, inRepo, inWorktree }) => {
+      const { repoSetupDraftInRepo, repoSetupDraftOnlyHere, repoSetupDraftOnlyInRepo } = texts
+      const both = inWorktree ? repoSetupDraftInRepo : repoSetupDraftOnlyInRepo
+      return `${path}（${inRepo ? both : repoSetupDraftOnlyHere}）`
     })
     const events = await session.replayEvents()
     const listed = (lines: string[]) =>
@@ -95,13 +98,18 @@ export class RepoSetupDrafter {
 
   /** The AI can't list them itself: its searches leave out what git ignores. */
   async candidates(repoPath: string, worktreePath: string): Promise<DraftCandidate[]> {
-    // Without -z, git writes names in other than plain letters as numbers.
-    const args = 'ls-files -z --others --ignored --exclude-standard --directory'.split(' ')
-    const { code, stdout } = await this.deps.git(args, worktreePath)
-    if (code !== 0) return []
-    const paths = stdout.split('\0').filter(isWorthOffering).slice(0, MAX_CANDIDATES)
+    const folders = [repoPath, worktreePath]
+    const listed = await Promise.all(folders.map(folder => placedByHand(this.deps.git, folder)))
+    // One line is one path, in the prompt as in the form.
+    const paths = [...new Set(listed.flat())].filter(path => !path.includes('\n'))
     return Promise.all(
-      paths.map(async path => ({ path, inRepo: await exists(join(repoPath, path)) })),
+      paths.slice(0, MAX_CANDIDATES).map(async path => {
+        const [inRepo, inWorktree] = await Promise.all([
+          exists(join(repoPath, path)),
+          exists(join(worktreePath, path)),
+        ])
+        return { path, inRepo, inWorktree }
+      }),
     )
   }
 
@@ -118,13 +126,6 @@ export class RepoSetupDrafter {
     }
     return { files, notes }
   }
-}
-
-/** An install makes `node_modules` anew, and `.vantrel` is the application's own. */
-function isWorthOffering(path: string): boolean {
-  if (path === '' || path.startsWith('.vantrel/')) return false
-  // One line is one path, in the prompt as in the form.
-  return !path.split('/').includes('node_modules') && !path.includes('\n')
 }
 
 function exists(path: string): Promise<boolean> {

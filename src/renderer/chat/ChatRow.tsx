@@ -101,12 +101,28 @@ function drawItem(item: ChatItem, number: number) {
         </p>
       )
     case 'notice':
-      return (
-        <div className="notice" data-chat="notice">
-          {item.markdown ? <Markdown text={item.text} /> : <p>{item.text}</p>}
-        </div>
-      )
+      return <NoticeRow item={item} />
   }
+}
+
+function NoticeRow({ item }: { item: ChatItemOf<'notice'> }) {
+  const { onOpenRepoPage } = useContext(RowServices)
+  return (
+    <div className="notice" data-chat="notice">
+      {item.markdown ? (
+        <Markdown text={item.text} />
+      ) : (
+        <p>
+          {item.text}{' '}
+          {item.setup && onOpenRepoPage && (
+            <button type="button" className="link" onClick={() => onOpenRepoPage('setup')}>
+              {t.chat.openSetup}
+            </button>
+          )}
+        </p>
+      )}
+    </div>
+  )
 }
 
 function ReplyRow({ item }: { item: ChatItemOf<'assistant'> }) {

@@ -5,6 +5,7 @@ import type { ActionResult } from '../../shared/result'
 import type { ChatItem } from '../../shared/session/chat-item'
 import type { MailDraftCard } from '../../shared/session/events'
 import type { PermissionDecision, QuestionAnswers } from '../../shared/session/permission'
+import type { RepoPage } from '../store/settings-pages'
 
 /** A wish to find a text in the conversation. A larger `seq` is a new wish, also for the same text. */
 export interface RevealRequest {
@@ -30,7 +31,7 @@ export interface ChatPaneProps {
   /** Sends a draft, or lets it be. Without it nothing can be sent from here. */
   onAnswerMailSend?(read: MailDraftCard, send: boolean): Promise<ActionResult>
   /** Opens the settings where the repository's CLAUDE.md and rules stand. */
-  onOpenInstructions?(): void
+  onOpenRepoPage?(page: RepoPage): void
   /** Opens the explainer of a question; without it there is none to open. */
   onOpenBrief?(requestId: string): void
   questionBrief?: BriefMark | null

@@ -8,7 +8,7 @@ export type RowServices = Pick<
   | 'onRespondPermission'
   | 'onAnswerQuestions'
   | 'onAnswerMailSend'
-  | 'onOpenInstructions'
+  | 'onOpenRepoPage'
   | 'onOpenBrief'
   | 'onQuote'
   | 'loadToolResult'
@@ -31,7 +31,7 @@ export function useRowServices(props: RowServices): RowServices {
   const onRespondPermission = useSteady(props.onRespondPermission)!
   const onAnswerQuestions = useSteady(props.onAnswerQuestions)!
   const onAnswerMailSend = useSteady(props.onAnswerMailSend)
-  const onOpenInstructions = useSteady(props.onOpenInstructions)
+  const onOpenRepoPage = useSteady(props.onOpenRepoPage)
   const onOpenBrief = useSteady(props.onOpenBrief)
   const onQuote = useSteady(props.onQuote)
   const loadToolResult = useSteady(props.loadToolResult)
@@ -41,7 +41,7 @@ export function useRowServices(props: RowServices): RowServices {
       onRespondPermission,
       onAnswerQuestions,
       onAnswerMailSend,
-      onOpenInstructions,
+      onOpenRepoPage,
       onOpenBrief,
       onQuote,
       loadToolResult,
@@ -52,7 +52,7 @@ export function useRowServices(props: RowServices): RowServices {
       onRespondPermission,
       onAnswerQuestions,
       onAnswerMailSend,
-      onOpenInstructions,
+      onOpenRepoPage,
       onOpenBrief,
       onQuote,
       loadToolResult,

@@ -78,7 +78,7 @@ function Conversation({ card, controls, items, look }: PaneProps) {
           onRespondPermission={actions.respondPermission}
           onAnswerQuestions={actions.answerQuestions}
           onAnswerMailSend={actions.answerMailSend}
-          onOpenInstructions={() => openRepoPage(card, 'instructions')}
+          onOpenRepoPage={page => openRepoPage(card, page)}
           onOpenBrief={actions.openBrief}
           questionBrief={card.brief}
           loadToolResult={actions.loadToolResult}

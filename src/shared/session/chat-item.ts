@@ -55,7 +55,7 @@ type Row =
       suggestions: PermissionSuggestion[]
       resolution: Resolution
     }
-  | { kind: 'notice'; text: string; markdown?: boolean }
+  | { kind: 'notice'; text: string; markdown?: boolean; setup?: boolean }
   | { kind: 'handoff'; brief: string; text: string }
   | ({
       kind: 'mailSend'

@@ -196,8 +196,11 @@ type OwnEvent =
   /** The process ended within the turn of the last `mail_send_told`: all of that is to be told again. */
   | { kind: 'mail_send_unheard' }
   | { kind: 'instructions_changed'; repo: string; change: InstructionsChange }
-  /** `lost` says that the `claude` process went away unasked. */
-  | ({ kind: 'notice'; text: string; markdown?: true; lost?: true } & MadeOf)
+  /**
+   * `lost` says that the `claude` process went away unasked, `setup` that the repository's setup is
+   * what helps.
+   */
+  | ({ kind: 'notice'; text: string; markdown?: true; lost?: true; setup?: true } & MadeOf)
 
 /** Only in logs of earlier versions. */
 type LegacyEvent =

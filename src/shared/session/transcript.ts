@@ -113,8 +113,13 @@ export class Transcript {
         break
       }
       case 'notice': {
-        const markdown = event.markdown ? { markdown: true } : {}
-        this.#append({ kind: 'notice', text: event.text, ...markdown })
+        const { text, markdown, setup } = event
+        this.#append({
+          kind: 'notice',
+          text,
+          ...(markdown && { markdown }),
+          ...(setup && { setup }),
+        })
         break
       }
       case 'handoff_told':

@@ -62,7 +62,7 @@ function Conversation({ events, reveal }: { events: SessionEvent[]; reveal?: Rev
           onRespondPermission={(id, decision) => window.quorl.respondPermission('s', id, decision)}
           onAnswerQuestions={(id, answers) => window.quorl.answerQuestions('s', id, answers)}
           onAnswerMailSend={(read, send) => window.quorl.answerMailSend('s', read, send)}
-          onOpenInstructions={() => {}}
+          onOpenRepoPage={() => {}}
           onOpenBrief={() => {}}
           questionBrief={{ requestId: 'q1', state: 'making' }}
         />

@@ -7,15 +7,15 @@ import { RowServices } from '../row-services'
 
 /** A change to the repository's CLAUDE.md or rules that a session made. */
 export function InstructionsRow({ item: { change } }: { item: ChatItemOf<'instructions'> }) {
-  const { onOpenInstructions } = useContext(RowServices)
+  const { onOpenRepoPage } = useContext(RowServices)
   const texts = t.chat.instructions
   const text = 'text' in change ? change.text : 'message' in change ? change.message : ''
   return (
     <div className="side-row" data-chat="instructions" data-instructions={change.what}>
       <p className="side-head">
         <span>{instructionsHeadline(change)}</span>
-        {onOpenInstructions && (
-          <button type="button" className="link" onClick={onOpenInstructions}>
+        {onOpenRepoPage && (
+          <button type="button" className="link" onClick={() => onOpenRepoPage('instructions')}>
             {texts.open}
           </button>
         )}

@@ -1,7 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
 import { t } from '../../../shared/i18n'
 import { messageOf, refuse } from '../../../shared/result'
-import type { RepoSetup, RepoSetupDraftResult } from '../../../shared/setup/repo-setup'
+import {
+  isEmptyRepoSetup,
+  type RepoSetup,
+  type RepoSetupDraftResult,
+} from '../../../shared/setup/repo-setup'
 import { Spinner } from '../../motion/marks'
 import { PickField } from '../../pick/PickField'
 
@@ -29,7 +33,7 @@ interface RepoSetupDraftProps {
 /** Has an AI fill the lists. A draft that runs ends when this is left. */
 export function RepoSetupDraft({ port, current, onApply, disabled = false }: RepoSetupDraftProps) {
   const [picked, setPicked] = useState<string | null>(null)
-  const { running, notes, error, run } = useDraft(port, onApply)
+  const { running, done, error, run } = useDraft(port, onApply)
   const texts = t.settings.draft
   // The picked one may have gone meanwhile.
   const source = port.sources.find(({ id }) => id === picked) ?? port.sources[0]
@@ -76,12 +80,12 @@ export function RepoSetupDraft({ port, current, onApply, disabled = false }: Rep
           {error}
         </p>
       )}
-      {notes && (
+      {done && (
         <div className="repo-setup-draft-notes" role="status" data-repo-setup-draft="done">
-          <p>{texts.applied}</p>
-          {notes.length > 0 && (
+          <p>{isEmptyRepoSetup(done.setup) ? texts.nothing : texts.applied}</p>
+          {done.notes.length > 0 && (
             <ul>
-              {notes.map(note => (
+              {done.notes.map(note => (
                 <li key={note} data-repo-setup-draft="note">
                   {note}
                 </li>
@@ -94,9 +98,11 @@ export function RepoSetupDraft({ port, current, onApply, disabled = false }: Rep
   )
 }
 
+type Drafted = Extract<RepoSetupDraftResult, { ok: true }>
+
 function useDraft(port: RepoSetupDraftPort, onApply: RepoSetupDraftProps['onApply']) {
   const [running, setRunning] = useState(false)
-  const [notes, setNotes] = useState<string[] | null>(null)
+  const [done, setDone] = useState<Drafted | null>(null)
   const [error, setError] = useState<string | null>(null)
   const shown = useRef(false)
   const latest = useRef(onApply)
@@ -116,15 +122,16 @@ function useDraft(port: RepoSetupDraftPort, onApply: RepoSetupDraftProps['onAppl
   const run = async (sessionId: string, current: RepoSetup) => {
     setRunning(true)
     setError(null)
-    setNotes(null)
+    setDone(null)
     const result = await port.run(sessionId, current).catch(error => refuse(messageOf(error)))
     if (!shown.current) return
     setRunning(false)
     if (!result.ok) return setError(result.reason)
-    latest.current(result.setup, current)
-    setNotes(result.notes)
+    // What is in the lists already isn't lost to a draft without a line.
+    if (!isEmptyRepoSetup(result.setup)) latest.current(result.setup, current)
+    setDone(result)
   }
-  return { running, notes, error, run }
+  return { running, done, error, run }
 }
 
 function matching(sources: DraftSource[], query: string): DraftSource[] {

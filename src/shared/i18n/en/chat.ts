@@ -126,6 +126,7 @@ export const chat: Dictionary['chat'] = {
     approved: 'The proposed addition to the product premise was approved',
     rejected: 'The proposed addition to the product premise was rejected',
   },
+  openSetup: 'Choose what new worktrees get',
   instructions: {
     memory: "Added a paragraph to this repository's CLAUDE.md",
     premise: "Added a paragraph to this repository's product premise",

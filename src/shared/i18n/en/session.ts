@@ -133,6 +133,8 @@ export const session: Dictionary['session'] = {
     saveFailedShort: 'Could not save the settings',
     unexpected: reason => `Preparing the worktree ended for an unexpected reason (${reason})`,
     incomplete: 'Could not finish the setup',
+    notHere: (files, more) =>
+      `Not in this worktree: ${files.join(', ')}${more > 0 ? ` and ${more} more` : ''}`,
     firstNotSent: reason => `Could not send the first instruction after the setup (${reason})`,
     signal: sig => `Ended by ${sig}`,
     exitCode: code => `Exit code ${code}`,

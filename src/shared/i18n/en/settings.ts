@@ -85,6 +85,7 @@ export const settings: Dictionary['settings'] = {
     run: 'Draft',
     running: 'Inspecting…',
     applied: 'The draft is in the lists. Review it, then save',
+    nothing: 'Nothing to prepare was found',
     noSources:
       'This repository has no session to inspect yet. Create one and finish setting up its environment, then draft from here',
     noWorktree: 'This session has no worktree',

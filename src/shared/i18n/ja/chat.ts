@@ -122,6 +122,7 @@ export const chat = {
     approved: 'プロダクトの前提への追記の提案を承認しました',
     rejected: 'プロダクトの前提への追記の提案を却下しました',
   },
+  openSetup: '新しい作業場所へ写すものを選ぶ',
   instructions: {
     memory: 'このリポジトリの CLAUDE.md に1段落足しました',
     premise: 'このリポジトリのプロダクトの前提に1段落足しました',

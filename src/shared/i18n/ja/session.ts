@@ -130,6 +130,8 @@ export const session = {
     saveFailedShort: '設定を保存できませんでした',
     unexpected: (reason: string) => `worktree の手当てが想定外の理由で終わりました（${reason}）`,
     incomplete: 'セットアップを完了できませんでした',
+    notHere: (files: string[], more: number) =>
+      `この作業場所に無いファイル：${files.join('、')}${more > 0 ? ` ほか${more}件` : ''}`,
     firstNotSent: (reason: string) => `手当ての後の最初の指示を送れませんでした（${reason}）`,
     signal: (sig: string) => `${sig} で終わりました`,
     exitCode: (code: number) => `終了コード ${code}`,

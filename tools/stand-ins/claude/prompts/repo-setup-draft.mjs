@@ -10,9 +10,8 @@ export const PROMPTS = [
       const lines = prompt.split('\n')
       const found = lines.flatMap(line => {
         const [, path, where] = /^- (.+)（(.+)）$/.exec(line) ?? []
-        return path
-          ? [{ path, inRepo: ['also in main clone', '本体にも在る'].includes(where) }]
-          : []
+        const onlyHere = ['only in this worktree', 'worktree にだけ在る'].includes(where)
+        return path ? [{ path, inRepo: !onlyHere }] : []
       })
       const current = JSON.parse(lines.findLast(line => line.startsWith('{')) ?? '{}')
       const ran = lines

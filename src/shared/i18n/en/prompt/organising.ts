@@ -59,7 +59,7 @@ export const organising: typeof ja = {
       'Output only the following JSON. Do not output any character other than the JSON.',
       '{"files": ["relative path"], "commands": ["command"], "notes": ["note for the human"]}',
       '',
-      'Gitignored paths in this worktree ("also in main clone" can be copied; "only in this worktree" was produced by a command):',
+      'Gitignored paths ("also in main clone" and "only in main clone" can be copied; "only in this worktree" was produced by a command):',
       m.candidates,
       '',
       'Commands actually run in this session (oldest first; commands typed by hand in a terminal are not included):',
@@ -70,5 +70,6 @@ export const organising: typeof ja = {
     ].join('\n'),
   repoSetupDraftNone: '(none)',
   repoSetupDraftInRepo: 'also in main clone',
+  repoSetupDraftOnlyInRepo: 'only in main clone',
   repoSetupDraftOnlyHere: 'only in this worktree',
 }

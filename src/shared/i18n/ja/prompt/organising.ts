@@ -66,7 +66,7 @@ export const organising = {
       '出力は次のJSONだけ。JSON以外の文字を一切出さない。',
       '{"files": ["相対パス"], "commands": ["コマンド"], "notes": ["人への注記"]}',
       '',
-      'この worktree に在る gitignore 済みのもの（「本体にも在る」なら写せる。「worktree にだけ在る」はコマンドが作ったもの）:',
+      'gitignore 済みのもの（「本体にも在る」「本体にだけ在る」なら写せる。「worktree にだけ在る」はコマンドが作ったもの）:',
       m.candidates,
       '',
       'このセッションで実際に走らせたコマンド（古い順。手で端末に打ったものは含まれない）:',
@@ -76,7 +76,8 @@ export const organising = {
       m.current,
     ].join('\n'),
   repoSetupDraftNone: '（なし）',
-  // The prompt above names these two marks in the same words.
+  // The prompt above names these marks in the same words.
   repoSetupDraftInRepo: '本体にも在る',
+  repoSetupDraftOnlyInRepo: '本体にだけ在る',
   repoSetupDraftOnlyHere: 'worktree にだけ在る',
 }
