@@ -59,7 +59,12 @@ journey('a repository gets its account and its setup, and the next session has b
 
   const draft = { files: ['.env', 'a.txt', 'gone', '証明書/'], commands: ['touch made'] }
   kit.standIns.claude({ sideRuns: [{ text: JSON.stringify(draft) }] })
-  await openSetup()
+  // The first session says what it lacks, and leads there.
+  await page.locator(`[data-session-id="${first}"]`).first().click()
+  await page.getByText('Not in this worktree: .env, 証明書/').waitFor()
+  await kit.shot(page, 'missing')
+  await page.locator('[data-chat="notice"] button').click()
+  await page.locator('[data-repo-setup-draft="run"]').click()
   await page.locator('[data-repo-setup-draft="note"]').first().waitFor()
   await kit.shot(page, 'draft')
   expect(await page.locator('[data-repo-setup-draft="note"]').allInnerTexts()).toEqual([

@@ -57,10 +57,16 @@ const shown = () =>
 
 describe('a setup', () => {
   test('does what it can, tells all of it, and lets the first instruction wait', async () => {
-    write(clone.repo, { '.env': 'KEY=1\n', 'certs/a/b.pem': 'pem\n', 'a.txt': 'changed\n' })
+    commit(clone.repo, { 'src/main.ts': '' })
+    write(clone.repo, {
+      '.env': 'KEY=1\n',
+      'certs/a/b.pem': 'pem\n',
+      'a.txt': 'changed\n',
+      new: '',
+    })
     symlinkSync('nowhere', join(clone.repo, 'certs/a/a link to nothing'))
     const session = await start({
-      files: ['.env', 'a.txt', '../secret', '.env.local', 'certs'],
+      files: [`${clone.repo}/.env`, './a.txt', 'src', 'new', '../secret', '.env.local', 'certs'],
       commands: ['cat .env && seq 100 >&2 && exit 2', 'false', 'cp .env made'],
     })
     expect(book.isRunning('s1')).toBe(true)
@@ -74,7 +80,9 @@ describe('a setup', () => {
     expect(await notices()).toEqual([
       `Finished the setup
 - Copied .env
-- Did not carry a.txt because git can see it (add it to .gitignore)
+- Did not carry ./a.txt because git tracks it: the worktree has it already
+- Did not carry src because git tracks files in it (list each file that it ignores there)
+- Did not carry new because git can see it (add it to .gitignore)
 - Did not carry ../secret because it points outside the working directory
 - Could not copy .env.local because it is not in the main clone
 - Copied certs
@@ -90,7 +98,7 @@ ${last20}
     expect(readFileSync(join(worktree, 'made'), 'utf8')).toBe('KEY=1\n')
     expect(readFileSync(join(worktree, 'certs/a/b.pem'), 'utf8')).toBe('pem\n')
     expect(readFileSync(join(worktree, 'a.txt'), 'utf8')).toBe('one\n')
-    const steps = [1, 2, 3, 4, 5, 6, 7, 8].map(index => [true, index])
+    const steps = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10].map(index => [true, index])
     expect(shown()).toEqual([[true, null], ...steps, [false, null]])
   })
 

@@ -15,6 +15,7 @@ import type { SessionRegistry } from '../session/registry'
 import type { SessionRuntime } from '../session/runtime'
 import { toasts } from '../shell/toast-bus'
 import type { RepoSetupStore } from '../stores/repo-setup-store'
+import { withinClone } from './listed-path'
 import { defaultHost, type RepoSetupHost } from './setup-host'
 
 interface RunningSetup {
@@ -51,7 +52,7 @@ export class RepoSetupBook {
   }
 
   settingsFor(repoPath: string): RepoSetup {
-    return this.store.get(repoPath)
+    return withinClone(repoPath, this.store.get(repoPath))
   }
 
   /** Counts for the worktrees that are made from now on. */
@@ -94,7 +95,7 @@ export class RepoSetupBook {
   async bringEnvFiles(repoPath: string, worktreePath: string): Promise<void> {
     const { signal } = new AbortController()
     for (const path of this.settingsFor(repoPath).files) {
-      if (/^\.env[^/]*$/.test(path)) await this.carry(repoPath, worktreePath, path, signal)
+      if (/^(?:\.\/)?\.env[^/]*$/.test(path)) await this.carry(repoPath, worktreePath, path, signal)
     }
   }
 
@@ -224,8 +225,9 @@ export class RepoSetupBook {
     if (signal.aborted) return { kind: 'skippedFile', path }
     // The stored list can be edited by hand.
     if (!insideRepo(path)) return { kind: 'rejected', path }
-    const { ignored, error } = await this.host.ignored(repoPath, worktreePath, path)
+    const { ignored, tracked, error } = await this.host.ignored(repoPath, worktreePath, path)
     if (error !== undefined) return { kind: 'copyFailed', path, reason: error }
+    if (tracked) return { kind: tracked, path }
     // The session would commit a file that git sees, with the secrets in it.
     if (!ignored) return { kind: 'tracked', path }
     try {

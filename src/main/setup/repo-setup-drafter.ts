@@ -15,6 +15,7 @@ import type { SessionRegistry } from '../session/registry'
 import type { SessionRuntime } from '../session/runtime'
 import type { DigestEngine } from '../side-runs/digest-engine'
 import { ranCommands, readRepoSetupDraft } from './draft-texts'
+import { withinClone } from './listed-path'
 import { defaultHost, type RepoSetupHost } from './setup-host'
 
 const MAX_CANDIDATES = 200
@@ -58,7 +59,9 @@ export class RepoSetupDrafter {
       const terms = { cwd, env: this.deps.envOf(session), signal }
       const draft = readRepoSetupDraft(await this.deps.engine.draftRepoSetup(prompt, terms))
       if (!draft) return refuse(texts.unreadable)
-      const { files, notes } = await this.checkFiles(session.record.repoPath, cwd, draft.setup)
+      const { repoPath } = session.record
+      const listed = withinClone(repoPath, draft.setup)
+      const { files, notes } = await this.checkFiles(repoPath, cwd, listed)
       const setup = { files, commands: draft.setup.commands }
       return { ok: true, setup, notes: [...draft.notes, ...notes] }
     } catch (error) {

@@ -50,7 +50,9 @@ export function repoSetupProgress(setup: RepoSetup, step: number): RepoSetupProg
 
 /** How one step of a setup ended. */
 export type RepoSetupStep =
-  | { kind: 'copied' | 'missing' | 'tracked' | 'rejected' | 'skippedFile'; path: string }
+  | { kind: 'copied' | 'missing' | 'rejected' | 'skippedFile'; path: string }
+  /** Git sees it: as a new file, or because it tracks it or something in it. */
+  | { kind: 'tracked' | 'inGit' | 'partlyInGit'; path: string }
   | { kind: 'copyFailed'; path: string; reason: string }
   | { kind: 'ran' | 'skipped'; command: string }
   | { kind: 'failed'; command: string; reason: string; output: string[] }

@@ -146,6 +146,9 @@ export const settings: Dictionary['settings'] = {
     copied: path => `- Copied ${path}`,
     missing: path => `- Could not copy ${path} because it is not in the main clone`,
     tracked: path => `- Did not carry ${path} because git can see it (add it to .gitignore)`,
+    inGit: path => `- Did not carry ${path} because git tracks it: the worktree has it already`,
+    partlyInGit: path =>
+      `- Did not carry ${path} because git tracks files in it (list each file that it ignores there)`,
     rejected: path => `- Did not carry ${path} because it points outside the working directory`,
     copyFailed: (path, reason) => `- Could not copy ${path} (${reason})`,
     ran: command => `- Ran \`${command}\``,

@@ -143,6 +143,10 @@ export const settings = {
     missing: (path: string) => `- ${path} は本体クローンに無いので写せませんでした`,
     tracked: (path: string) =>
       `- ${path} は git に見えるので運びませんでした（.gitignore に入れてください）`,
+    inGit: (path: string) =>
+      `- ${path} は git が管理していて作業場所に最初から在るので、運びませんでした`,
+    partlyInGit: (path: string) =>
+      `- ${path} には git が管理しているファイルが在るので運びませんでした（無視されているファイルを1つずつ書いてください）`,
     rejected: (path: string) => `- ${path} は作業場所の外を指しているので運びませんでした`,
     copyFailed: (path: string, reason: string) => `- ${path} を写せませんでした（${reason}）`,
     ran: (command: string) => `- \`${command}\` を走らせました`,
