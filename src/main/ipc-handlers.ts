@@ -79,6 +79,7 @@ export function buildHandlers(deps: HandlerDeps): IpcHandlers {
     listWorktime: () => deps.worktime.spans(),
 
     writeAttachmentCopy: (sessionId, bytes) => attachments.writeCopy(sessionId, bytes),
+    keepAttachment: (sessionId, path) => attachments.keep(sessionId, path),
     pickAttachments: () => deps.pickFiles(),
     readImage: path => readImageDataUrl(path),
 

@@ -127,6 +127,7 @@ export const API_SPEC = {
   getSlashCommands: invoke<(id: string) => ComposerCommand[]>(),
   onSlashCommands: on<(id: string, commands: ComposerCommand[]) => void>(),
   writeAttachmentCopy: invoke<(id: string, bytes: Uint8Array) => string | null>(),
+  keepAttachment: invoke<(id: string, path: string) => string | null>(),
   pickAttachments: invoke<() => string[]>(),
   readImage: invoke<(path: string) => string | null>(),
   pathForFile: local<(file: PickedFile) => string>(),

@@ -26,6 +26,14 @@ export function isImagePath(path: string): boolean {
   return imageMime(path) !== null
 }
 
+/**
+ * A Mac deletes a screenshot that was dragged out of its preview as soon as that closes, and the
+ * Simulator a picture as soon as it was dropped.
+ */
+export function isPassing(path: string): boolean {
+  return /^(?:\/private)?\/(?:tmp|var\/tmp|var\/folders)\/|\/TemporaryItems\//.test(path)
+}
+
 export function baseName(path: string): string {
   return path.slice(path.lastIndexOf('/') + 1)
 }

@@ -19,6 +19,17 @@ test('copies never share a name and lie in their own session', async () => {
   expect(paths[2]).toBe(join(folder, 'a', 'attachments', basename(paths[2]!)))
 })
 
+test('a file that will soon be gone is kept under its name, and no other', async () => {
+  const store = new AttachmentStore(join(folder, 'sessions'))
+  const passing = mkdtempSync('/tmp/vantrel-passing-')
+  writeFileSync(join(passing, 'Screen shot 1.mov'), 'film')
+  const kept = await store.keep('a', join(passing, 'Screen shot 1.mov'))
+  rmSync(passing, { recursive: true })
+  expect(kept).toMatch(/-1\/Screen shot 1\.mov$/)
+  expect(readFileSync(kept!, 'utf8')).toBe('film')
+  expect(await store.keep('a', '/tmp/../etc/passwd')).toBeNull()
+})
+
 test('a session id that is a path writes nothing; a full disk is told', async () => {
   const store = new AttachmentStore(join(folder, 'sessions'))
   for (const id of ['..', '../x', 'a/b', ''])

@@ -1,10 +1,14 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
-import { isAbsolute, join } from 'node:path'
-import { imageMime } from '../../shared/attachments'
+import { constants, copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { dirname, isAbsolute, join, normalize } from 'node:path'
+import { baseName, imageMime, isPassing } from '../../shared/attachments'
 import { t } from '../../shared/i18n'
 import { defaultSessionName } from '../../shared/repos'
 import { messageOf } from '../../shared/result'
 import { toasts } from '../shell/toast-bus'
+import { givenFile } from '../stores/given-file'
+
+/** A recording of the screen may be long. */
+const MAX_KEPT_BYTES = 4 * 1024 ** 3
 
 /**
  * Pasted images have no file, and only paths reach `claude`. Their copies lie beside the session's
@@ -16,15 +20,32 @@ export class AttachmentStore {
   constructor(private readonly sessionsDir: string) {}
 
   /** Answers the copy's path, or null when there is none. */
-  async writeCopy(sessionId: string, bytes: Uint8Array): Promise<string | null> {
+  writeCopy(sessionId: string, bytes: Uint8Array): Promise<string | null> {
+    return this.write(sessionId, '.png', path => writeFile(path, bytes))
+  }
+
+  /** The same for a file that will soon be gone from where it lies. Others aren't copied. */
+  async keep(sessionId: string, path: string): Promise<string | null> {
+    const from = normalize(path)
+    if (!isPassing(from)) return null
+    return this.write(sessionId, `/${baseName(from)}`, async to =>
+      copyFile(await givenFile(from, { limit: MAX_KEPT_BYTES }), to, constants.COPYFILE_FICLONE),
+    )
+  }
+
+  private async write(
+    sessionId: string,
+    ending: string,
+    fill: (path: string) => Promise<void>,
+  ): Promise<string | null> {
     // The id comes from the page and becomes part of a path.
     if (!/^[A-Za-z0-9_-]+$/.test(sessionId)) return null
     this.written += 1
     const folder = join(this.sessionsDir, sessionId, 'attachments')
-    const path = join(folder, `${defaultSessionName(new Date())}-${this.written}.png`)
+    const path = join(folder, `${defaultSessionName(new Date())}-${this.written}${ending}`)
     try {
-      await mkdir(folder, { recursive: true, mode: 0o700 })
-      await writeFile(path, bytes)
+      await mkdir(dirname(path), { recursive: true, mode: 0o700 })
+      await fill(path)
       return path
     } catch (error) {
       toasts.show(t.session.attachmentFailed(messageOf(error)), error)

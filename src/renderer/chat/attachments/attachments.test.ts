@@ -20,6 +20,7 @@ test('of several files those without a place are left out, and the last reason i
   const file = (name: string, type = '') => new File([''], name, { type })
   const api: AttachApi = {
     pathForFile: ({ name }) => (name.startsWith('/') ? name : ''),
+    keep: async path => (path.endsWith('gone.txt') ? null : `/kept/${baseName(path)}`),
     writeCopy: async ({ name }) => (name === 'bad' ? null : `/copies/${baseName(name)}`),
     pick: async () => [],
     readImage: async () => null,
@@ -30,14 +31,18 @@ test('of several files those without a place are left out, and the last reason i
     file('shot', 'image/png'),
     file('words'),
     file('/b.png', 'image/png'),
-    file('/T/TemporaryItems/NSIRD_1/c.png', 'image/png'),
+    file('/Users/me/Library/TemporaryItems/NSIRD_1/c.png', 'image/png'),
+    file('/private/var/folders/a1/b2/T/Simulator/d.mov'),
+    file('/tmp/gone.txt'),
   ]
   const { taken, failure } = await takeFiles(files, api)
   expect(taken.map(({ path, image }) => [path, image?.name])).toEqual([
     ['/a.txt', undefined],
     ['/copies/shot', 'shot'],
     ['/b.png', '/b.png'],
-    ['/copies/c.png', '/T/TemporaryItems/NSIRD_1/c.png'],
+    ['/kept/c.png', '/Users/me/Library/TemporaryItems/NSIRD_1/c.png'],
+    ['/kept/d.mov', undefined],
+    ['/tmp/gone.txt', undefined],
   ])
   expect(failure).toBe(t.chat.pasteNoEntity)
 })

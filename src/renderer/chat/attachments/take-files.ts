@@ -1,4 +1,4 @@
-import { isImagePath } from '../../../shared/attachments'
+import { isImagePath, isPassing } from '../../../shared/attachments'
 import { t } from '../../../shared/i18n'
 import type { AttachApi } from './attach-api'
 
@@ -7,9 +7,6 @@ interface TakenFile {
   /** The image itself, to draw its thumbnail from. */
   image: File | null
 }
-
-/** A Mac deletes a screenshot that was dragged out of its preview as soon as that closes. */
-const PASSING = /\/TemporaryItems\//
 
 /**
  * Finds or makes the path of each pasted or dropped file. What has none is left out, and `failure`
@@ -24,8 +21,10 @@ export async function takeFiles(
   for (const file of files) {
     const isImage = file.type.startsWith('image/')
     const found = pathOf(file, api)
-    const lasts = found !== '' && !(isImage && PASSING.test(found))
-    const path = lasts ? found : isImage && ((await api.writeCopy(file).catch(() => null)) || found)
+    const kept = isPassing(found)
+      ? await api.keep(found).catch(() => null)
+      : found === '' && isImage && (await api.writeCopy(file).catch(() => null))
+    const path = kept || found
     if (path) taken.push({ path, image: isImage ? file : null })
     else failure = isImage ? t.chat.pasteCopyFailed : t.chat.pasteNoEntity
   }
