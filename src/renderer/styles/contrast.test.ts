@@ -15,6 +15,18 @@ test.each(['vantrel', 'classic'] as const)(
   },
 )
 
+test.each(['paper', 'black'] as const)(
+  'every text of the rows can be read in "%s"',
+  async theme => {
+    const page = await gallery.show('overview/busy', { theme, height: 2400 })
+    await page.locator('.session-row').first().waitFor()
+    // The chosen one lies on a colour of its own.
+    await page.keyboard.press('ArrowDown')
+    await page.locator('.session-open[aria-current]').waitFor()
+    expect(await page.evaluate(faintTexts)).toEqual([])
+  },
+)
+
 /** Texts with less than 4.5 between them and what they stand on. Those that are meant to fade are left out. */
 function faintTexts(): string[] {
   type Colour = [red: number, green: number, blue: number, alpha: number]

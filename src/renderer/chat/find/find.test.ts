@@ -48,6 +48,16 @@ test('a hit far above is found, brought to the middle, and left again', async ()
   expect(await page.evaluate(() => CSS.highlights.size)).toBe(0)
 })
 
+test.each([940, 1280])('in a window of %i px the search lies over no text', async width => {
+  page = await gallery.show('session/running', { theme: 'paper', width })
+  await page.locator('.reply').first().waitFor()
+  await open('the')
+  await expect.poll(count).toBe('1/5')
+  const search = (await page.locator('.chat-search').boundingBox())!
+  const text = (await page.locator('.chat-pane').boundingBox())!
+  expect(search.y + search.height).toBeLessThanOrEqual(text.y)
+})
+
 test('a hit opens what hides it: a result, a box, but not a long instruction', async () => {
   page = await gallery.show('chat/long')
   const long = `${'word word\n'.repeat(600)}needle`
