@@ -3,7 +3,10 @@ import type { Identity, IdentityCheck } from '../../shared/accounts/accounts'
 import type { Variables } from '../driver/types'
 import { type IdentityReader, parseIdentity } from './identity-reader'
 
-const WATCH_INTERVAL_MS = 30_000
+/** Who logs in elsewhere comes back to the window, and that asks by itself. */
+const WATCH_INTERVAL_MS = 10 * 60_000
+/** Until there was an answer. */
+const RETRY_MS = 30_000
 
 interface IdentityWatcherDeps {
   read: IdentityReader
@@ -32,13 +35,23 @@ export class IdentityWatcher {
 
   start(): void {
     if (this.timer) return
-    this.timer = setInterval(() => this.wake(), WATCH_INTERVAL_MS)
     this.wake()
+    this.wakeLater()
   }
 
   stop(): void {
-    if (this.timer) clearInterval(this.timer)
+    if (this.timer) clearTimeout(this.timer)
     this.timer = null
+  }
+
+  private wakeLater(): void {
+    this.timer = setTimeout(
+      () => {
+        this.wake()
+        this.wakeLater()
+      },
+      this.settled ? WATCH_INTERVAL_MS : RETRY_MS,
+    )
   }
 
   wake(): void {

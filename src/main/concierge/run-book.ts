@@ -239,7 +239,7 @@ export class ConciergeRunBook {
     const { session, run } = watch
     const { mergeFailed, prCheckFailed } = t.autopilot
     if (isLimitSpent(error)) {
-      this.noteWait(session, run, messageOf(error))
+      if (!session.disposed) this.noteWait(session, run, messageOf(error))
       this.lookAgain(watch, untilNextTry(error))
       return
     }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { setLocale } from '../i18n'
 import { readDiff } from './diff-files'
-import { aiLensPrompt, aiRulePrompt, type Materials } from './prompts'
+import { aiLensPrompt, aiRulePrompt, LENSES, type Materials } from './prompts'
 
 const rule = (name: string) => ({ name, paths: [], body: 'Keep it.\n' })
 const section = (path: string, lines: number) =>
@@ -23,11 +23,22 @@ test('a diff that is too large is a list of files, and only for whom it is too l
   const small = section('a.ts', 1)
   const diff = readDiff(small + section('big.ts', 2000))
   const lens = aiLensPrompt('correctness', materials({ diff, delta: diff }))
-  expect(lens).toMatch(/## Changed files .*\n- a\.ts\n- big\.ts$/)
+  expect(lens).toMatch(/^## Changed files .*\n- a\.ts\n- big\.ts\n/)
   expect(lens).not.toContain('xxx')
   const seat = aiRulePrompt([rule('api')], materials({ diff: readDiff(small) }), ['a.ts', 'big.ts'])
   expect(seat).toContain('+xxx')
   expect(seat).toContain('- a.ts\n- big.ts')
+})
+
+test('all readers begin with the same words, the diff among them', () => {
+  setLocale('en')
+  const all = materials({ premise: 'Simple', spec: 'Blue', previous: [thread('One')] })
+  const prompts = LENSES.map(lens => aiLensPrompt(lens, all))
+  const [first = '', ...others] = prompts
+  const same = [...first].findIndex((sign, at) => others.some(other => other[at] !== sign))
+  for (const shared of ['+xxx', 'Add it', 'Blue', 'One']) {
+    expect(first.slice(0, same)).toContain(shared)
+  }
 })
 
 test('each seat is shown what it found itself, in whichever language', () => {

@@ -35,18 +35,20 @@ export interface Materials {
   diff: WrittenFile[]
 }
 
+// What all readers get comes first, word for word: only the same beginning can come from a cache.
+
 export function aiLensPrompt(lens: Lens, materials: Materials): string {
   const { head, kinds, lens: focus } = t.aiReview.prompt
   const premise = materials.premise.trim() !== ''
   const design = lens === 'design'
   const ruleLabels = inEveryLocale(d => `[${d.aiReview.ruleSeat('')}`)
   return sections([
-    head(MAX_FINDINGS, design && premise ? kinds.designOrPremise : kinds[lens]),
-    design ? focus.design(premise) : focus[lens],
-    ...(design ? principles(materials) : []),
+    change(materials.diff),
     ...task(materials),
     ...earlier(materials, body => !ruleLabels.some(label => body.includes(label))),
-    change(materials.diff),
+    ...(design ? principles(materials) : []),
+    head(MAX_FINDINGS, design && premise ? kinds.designOrPremise : kinds[lens]),
+    design ? focus.design(premise) : focus[lens],
   ])
 }
 
@@ -57,16 +59,16 @@ export function aiRulePrompt(rules: RepoRule[], materials: Materials, touched: s
   const [only] = texts
   const labels = rules.flatMap(({ name }) => inEveryLocale(d => `[${d.aiReview.ruleSeat(name)}]`))
   return sections([
+    change(materials.diff),
+    ...task(materials),
+    ...aboutPr(materials),
+    ...earlier(materials, body => labels.some(label => body.includes(label))),
+    prompt.touched(listed(touched)),
     prompt.head(MAX_FINDINGS * rules.length, prompt.kinds.rule),
     only && texts.length === 1
       ? prompt.rule(only.name, only.body)
       : prompt.ruleBundle(texts, MAX_FINDINGS),
     prompt.ruleJudge,
-    ...task(materials),
-    ...aboutPr(materials),
-    ...earlier(materials, body => labels.some(label => body.includes(label))),
-    prompt.touched(listed(touched)),
-    change(materials.diff),
   ])
 }
 
@@ -83,14 +85,14 @@ export function aiVerifyPrompt(
   })
   const items = rules.map(({ name, body }) => prompt.ruleItem(name, body.trim()))
   return sections([
+    change(materials.diff),
+    ...task(materials),
+    ...earlier(materials, () => true),
+    ...principles(materials),
+    ...(withRules ? aboutPr(materials) : []),
     [prompt.verify(MAX_FINDINGS), ...(withRules ? [prompt.verifyRule] : [])].join('\n'),
     prompt.candidates(lines.join('\n')),
     withRules && prompt.rules(items.join('\n\n')),
-    ...principles(materials),
-    ...task(materials),
-    ...(withRules ? aboutPr(materials) : []),
-    ...earlier(materials, () => true),
-    change(materials.diff),
   ])
 }
 

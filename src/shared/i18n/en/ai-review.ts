@@ -12,7 +12,7 @@ export const aiReview: Dictionary['aiReview'] = {
     head: (max, kinds) =>
       [
         "You are a reviewer who did not write this change and has not seen its author's conversation.",
-        'Work only from the material below ("What was asked", the diff and the other sections). Before you report anything, read the files of the working directory (the current directory) with Read, Grep and Glob and make sure it is true.',
+        'Work only from the material above ("What was asked", the diff and the other sections). Before you report anything, read the files of the working directory (the current directory) with Read, Grep and Glob and make sure it is true.',
         'Look only at "Your lens" below; other reviewers take the other lenses. Leave out style, naming, formatting and generic remarks on test coverage, unless your lens is a rule that asks for them.',
         `Report at most ${max} findings, most serious first. If there are none, return an empty list; do not go looking for something to say.`,
         'Grade each finding: blocking = this PR cannot ship without the fix; nit = worth fixing but fine to ship. When unsure, nit.',
@@ -38,7 +38,7 @@ export const aiReview: Dictionary['aiReview'] = {
           'If the working directory holds a CLAUDE.md or docs/adr (design records), read them and check whether this change clearly breaks a written rule (for example: this decision lives in one place, only this entry point is used, this ledger owns that value).',
           `Blocking only for a clear break of a written rule; a better shape or a preference is a nit.${
             premise
-              ? ' Also check the change against the "Product premise" below; the kind of such a finding is "premise". Blocking only when the change clearly contradicts the premise (for example: the premise says resources are handled transparently, but the change special-cases one resource); a change that merely does not advance the premise, or could be more general, is a nit.'
+              ? ' Also check the change against the "Product premise" above; the kind of such a finding is "premise". Blocking only when the change clearly contradicts the premise (for example: the premise says resources are handled transparently, but the change special-cases one resource); a change that merely does not advance the premise, or could be more general, is a nit.'
               : ''
           }`,
         ].join('\n'),
@@ -88,7 +88,7 @@ export const aiReview: Dictionary['aiReview'] = {
         `- Reason for not taking them (reason.md): ${reason || 'none'}`,
       ].join('\n'),
     touched: list =>
-      `## Files this PR changed (all of them; the diff below covers only the files in scope)\n${list}`,
+      `## Files this PR changed (all of them; the diff above covers only the files in scope)\n${list}`,
     premise: text => `## Product premise (written by the human about this repository)\n${text}`,
     verify: max =>
       [
