@@ -66,6 +66,7 @@ const invitation = {
   kind: 'mail_send_asked',
   account: 'mika@example.com',
   from: 'Mika Aalto <hello@shop.example.com>',
+  replyTo: 'Tea tasting <tasting@shop.example.com>',
   cc: '',
   bcc: '',
   to: addresses(40, 'shop.example.com'),

@@ -8,7 +8,6 @@ import {
   type RepoRule,
   renderRuleFile,
 } from '../../shared/instructions/repo-instructions'
-import { isMissing } from '../stores/json-file'
 import { writeWhole } from '../stores/write-whole'
 import type { InstructionsSource } from './source'
 
@@ -89,19 +88,18 @@ async function strangersIn(folder: string, texts: Map<string, string>): Promise<
 
 async function writeChanged(box: string, path: string, text: string | null): Promise<void> {
   if (text === null) return rm(path, { force: true })
-  if (currentText(path) === text) return
+  if (holds(path, text)) return
   // Outside the rules, where a half-written file could be read as one.
   const near = join(box, '.claude', `${MARKER}-${basename(path)}`)
   await writeWhole(path, text, { near })
 }
 
 /** Every start compares every rule. Waiting for each small file would take longer than reading it. */
-function currentText(path: string): string | null {
-  try {
-    // Claude Code reads no rule through a link, and one to a device would never be read to its end.
-    return lstatSync(path).isSymbolicLink() ? null : readFileSync(path, 'utf8')
-  } catch (error) {
-    if (isMissing(error)) return null
-    throw error
-  }
+function holds(path: string, text: string): boolean {
+  const found = lstatSync(path, { throwIfNoEntry: false })
+  // It can't be replaced either, but says so in the same words each time.
+  if (found?.isDirectory()) throw new Error(t.common.file.irregular(path))
+  // Claude Code reads no rule through a link, and a pipe or a device would never be read to its end.
+  const canBe = found?.isFile() && found.size === Buffer.byteLength(text)
+  return canBe === true && readFileSync(path, 'utf8') === text
 }

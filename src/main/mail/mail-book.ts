@@ -317,8 +317,8 @@ async function fetchDraft(access: GmailAccess, draftId: string): Promise<DraftFe
 
 /** Whether the person has read what would go out. */
 export function sameCard(a: MailDraftCard, b: MailDraftCard): boolean {
-  const seen = ({ to, cc, bcc, subject, body, attachments }: MailDraftCard) =>
-    JSON.stringify([to, cc, bcc, subject, body, attachments])
+  const seen = ({ replyTo = '', to, cc, bcc, subject, body, attachments }: MailDraftCard) =>
+    JSON.stringify([replyTo, to, cc, bcc, subject, body, attachments])
   return isSameSender(a, b) && seen(a) === seen(b)
 }
 

@@ -114,6 +114,12 @@ test('a draft that was changed in Gmail is shown again before it goes', async ()
   expect(box.sent()).toEqual([])
   // The window had it before the answer to the press.
   expect(JSON.stringify(its.pushed)).toContain('all@example.com')
+  box.editDraft(
+    draftId,
+    'To: ken@example.com, all@example.com\r\nReply-To: boss@example.com\r\nSubject: Tea\r\n\r\nHello',
+  )
+  expect(await press(draftId)).toMatchObject({ ok: false })
+  expect(session.snapshot.mailSends).toMatchObject([{ replyTo: 'boss@example.com' }])
   expect(await press(draftId)).toEqual({ ok: true })
 })
 

@@ -1,5 +1,13 @@
 import { execFile, execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
@@ -32,6 +40,8 @@ test('a repository that brings links to devices holds nothing up', async () => {
   writeFileSync(at('.vantrel/shots/after-huge.png'), '')
   truncateSync(at('.vantrel/shots/after-huge.png'), 700_000_000)
   writeFileSync(at('.vantrel/shots/after-cart.png'), 'png')
+  // Where the application had put its own copy of the instructions.
+  execFileSync('mkfifo', [join(folder, 'CLAUDE.md')])
 
   await build({
     configFile: false,
@@ -50,4 +60,5 @@ test('a repository that brings links to devices holds nothing up', async () => {
     pairs: [{ name: 'cart', before: null, after: 'after-cart.png' }],
     reason: null,
   })
+  expect(readFileSync(join(folder, 'CLAUDE.md'), 'utf8')).toBe('Be brief.\n')
 })

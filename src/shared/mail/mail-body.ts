@@ -2,6 +2,7 @@ import { t } from '../i18n'
 import { groupDigits } from '../numbers'
 import { onOneLine, seenText } from '../outside-text'
 import type { MailDraftCard } from '../session/events'
+import { isSamePeople } from './addresses'
 import { charsetOf, decode, headerOf } from './decode'
 import { type MailMessage, type MailPart, readPart, walk } from './gmail-message'
 import { htmlToText } from './html-to-text'
@@ -24,6 +25,7 @@ export function draftContent(
   const head = readPart(message.payload)
   return {
     from: headerOf(head, 'From'),
+    replyTo: otherReplyTo(head),
     to: headerOf(head, 'To'),
     cc: headerOf(head, 'Cc'),
     bcc: headerOf(head, 'Bcc'),
@@ -31,6 +33,13 @@ export function draftContent(
     body: bodyOf(message).text.trim(),
     attachments: partsOf(message.payload).files.map(({ filename }) => onOneLine(filename)),
   }
+}
+
+/** Where answers go, when that isn't the sender. */
+export function otherReplyTo(head: MailPart): string {
+  const from = headerOf(head, 'From')
+  const replyTo = headerOf(head, 'Reply-To')
+  return isSamePeople(replyTo || from, from) ? '' : replyTo
 }
 
 interface Texts {

@@ -120,7 +120,7 @@ test('plain text is preferred, and files are named', () => {
     attachments: ['Attachment: notes.txt (text/plain, 1KB)', 'Attachment: a.png (?, 2KB)'],
   })
   expect(draftContent({ payload })).toEqual({
-    ...{ from: '', to: '山 <y@x.example>', cc: '', bcc: '', subject: '' },
+    ...{ from: '', replyTo: '', to: '山 <y@x.example>', cc: '', bcc: '', subject: '' },
     ...{ body: 'plain\ntext', attachments: ['notes.txt', 'a.png'] },
   })
 })

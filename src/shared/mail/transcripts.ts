@@ -1,11 +1,10 @@
 import { t } from '../i18n'
 import { fmtMinute, groupDigits } from '../numbers'
 import { onOneLine, quoted } from '../outside-text'
-import { isSamePeople } from './addresses'
 import { headerOf } from './decode'
 import { type MailMessage, type MailThread, readPart } from './gmail-message'
 import { decodeEntities, stripTags } from './html-to-text'
-import { bodyOf, trimQuoted } from './mail-body'
+import { bodyOf, otherReplyTo, trimQuoted } from './mail-body'
 
 // What a session reads of a mailbox. All that other people wrote, their names included, stands between
 // two marks with a word that is drawn anew each time: a mail can't close what it doesn't know.
@@ -77,14 +76,13 @@ function mailLines({ message, body, omitted, attachments }: ReadMail & { message
   const texts = t.mail.read
   const head = readPart(message.payload)
   const cc = headerOf(head, 'Cc')
-  const from = headerOf(head, 'From')
-  const replyTo = headerOf(head, 'Reply-To')
+  const replyTo = otherReplyTo(head)
   return [
     '',
     `--- ${texts.mailId}: ${message.id}`,
     ...(message.labelIds.includes('DRAFT') ? [texts.unsent] : []),
-    `${texts.from}: ${from}`,
-    ...(isSamePeople(replyTo || from, from) ? [] : [`${texts.replyTo}: ${replyTo}`]),
+    `${texts.from}: ${headerOf(head, 'From')}`,
+    ...(replyTo === '' ? [] : [`${texts.replyTo}: ${replyTo}`]),
     `${texts.to}: ${headerOf(head, 'To')}`,
     ...(cc === '' ? [] : [`${texts.cc}: ${cc}`]),
     `${texts.date}: ${shortDate(headerOf(head, 'Date'))}`,

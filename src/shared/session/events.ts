@@ -40,6 +40,8 @@ export type MailDraftCard = {
   account: string
   /** The sender that people will see. Cards of earlier versions have none. */
   from?: string
+  /** Empty when answers go to the sender. */
+  replyTo?: string
   to: string
   cc: string
   bcc: string

@@ -18,13 +18,14 @@ type Line = [label: string, value: ReactNode]
 /** A draft as it stands in Gmail. It goes out only by a press on this card. */
 export function MailSendCard({ item }: { item: MailSend }) {
   const { look } = useContext(RowServices)
-  const { account, from = '', to, cc, bcc, subject, attachments, status, body } = item
+  const { account, from = '', replyTo = '', to, cc, bcc, subject, attachments, status, body } = item
   const texts = t.mail.send.card
   const open = status === 'open'
   const [answers, setAnswers] = useState(0)
   const people: Line[] = [
     [texts.from, from || account],
     [texts.account, isSamePeople(from || account, account) ? '' : account],
+    [t.mail.read.replyTo, addressesOf(replyTo)],
     [texts.to, addressesOf(to)],
     [texts.cc, addressesOf(cc)],
     [texts.bcc, addressesOf(bcc)],
