@@ -161,7 +161,7 @@ export function createGhClient(
   }
 
   /** `-f`: a repository may be named like a number. */
-  const repoOf = remembered(async (repoPath): Promise<string[]> => {
+  const repoOf = remembered(24, async (repoPath): Promise<string[]> => {
     const repo = asRecord(await json(repoPath, ['repo', 'view', '--json', 'owner,name']))
     const owner = asText(asRecord(repo.owner).login)
     const name = asText(repo.name)
@@ -380,7 +380,8 @@ export function createGhClient(
     aiReviewOn: async (repoPath, pr, commitOid) =>
       readAiReviewOn(await withThreads(repoPath, AI_REVIEW_ON_QUERY, pr), commitOid),
 
-    reviewBots: remembered(async repoPath =>
+    // A young repository gets its first ones any time.
+    reviewBots: remembered(1, async repoPath =>
       readReviewBots(await graphql(repoPath, REVIEW_BOTS_QUERY, await repoOf(repoPath))),
     ),
 

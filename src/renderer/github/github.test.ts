@@ -76,13 +76,15 @@ test('checks turn green under the reader, who stays where they are', async () =>
   await hold('githubView')
   await page.clock.runFor(30_000)
   const bar = () => page.locator('[data-github-bar]').getAttribute('data-github-bar')
+  await settle({ ok: false, reason: 'API rate limit exceeded', notFound: false })
+  await page.clock.runFor(30_000)
   expect(await bar()).toBe('ci_running')
   await settle(read({ merge: makePr().merge }))
   await expect.poll(bar).toBe('ready')
   expect(await chosen()).toBe('comments')
   expect(await page.locator('[data-gh-comment="discussion_r2"]').count()).toBe(1)
   await page.clock.runFor(90_000)
-  expect(await calls('githubView')).toHaveLength(2)
+  expect(await calls('githubView')).toHaveLength(3)
 })
 
 test('what is left goes to the session of that repository, and isn’t sent', async () => {
