@@ -22,7 +22,7 @@ interface FootProps {
 export function SessionFoot({ card, page }: FootProps) {
   return (
     <footer className="session-foot">
-      <YourTurn card={card} page={page} />
+      <YourTurn key={card.sessionId} card={card} page={page} />
       <ActivityRow card={card} page={page} />
       <PendingList notes={page.controls.notes} onRemove={page.withdraw} />
       <Speech card={card} page={page} />

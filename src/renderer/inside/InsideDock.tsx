@@ -24,7 +24,7 @@ export function InsideDock({ card, page }: DockProps) {
   return (
     <footer className="dock">
       <div className="dock-column">
-        <YourTurn card={card} page={page} look="next" />
+        <YourTurn key={card.sessionId} card={card} page={page} look="next" />
         <div data-activity-row="">
           <ActivityStrip
             look="next"

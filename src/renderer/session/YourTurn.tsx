@@ -21,17 +21,19 @@ interface YourTurnProps {
   look?: ChatLook
 }
 
-/** Names what waits for an answer as long as its card is out of sight, and leads there. */
+/**
+ * Names what waits for an answer as long as its card is out of sight, and leads there. Give it the
+ * session's id as `key`.
+ */
 export function YourTurn({ card, page, look }: YourTurnProps) {
   const { items, controls } = page
   const inChat = controls.tab === 'chat'
   const memory = useSessionView(card.sessionId, view => view.rowMemory)
-  const open = isAsked(card) ? pinnedRows(items) : []
-  const ids = open.map(at => items.at(at)!.id)
-  const unseen = useUnseenRows(card.sessionId, inChat ? ids : [])
-  const at = open.find((_, index) => !inChat || unseen.has(ids[index]!))
-  const item = at === undefined ? undefined : items.at(at)
-  if (at === undefined || !item) return null
+  const open = isAsked(card) ? pinnedRows(items).map(at => ({ at, item: items.at(at)! })) : []
+  const unseen = useUnseenRows(inChat ? open.map(({ item }) => item.id) : [])
+  const hidden = open.find(({ item }) => !inChat || unseen.has(item.id))
+  if (!hidden) return null
+  const { at, item } = hidden
   const lead = () => {
     letGo()
     readAt(memory, at, items.length)
@@ -71,14 +73,18 @@ function nameOf(item: ChatItem): string {
 /** So much of a card has to be seen: less of it lies where the text fades. */
 const SEEN_PX = 24
 
+const NONE: ReadonlySet<string> = new Set()
+
 /** Which of the conversation's rows are out of sight. None, until the page knows better. */
-function useUnseenRows(sessionId: string, ids: string[]): ReadonlySet<string> {
+function useUnseenRows(ids: string[]): ReadonlySet<string> {
   const key = ids.join(' ')
-  const [unseen, setUnseen] = useState<ReadonlySet<string>>(new Set())
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each session has rows of its own
+  const [unseen, setUnseen] = useState(NONE)
   useEffect(() => {
     const root = document.querySelector('[data-pane="chat"] > .chat-pane')
-    if (!root || key === '') return
+    if (!root || key === '') {
+      setUnseen(NONE)
+      return
+    }
     const follow = (entries: IntersectionObserverEntry[]) =>
       setUnseen(before => {
         const now = new Set(before)
@@ -94,10 +100,7 @@ function useUnseenRows(sessionId: string, ids: string[]): ReadonlySet<string> {
       const row = root.querySelector(`[data-vrow="${CSS.escape(id)}"]`)
       if (row) observer.observe(row)
     }
-    return () => {
-      observer.disconnect()
-      setUnseen(new Set())
-    }
-  }, [sessionId, key])
+    return () => observer.disconnect()
+  }, [key])
   return unseen
 }

@@ -11,7 +11,6 @@ import {
   isBurning,
   isLimitHeld,
   isLive,
-  isTeamHeld,
   isWaiting,
 } from '../session/card-rules'
 import { sessionHeading } from '../session/heading'
@@ -72,7 +71,9 @@ export function placeOf(card: CardData): RowPlace {
 }
 
 function callOf(card: CardData): Call {
-  if (card.state === 'waiting_permission' || isAsked(card) || isTeamHeld(card)) return 'answer'
+  // A team goes on when its manager has heard from the user, whatever it said.
+  if (card.teamRole === 'manager') return 'answer'
+  if (card.state === 'waiting_permission' || isAsked(card)) return 'answer'
   return hasStopped(card) ? 'stopped' : 'news'
 }
 
