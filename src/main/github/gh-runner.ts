@@ -93,11 +93,12 @@ function whyNotStarted(error: Error): string {
   return findProgram('gh') === null ? ghIsMissing() : t.accounts.github.startFailed(error.message)
 }
 
-/** Its advice for a login leaves out that `git` needs it too. */
+/** What the person can mend is said with the command for it. */
 function wordsOf(stderr: string): string {
-  return /(?:run|with): +gh auth login/.test(stderr)
-    ? t.accounts.github.loggedOut(LOG_IN_TO_GH)
-    : stderr.trim()
+  const { loggedOut, noRemote } = t.accounts.github
+  // Its own advice leaves out that `git` needs the login too.
+  if (/(?:run|with): +gh auth login/.test(stderr)) return loggedOut(LOG_IN_TO_GH)
+  return /^no git remotes found/.test(stderr) ? noRemote('gh repo create') : stderr.trim()
 }
 
 export interface GhExit {

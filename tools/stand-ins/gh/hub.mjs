@@ -46,7 +46,11 @@ export function viewer(state) {
   const account = token
     ? state.accounts.find(one => one.token === token)
     : state.accounts.find(one => one.active && one.ok !== false && (one.host ?? HOST) === HOST)
-  if (token && !account) refuse('HTTP 401: Bad credentials (https://api.github.com/graphql)')
+  if (token && !account) {
+    refuse(
+      'HTTP 401: Bad credentials (https://api.github.com/graphql)\nTry authenticating with:  gh auth login',
+    )
+  }
   return account?.user ?? refuse('To get started with GitHub CLI, please run:  gh auth login')
 }
 

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { recorder } from '../lib/record.mjs'
 import { pickRule } from '../lib/rules.mjs'
 import { answer, parse } from './answer.mjs'
-import { hub, Refusal, refuse } from './hub.mjs'
+import { hub, Refusal, refuse, viewer } from './hub.mjs'
 
 /**
  * A program that answers like `gh` as far as its callers rely on it, over one JSON file that
@@ -36,7 +36,11 @@ async function run() {
   const { latency } = hub()
   if (latency) await (await import('../lib/pace.mjs')).sleep(latency)
   if (args[0] === '--version') return 'gh version 2.60.0 (stand-in)\n'
-  if (args[0] !== 'auth') return answer(args)
+  if (args[0] !== 'auth') {
+    // Before anything else, also before it looks at the folder.
+    viewer(hub())
+    return answer(args)
+  }
   const { auth } = await import('./auth.mjs')
   await auth(args[1] ?? '', parse(args.slice(2)).flags)
   return ''

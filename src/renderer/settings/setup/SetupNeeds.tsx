@@ -4,6 +4,7 @@ import { t } from '../../../shared/i18n'
 import { type SetupItem, toSetupItems } from '../../../shared/shell/setup-items'
 import { useDispatch, useStore } from '../../store/use-store'
 import { Fix } from './SetupDetail'
+import { SetupMark } from './SetupMark'
 
 /** Stands where the first session will: what has to be there before it, else the children. */
 export function SetupNeeds({ children }: { children: ReactNode }) {
@@ -25,10 +26,12 @@ function Needs({ items }: { items: SetupItem[] }) {
         <p className="note">{t.setup.first.note}</p>
       </header>
       <dl>
-        {items.map(({ key, title, now, fix }) => (
+        {items.map(({ key, title, state, now, fix }) => (
           <div key={key} data-setup-item={key}>
             <dt>
-              <b>{title}</b> <span className="note">{now}</span>
+              <SetupMark state={state} silent />
+              <b>{title}</b>
+              <span className="note">{now}</span>
             </dt>
             <dd>{fix && <Fix fix={fix} />}</dd>
           </div>

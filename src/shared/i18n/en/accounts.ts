@@ -63,8 +63,10 @@ export const accounts: Dictionary['accounts'] = {
     repoUnreadable: 'Could not read the owner and name of the repository',
     unnamedCheck: '(unnamed)',
     silent: 'gh printed nothing',
-    notInstalled: command => `gh is not installed. Install it in a terminal: ${command}`,
-    loggedOut: command => `gh is not logged in to GitHub. Log in in a terminal: ${command}`,
+    notInstalled: command => `gh is not installed. Install it in a terminal:\n${command}`,
+    loggedOut: command => `gh is not logged in to GitHub. Log in in a terminal:\n${command}`,
+    noRemote: command =>
+      `This repository is not on GitHub yet. Put it there from a terminal, in its folder:\n${command}`,
     startFailed: reason => `Could not start gh (${reason})`,
     noLogin: 'Could not determine the logged-in gh user',
   },

@@ -12,7 +12,7 @@ export const session: Dictionary['session'] = {
   noWorktreeYet: 'No working directory has been created yet, so there are no changes',
   justCreated: 'A session for this repository was just created. Wait a moment and try again',
   noClaude: command =>
-    `claude is not installed, and every session needs it. Install it in a terminal: ${command}`,
+    `claude is not installed, and every session needs it. Install it in a terminal:\n${command}`,
   launchFailed: (name, reason) => `Could not start session "${name}" (${reason})`,
   cannotReaccountNow: 'It cannot be restarted with another account right now',
   noConversationYet: 'The conversation has not started yet',

@@ -64,9 +64,11 @@ export const accounts = {
     unnamedCheck: '(名前なし)',
     silent: 'gh が何も刷りませんでした',
     notInstalled: (command: string) =>
-      `gh が入っていません。ターミナルで入れてください： ${command}`,
+      `gh が入っていません。ターミナルで入れてください：\n${command}`,
     loggedOut: (command: string) =>
-      `gh が GitHub にログインしていません。ターミナルでログインしてください： ${command}`,
+      `gh が GitHub にログインしていません。ターミナルでログインしてください：\n${command}`,
+    noRemote: (command: string) =>
+      `このリポジトリはまだ GitHub にありません。そのフォルダで、ターミナルから置いてください：\n${command}`,
     startFailed: (reason: string) => `gh を起動できませんでした（${reason}）`,
     noLogin: 'ログインした gh のユーザーを特定できませんでした',
   },

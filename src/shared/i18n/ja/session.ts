@@ -10,7 +10,7 @@ export const session = {
   noWorktreeYet: 'まだ作業場所が作られていないため、差分はありません',
   justCreated: 'このリポジトリのセッションを作ったばかりです。少し待ってからもう一度お試しください',
   noClaude: (command: string) =>
-    `セッションを動かす claude が入っていません。ターミナルで入れてください： ${command}`,
+    `セッションを動かす claude が入っていません。ターミナルで入れてください：\n${command}`,
   launchFailed: (name: string, reason: string) =>
     `セッション「${name}」を起こせませんでした（${reason}）`,
   cannotReaccountNow: 'いまは入れ直せません',
