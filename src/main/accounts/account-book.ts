@@ -178,21 +178,21 @@ export class AccountBook {
   gate(account: Account, linked = true): AccountGate {
     if (this.manager.ready(account)) return { ok: true }
     const texts = t.accounts.ai
-    const noLogin = linked ? texts.notLoggedIn : texts.defaultNotLoggedIn
-    return {
-      ...refuse(
-        account.kind === 'bedrock'
-          ? texts.noAwsProfile(account.profile || texts.noProfileSelected)
-          : noLogin,
-      ),
-      accountId: account.id,
+    let reason = texts.notLoggedIn
+    if (account.kind === 'bedrock') {
+      reason = texts.noAwsProfile(account.profile || texts.noProfileSelected)
+    } else if (!linked) {
+      const isOwn = account.id === DEFAULT_ACCOUNT_ID
+      reason = isOwn ? texts.ownNotLoggedIn : texts.defaultNotLoggedIn
     }
+    return { ...refuse(reason), accountId: account.id }
   }
 
   /** Whether a start was refused for a login that is there by now. */
   isOverAndDone(refusal: string, accountId: string | null): boolean {
-    const { notLoggedIn, defaultNotLoggedIn } = t.accounts.ai
-    return [notLoggedIn, defaultNotLoggedIn].includes(refusal) && this.gate(this.byId(accountId)).ok
+    const { notLoggedIn, ownNotLoggedIn, defaultNotLoggedIn } = t.accounts.ai
+    const refusals = [notLoggedIn, ownNotLoggedIn, defaultNotLoggedIn]
+    return refusals.includes(refusal) && this.gate(this.byId(accountId)).ok
   }
 
   /** By a reading of its own. */

@@ -209,7 +209,7 @@ test('an account without a login blocks a session, not a box', async () => {
   await until(() => !hub.deps.accounts.gate(hub.deps.accounts.byId(null)).ok)
   expect(await hub.launching.launchSession({ repoPath: world.repo })).toEqual({
     ok: false,
-    reason: t.accounts.ai.defaultNotLoggedIn,
+    reason: t.accounts.ai.ownNotLoggedIn,
     blockedAccountId: 'default',
   })
   const box = await launch({ pending: true })

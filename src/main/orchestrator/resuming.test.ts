@@ -105,6 +105,22 @@ test('an account chosen while a session starts is the one it runs on', async () 
   expect(readFileSync(transcriptFor(record, '')!, 'utf8')).toContain('Hello')
 })
 
+test('a card says that a login is missing for as long as it is', async () => {
+  const world = testWorld({ turns: [{ steps: [{ say: 'Hi' }] }] })
+  const { hub, launchAsleep } = await world.open()
+  const { record, card } = await launchAsleep()
+  const { accounts } = hub.deps
+  world.its.claude({ auth: { loggedIn: false } })
+  expect(await accounts.isReadyNow(null)).toBe(false)
+  await hub.resuming.resumeSession(record.id)
+  hub.publishCards()
+  expect(card.statusLine).toBe(t.accounts.ai.ownNotLoggedIn)
+  world.its.claude({})
+  expect(await accounts.isReadyNow(null)).toBe(true)
+  hub.publishCards()
+  expect(card.statusLine).toBe('')
+})
+
 test('a turn is not given up for a start that would be refused', async () => {
   const world = testWorld({ turns: [{ steps: [{ say: 'Hi' }, { hang: true }] }] })
   world.its.github({ accounts: [] })

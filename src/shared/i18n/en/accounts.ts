@@ -12,7 +12,8 @@ export const accounts: Dictionary['accounts'] = {
     noAwsProfile: profile => `AI account "${profile}" has no AWS profile set`,
     notLoggedIn:
       'The AI account linked to this repository is not logged in. Log in from the settings drawer',
-    defaultNotLoggedIn: 'You are not logged in to claude. Log in from the settings drawer',
+    ownNotLoggedIn: 'You are not logged in to claude. Log in from a terminal:\nclaude auth login',
+    defaultNotLoggedIn: 'The default AI account is not logged in. Log in from the settings drawer',
     notFound: 'That AI account could not be found',
     lost: file =>
       `Could not read all of ${file}, so it is not known which AI account this repository runs on. Choose its AI account again`,
@@ -64,7 +65,7 @@ export const accounts: Dictionary['accounts'] = {
     unnamedCheck: '(unnamed)',
     silent: 'gh printed nothing',
     notInstalled: command => `gh is not installed. Install it in a terminal:\n${command}`,
-    loggedOut: command => `gh is not logged in to GitHub. Log in in a terminal:\n${command}`,
+    loggedOut: command => `gh is not logged in to GitHub. Log in from a terminal:\n${command}`,
     noRemote: command =>
       `This repository is not on GitHub yet. Put it there from a terminal, in its folder:\n${command}`,
     startFailed: reason => `Could not start gh (${reason})`,

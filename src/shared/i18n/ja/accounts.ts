@@ -11,7 +11,10 @@ export const accounts = {
       `AIアカウント「${profile}」に AWS プロファイルが設定されていません`,
     notLoggedIn:
       'このリポジトリに紐づけた AIアカウント がログインしていません。設定のドロワーからログインしてください',
-    defaultNotLoggedIn: 'claude にログインしていません。設定のドロワーからログインしてください',
+    ownNotLoggedIn:
+      'claude にログインしていません。ターミナルでログインしてください：\nclaude auth login',
+    defaultNotLoggedIn:
+      '既定の AIアカウント がログインしていません。設定のドロワーからログインしてください',
     notFound: 'その AIアカウント は見つかりません',
     lost: (file: string) =>
       `${file} を全部は読めなかったため、このリポジトリの AIアカウント が分かりません。AIアカウント を選び直してください`,
