@@ -16,7 +16,7 @@ test('what the application lacks is taken from the shell, whatever its start-up 
     // What a start-up file leaves running holds the output open.
     `echo "Welcome!"; sleep 20 &
      export PATH="/opt/tools:$PATH" HTTPS_PROXY=http://proxy LANG=C NOTE='two
-LANG=lines' ANTHROPIC_API_KEY=k CLAUDE_CODE_USE_BEDROCK=1 VANTREL_HOME=/other`,
+LANG=lines' ANTHROPIC_MODEL=opus VANTREL_HOME=/other`,
   )
   const env: NodeJS.ProcessEnv = { SHELL: ` ${SHELL} `, PATH: '/usr/bin:/bin', LANG: 'ja_JP.UTF-8' }
   await new LoginShell({ first: true, env }).ask()
@@ -26,7 +26,28 @@ LANG=lines' ANTHROPIC_API_KEY=k CLAUDE_CODE_USE_BEDROCK=1 VANTREL_HOME=/other`,
     LANG: 'ja_JP.UTF-8',
     HTTPS_PROXY: 'http://proxy',
     NOTE: 'two\nLANG=lines',
+    ANTHROPIC_MODEL: 'opus',
   })
+})
+
+test('what pays is kept from the variables that every claude inherits, with the address it is for', async () => {
+  const asked = async (startUp: string) => {
+    const env: NodeJS.ProcessEnv = { SHELL: shell(startUp).SHELL, PATH: '/bin', HOME: '/h' }
+    const keys = {}
+    await new LoginShell({ first: true, env, keys }).ask()
+    return { env, keys }
+  }
+  const address = 'export ANTHROPIC_BASE_URL=http://us'
+  const paid = await asked(`${address} ANTHROPIC_AUTH_TOKEN=k CLAUDE_CODE_USE_BEDROCK=1`)
+  expect(paid.keys).toEqual({
+    ANTHROPIC_BASE_URL: 'http://us',
+    ANTHROPIC_AUTH_TOKEN: 'k',
+    CLAUDE_CODE_USE_BEDROCK: '1',
+  })
+  expect(Object.keys(paid.env)).toEqual(['SHELL', 'PATH', 'HOME'])
+  const free = await asked(address)
+  expect(free.keys).toEqual({})
+  expect(free.env.ANTHROPIC_BASE_URL).toBe('http://us')
 })
 
 test('the start goes on without a slow shell, and takes its answer when it comes', async () => {
@@ -57,9 +78,15 @@ test('a shell that never answers changes nothing', async () => {
   const { SHELL } = shell('printf __QUORL_ENV__PATH=/half; sleep 60')
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const env = { SHELL, PATH: '/bin' }
-  await new LoginShell({ first: true, env, timeoutMs: 300 }).ask()
+  const login = new LoginShell({ first: true, env, timeoutMs: 300 })
+  await login.seek('new-tool')
   expect(env).toEqual({ SHELL, PATH: '/bin' })
   expect(warn).toHaveBeenCalledOnce()
+  // It is asked again, and nobody waits for it.
+  await login.seek('new-tool')
+  expect(warn).toHaveBeenCalledOnce()
+  await login.answered()
+  expect(warn).toHaveBeenCalledTimes(2)
   warn.mockRestore()
 })
 

@@ -19,8 +19,16 @@ const NOT_TAKEN = /^(?:_|SHLVL|PWD|OLDPWD|TERM|(?:VANTREL|QUORL)_.*)$/
 /** Each of them would pay in place of the account that a session's card names. */
 const PAYS =
   /^(?:ANTHROPIC_(?:API_KEY|AUTH_TOKEN)|CLAUDE_CODE_(?:OAUTH_TOKEN|USE_.*)|AWS_BEARER_TOKEN_BEDROCK)$/
+/** Beside a key it is whose key that is: no account's login may be sent there. */
+const KEYS_ADDRESS = 'ANTHROPIC_BASE_URL'
 
 type Variables = Record<string, string | undefined>
+
+/**
+ * What pays, from the login shell. It isn't among the application's own variables, which every
+ * `claude` inherits: only the commands that the user runs get it.
+ */
+export const shellKeys: Variables = {}
 
 interface LoginShellOptions {
   /**
@@ -29,6 +37,7 @@ interface LoginShellOptions {
    */
   first: boolean
   env?: NodeJS.ProcessEnv
+  keys?: Variables
   timeoutMs?: number
 }
 
@@ -39,6 +48,8 @@ interface LoginShellOptions {
 export class LoginShell {
   private readonly env: NodeJS.ProcessEnv
   private asking: Promise<void> | null = null
+  /** The last time, it didn't answer at all. */
+  private hangs = false
 
   constructor(private readonly options: LoginShellOptions) {
     this.env = options.env ?? process.env
@@ -50,13 +61,15 @@ export class LoginShell {
   }
 
   /**
-   * Asks the shell before one of the programs is said to be missing. Answers whether all are there,
-   * and never rejects.
+   * Asks the shell before one of the programs is said to be missing; nobody waits twice for one that
+   * hangs. Answers whether all are there, and never rejects.
    */
   async seek(...programs: string[]): Promise<boolean> {
     const isThere = (name: string) => findProgram(name, this.env.PATH ?? '') !== null
     if (programs.every(isThere)) return true
-    await this.ask()
+    const { hangs } = this
+    const answered = this.ask()
+    if (!hangs) await answered
     return programs.every(isThere)
   }
 
@@ -82,8 +95,19 @@ export class LoginShell {
       maxBytes: MAX_BYTES,
     })
     const answer = parseShellEnv(stdout)
-    if (answer) Object.assign(env, lacking(env, answer, options.first))
-    else console.warn('Could not ask the login shell, commands may not be found')
+    this.hangs = answer === null
+    if (!answer) {
+      console.warn('Could not ask the login shell, commands may not be found')
+      return
+    }
+    const taken = lacking(env, answer)
+    const keys = Object.keys(taken).filter(name => PAYS.test(name))
+    if (keys.length > 0) keys.push(KEYS_ADDRESS)
+    for (const name of keys) {
+      ;(options.keys ?? shellKeys)[name] = taken[name]
+      delete taken[name]
+    }
+    Object.assign(env, taken, { PATH: joinedPath(env.PATH, answer.PATH, options.first) })
   }
 }
 
@@ -104,11 +128,14 @@ export function parseShellEnv(stdout: string): Variables | null {
 }
 
 /** What the application has already stays as it is; only the two PATHs are joined. */
-function lacking(own: Variables, shell: Variables, first: boolean): Variables {
-  const taken = Object.entries(shell).filter(
-    ([name]) => own[name] === undefined && !NOT_TAKEN.test(name) && !PAYS.test(name),
+function lacking(own: Variables, shell: Variables): Variables {
+  return Object.fromEntries(
+    Object.entries(shell).filter(([name]) => own[name] === undefined && !NOT_TAKEN.test(name)),
   )
-  const paths = first ? [shell.PATH, own.PATH] : [own.PATH, shell.PATH]
-  const folders = paths.flatMap(path => path?.split(delimiter) ?? []).filter(Boolean)
-  return { ...Object.fromEntries(taken), PATH: [...new Set(folders)].join(delimiter) }
+}
+
+function joinedPath(own = '', shell = '', shellFirst: boolean): string {
+  const paths = shellFirst ? [shell, own] : [own, shell]
+  const folders = paths.flatMap(path => path.split(delimiter)).filter(Boolean)
+  return [...new Set(folders)].join(delimiter)
 }

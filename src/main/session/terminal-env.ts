@@ -1,4 +1,5 @@
 import type { Variables } from '../driver/types'
+import { shellKeys } from '../programs/login-shell'
 
 /** Set by the desktop frame for itself; the user's own programs must not inherit them. */
 const FRAME_OWN = /^(?:ELECTRON_|NODE_OPTIONS$|NODE_ENV_ELECTRON_VITE$)/
@@ -6,15 +7,12 @@ const FRAME_OWN = /^(?:ELECTRON_|NODE_OPTIONS$|NODE_ENV_ELECTRON_VITE$)/
 /** What the user's shells start with: no account and no token of a session is in it. */
 export function terminalEnv(env: Variables = process.env): Record<string, string> {
   const inherited = Object.entries(env).filter(([name]) => !FRAME_OWN.test(name))
-  return laidOver(
-    {},
-    {
-      ...Object.fromEntries(inherited),
-      TERM: 'xterm-256color',
-      COLORTERM: 'truecolor',
-      LANG: env.LANG?.trim() || 'ja_JP.UTF-8',
-    },
-  )
+  return laidOver(shellKeys, {
+    ...Object.fromEntries(inherited),
+    TERM: 'xterm-256color',
+    COLORTERM: 'truecolor',
+    LANG: env.LANG?.trim() || 'ja_JP.UTF-8',
+  })
 }
 
 /** A variable without a value is removed. */

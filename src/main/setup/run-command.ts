@@ -6,6 +6,7 @@ import { outputLines } from '../../shared/setup/repo-setup'
 import type { Variables } from '../driver/types'
 import { killGroup } from '../programs/child-process'
 import { guarded } from '../programs/guarded'
+import { shellKeys } from '../programs/login-shell'
 
 export interface SetupExecResult {
   code: number
@@ -39,7 +40,7 @@ export function runCommand(
       child = guarded(() =>
         spawn('/bin/sh', ['-c', command], {
           cwd,
-          env: { ...process.env, ...env },
+          env: { ...shellKeys, ...process.env, ...env },
           detached: true,
           stdio: ['ignore', 'pipe', 'pipe'],
         }),
