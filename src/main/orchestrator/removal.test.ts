@@ -3,6 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { t } from '../../shared/i18n'
 import { commit, git } from '../git/test-repo'
+import { collectToasts } from '../session/test-kit'
 import { isAlive, sessionStarts, testWorld, until } from './test-world'
 
 const HI = { steps: [{ say: 'Hi' }] }
@@ -151,6 +152,14 @@ test('a locked worktree keeps its session where it is in the list, and its seat 
   expect(session.card).toMatchObject({ state: 'waiting_input', removeFailure: null })
   const events = (await session.replayEvents()).map(({ event }) => event)
   expect(events).toContainEqual({ kind: 'notice', text: expect.stringContaining('locked') })
+
+  // Nobody waits until a whole group is away: its failures are told one by one.
+  const toasts = collectToasts()
+  toasts.length = 0
+  session.card.title = 'Lead'
+  expect(hub.removal.trashGroup(groupId)).toEqual({ ok: true })
+  await until(() => toasts.length > 0)
+  expect(toasts).toEqual([expect.stringMatching(/^Lead: .*locked/)])
 })
 
 test('a team goes to the trash as one, without a member that was still starting', async () => {

@@ -6,7 +6,8 @@ import { sessionHeading } from '../../shared/session/heading'
 import type { DisposeResult } from '../../shared/session/launch'
 import type { TrashBundleRef } from '../../shared/trash'
 import type { DiscardResult } from '../git/worktree-manager'
-import type { SessionRuntime } from '../session/runtime'
+import { headingOf, type SessionRuntime } from '../session/runtime'
+import { toasts } from '../shell/toast-bus'
 import type { Orchestrator } from './orchestrator'
 
 /** "trash" keeps the branch and the conversation; "remove" keeps nothing. */
@@ -63,9 +64,13 @@ export class Removal {
     trash.movingBundle(bundle.ref.id, members.filter(isBundled).length)
     for (const session of members) {
       const { id } = session.record
-      if (isBundled(session)) {
-        void this.dispose(id, 'trash', bundle).finally(() => trash.movedOne(bundle.ref.id))
-      } else void this.dispose(id, 'remove')
+      const gone = isBundled(session)
+        ? this.dispose(id, 'trash', bundle).finally(() => trash.movedOne(bundle.ref.id))
+        : this.dispose(id, 'remove')
+      void gone.then(result => {
+        // Nobody waits for the answer any more.
+        if (!result.removed) toasts.show(`${headingOf(session)}: ${result.reason}`)
+      })
     }
     return { ok: true }
   }
@@ -128,7 +133,7 @@ export class Removal {
       features.teams.books.news.noteStall(session, { kind: 'exited' })
     }
     registry.publish()
-    return { removed: false, reason: discarded.reason }
+    return { removed: false, reason }
   }
 
   /** Settles when nothing works inside the worktree any more, and what is kept of it is copied. */
