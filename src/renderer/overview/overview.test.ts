@@ -105,7 +105,7 @@ test('from a session inside a closed folder, the hands come back to the folder',
 test('a session started by key from a team’s folder stands outside of the team', async () => {
   await show({ sessionId: 'm', ...TEAM, teamRole: 'manager' }, { sessionId: 'a', ...TEAM })
   await press('ArrowRight', 'Enter', 'Meta+n')
-  await page.locator('[data-repo=input]').waitFor()
+  await page.locator('[data-repo=open]').waitFor()
   expect(await page.locator('[data-picker-group]').count()).toBe(0)
 })
 
