@@ -104,7 +104,8 @@ test('a question is explained at once, and its parts are asked about side by sid
   expect(last.args).not.toContain('--fork-session')
   const resumed = ({ args }: { args: string[] }) => args[args.indexOf('--resume') + 1]
   expect(new Set(followUps().map(resumed)).size).toBe(2)
-  for (const { cwd, env } of followUps()) {
+  for (const { args, cwd, env } of followUps()) {
+    expect(args).toContain(t.prompt.brief.system)
     expect([cwd, env.CLAUDE_CONFIG_DIR]).toEqual([explainer!.cwd, undefined])
   }
 }, 30_000)

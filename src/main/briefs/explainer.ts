@@ -89,10 +89,10 @@ export class Explainer {
     change({})
 
     const branch = this.branches[index]
-    const args = resumeArgs(MODEL, branch ?? this.conversation)
+    const { about, system } = t.prompt.brief
+    const args = resumeArgs(MODEL, branch ?? this.conversation, system)
     // Otherwise the questions of a card would all write into one conversation.
     if (branch === undefined) args.push('--fork-session')
-    const { about } = t.prompt.brief
     const stdin = branch === undefined ? about(question.header, question.question, asked) : asked
     let conversation = ''
     let said = ''

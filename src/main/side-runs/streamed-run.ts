@@ -18,9 +18,10 @@ export function textArgs(model: string, system: string): string[] {
   return ['-p', '--model', model, ...BARE, '--system-prompt', system, ...STREAM]
 }
 
-/** Goes on in the conversation of an earlier run. */
-export function resumeArgs(model: string, conversationId: string): string[] {
-  return ['-p', '--model', model, ...BARE, '--resume', conversationId, ...STREAM]
+/** Goes on in the conversation of an earlier run, which doesn't keep that run's system prompt. */
+export function resumeArgs(model: string, conversationId: string, system: string): string[] {
+  const rest = ['--resume', conversationId, '--system-prompt', system]
+  return ['-p', '--model', model, ...BARE, ...rest, ...STREAM]
 }
 
 type StreamedRun = Pick<StreamedStart, 'args' | 'stdin' | 'env'>

@@ -34,7 +34,7 @@ export class FreshAnswerer implements Answerer {
     const { failed, exited } = t.github.understand.ask
     const { conversation } = this
     const run = conversation
-      ? { args: resumeArgs(MODEL, conversation), stdin: prompt, env }
+      ? { args: resumeArgs(MODEL, conversation, system), stdin: prompt, env }
       : {
           args: textArgs(MODEL, system),
           env,
