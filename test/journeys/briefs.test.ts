@@ -82,6 +82,7 @@ journey('what is written beside a session ends with it, and with the application
   const ids = [await launch(repo), await launch(repo)]
   for (const id of ids) {
     await tell(id, 'Hello')
+    await until(async () => (await card(id))?.summarizing)
     await quorl.send(id, 'Keep the orders')
     await reaches(id, 'waiting_permission')
     expect(await card(id)).toMatchObject({ summarizing: true, brief: { state: 'making' } })
