@@ -10,6 +10,8 @@ import { allowAsInClone, exportJson } from './direnv-program'
 import type { Variables } from './types'
 
 const DIRENV_TIMEOUT_MS = 30_000
+/** The first reading in a worktree makes its virtual environment, maybe beside those of a whole team. */
+const TIMES_LONGER = 4
 
 /**
  * `direnv`'s own marks would make the hook of a terminal's shell unload the variables again. The
@@ -60,11 +62,13 @@ export function createDirenv({
     },
     async envIn(worktreePath, repoPath, ofClone = direnv.envFor(repoPath)) {
       const clone = await ofClone
+      // What hung in the clone would hang here, too.
+      if (told.get(repoPath)?.has('timeout')) return clone
       if (!existsSync(join(worktreePath, '.envrc'))) return clone
       await allowAsInClone(repoPath, worktreePath).catch(error =>
         console.warn(`Could not compare the .envrc of ${worktreePath}`, error),
       )
-      const { end, stdout } = await run(worktreePath, timeoutMs)
+      const { end, stdout } = await run(worktreePath, TIMES_LONGER * timeoutMs)
       if (end === 'done') {
         toldOfWorktrees.delete(repoPath)
         // A session would commit the virtual environment where the repository doesn't ignore it.
@@ -73,9 +77,10 @@ export function createDirenv({
         return laidOver(clone, parseDirenvExport(stdout), repoPath)
       }
       // Where the clone's fails, that was said already.
-      const isNews = end !== 'missing' && !told.has(repoPath) && !toldOfWorktrees.has(repoPath)
-      if (isNews) notify(t.session.direnv.worktree(repoLabel(repoPath)))
-      toldOfWorktrees.add(repoPath)
+      if (end !== 'missing' && !told.has(repoPath) && !toldOfWorktrees.has(repoPath)) {
+        toldOfWorktrees.add(repoPath)
+        notify(t.session.direnv.worktree(repoLabel(repoPath)))
+      }
       return clone
     },
   }

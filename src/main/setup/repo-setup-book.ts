@@ -122,7 +122,11 @@ export class RepoSetupBook {
     if (paths.length === 0 || session.disposed) return
     const named = paths.slice(0, MAX_NAMED)
     const text = t.session.repoSetup.notHere(named, paths.length - named.length)
-    session.recordEvent({ kind: 'notice', text, setup: true })
+    // A session that was never instructed starts anew with each application.
+    const said = (await session.replayEvents()).some(
+      ({ event }) => event.kind === 'notice' && event.text === text,
+    )
+    if (!said) session.recordEvent({ kind: 'notice', text, setup: true })
   }
 
   private async run(

@@ -69,6 +69,15 @@ test('a draft fills the lists, and keeps what was written meanwhile', async () =
   expect(await gallery.calls('cancelRepoSetupDraft')).toEqual([])
 })
 
+test('a draft that found nothing says so, and leaves the lists as they are', async () => {
+  await show('setup')
+  await gallery.hold('draftRepoSetup')
+  await handle('repo-setup-draft', 'run').click()
+  await gallery.settle({ ok: true, setup: { files: [], commands: [] }, notes: [] })
+  await handle('repo-setup-draft', 'done').getByText('Nothing to prepare was found').waitFor()
+  expect(await rowsOf('files')).toEqual(['.env', 'certs/'])
+})
+
 test('leaving the page ends its draft, whose answer changes nothing', async () => {
   await show('setup')
   await gallery.hold('draftRepoSetup')
