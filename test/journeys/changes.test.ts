@@ -28,16 +28,17 @@ journey('the work of a session is followed to its pull request', async kit => {
   await page.locator(`[data-session-id="${id}"]`).click()
 
   const shows = (name: string) => page.locator(`[data-diff="${name}"]`)
-  /** What the track tells when the tab is opened after an instruction, the shown station last. */
+  /** What the track tells, the shown station last. */
+  const told = async () => {
+    const counts = await page.locator('[data-station] b').allTextContents()
+    const shown = page.locator('[data-station][aria-selected="true"]')
+    return [...counts, await shown.getAttribute('data-station')].join(' ')
+  }
+  /** When the tab is opened after an instruction. */
   const track = async (expected: string, instruction?: string) => {
     if (instruction) await tell(id, instruction)
     await page.keyboard.press('Meta+1')
     await page.keyboard.press('Meta+3')
-    const told = async () => {
-      const counts = await page.locator('[data-station] b').allTextContents()
-      const shown = page.locator('[data-station][aria-selected="true"]')
-      return [...counts, await shown.getAttribute('data-station')].join(' ')
-    }
     await expect.poll(told).toBe(expected)
   }
 
@@ -68,7 +69,9 @@ journey('the work of a session is followed to its pull request', async kit => {
   await kit.shot(page, 'offline')
 
   kit.standIns.github(hub)
-  await track('0 1 0 #1 pr', 'Open the pull request')
+  // The tab stays open.
+  await tell(id, 'Open the pull request')
+  await expect.poll(told).toBe('0 1 0 #1 pr')
   await shows('pr').getByText('Prices with tax').waitFor()
   await kit.shot(page, 'pull request')
 })
