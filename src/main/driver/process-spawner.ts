@@ -41,6 +41,7 @@ function started(child: ChildProcessWithoutNullStreams): DriverProcess {
   child.stdout.setEncoding('utf8')
   child.stderr.setEncoding('utf8').resume()
   return {
+    pid: child.pid,
     ended: () => child.exitCode !== null || child.signalCode !== null,
     writeLine: line => child.stdin.write(line),
     onLine: listener => child.stdout.on('data', splitLines(listener)),

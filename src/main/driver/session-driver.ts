@@ -75,6 +75,10 @@ export class SessionDriver implements ClaudeDriver {
     return this.proc !== null
   }
 
+  get pid(): number | undefined {
+    return this.proc?.pid
+  }
+
   get listening(): boolean {
     if (!this.proc || this.proc.unstarted || this.stopping) return false
     // What a process that never spoke has not read goes to the one that is started after it.

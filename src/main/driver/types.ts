@@ -67,6 +67,8 @@ export interface ControlOptions {
 /** One `claude` process as its session uses it. It serves one start and is never started again. */
 export interface ClaudeDriver {
   readonly running: boolean
+  /** Absent without a process. */
+  readonly pid?: number | undefined
   /** What is written now reaches the process. It may have ended while its output is still read. */
   readonly listening: boolean
   /** The application itself asked for the end. */
@@ -115,6 +117,8 @@ export interface Branch {
 
 /** The shell in a session's worktree. */
 export interface ShellTerminal {
+  /** The shell's; null when none runs. */
+  readonly pid: number | null
   snapshot(): TerminalView
   open(
     options: TerminalOpenOptions & { cwd: string; env?: Record<string, string | undefined> },
@@ -142,6 +146,7 @@ export interface HandoffWriting {
 export interface DriverProcess {
   /** There is no process: nothing reads what is written. */
   unstarted?: true
+  pid?: number | undefined
   /** True once the process is gone, which `onExit` tells only when its output was read. */
   ended?(): boolean
   writeLine(line: string): void

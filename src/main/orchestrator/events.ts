@@ -66,7 +66,9 @@ export function lifecycleSteps(hub: Orchestrator): LifecycleSteps {
       },
       {
         onLost: (session, { selfStopped, kind }) => {
-          if (selfStopped || kind !== 'exited') return
+          // Whoever has a new session started hears by itself that it didn't.
+          const isNews = kind === 'exited' || session.completedTurns > 0
+          if (selfStopped || !isNews) return
           features.teams.books.news.noteStall(session, { kind: 'exited' })
         },
       },

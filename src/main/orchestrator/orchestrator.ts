@@ -45,6 +45,7 @@ import { ensureSpawnEnv, type SpawnPorts } from './prepare-env'
 import { Processes } from './processes'
 import { Removal } from './removal'
 import { RepoSettings } from './repo-settings'
+import { Resting } from './resting'
 import { Resuming } from './resuming'
 import { TeamRoles } from './roles'
 import { Sending } from './sending'
@@ -83,6 +84,7 @@ export class Orchestrator {
   readonly processes: Processes
   readonly launching: Launching
   readonly resuming: Resuming
+  readonly resting: Resting
   readonly sending: Sending
   readonly removal: Removal
   readonly movedClones: MovedClones
@@ -120,6 +122,7 @@ export class Orchestrator {
     this.processes = new Processes(this)
     this.launching = new Launching(this)
     this.resuming = new Resuming(this)
+    this.resting = new Resting(this)
     this.sending = new Sending(this)
     this.removal = new Removal(this)
     this.movedClones = new MovedClones(this)
@@ -356,6 +359,7 @@ export class Orchestrator {
   stopAll(): void {
     const { features, processes, registry, repoSetup, shells, subs, terminals } = this
     processes.close()
+    this.resting.dispose()
     features.runs.dispose()
     features.ciWatch.dispose()
     features.teams.dispose()

@@ -1,7 +1,9 @@
 import type { Account } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
+import type { ActionResult } from '../../shared/result'
 import type { SessionRecord } from '../../shared/session/record'
 import { INSTALL_CLAUDE } from '../../shared/shell/install'
+import { LastingDriver } from '../driver/lasting-driver'
 import type { ClaudeDriver, SpawnOptions } from '../driver/types'
 import type { StartKind } from '../session/lifecycle-book'
 import type { SessionRuntime } from '../session/runtime'
@@ -79,19 +81,24 @@ export class Processes {
   ): void {
     const { githubEnv, browserEnv, direnvEnv, teamEnv, record } = session
     const env = { account, githubEnv, browserEnv, direnvEnv, teamEnv }
-    const driver = this.create(session, env, false)
+    const process = this.create(session, env, false)
+    const input = {
+      cwd: record.worktreePath ?? record.repoPath,
+      resumeSessionId: conversation?.id ?? null,
+      mayBeGone: conversation?.found === false,
+      model: this.hub.models.requestedFor(session),
+      appendSystemPrompt: hostNoteFor(this.hub, session),
+    }
+    // For everybody else, the process of a session that rested has never ended.
+    if (session.driver instanceof LastingDriver && session.driver.goOn(process, input)) return
+    const driver = new LastingDriver(process, () => this.wake(session))
     session.driver = driver
-    driver.start(
-      {
-        cwd: record.worktreePath ?? record.repoPath,
-        resumeSessionId: conversation?.id ?? null,
-        mayBeGone: conversation?.found === false,
-        model: this.hub.models.requestedFor(session),
-        appendSystemPrompt: hostNoteFor(this.hub, session),
-      },
-      this.hub.events.driverCallbacks(session, driver),
-    )
+    driver.start(input, this.hub.events.driverCallbacks(session, driver))
     this.hub.lifecycle.started(session, how)
+  }
+
+  private wake(session: SessionRuntime): Promise<ActionResult> {
+    return this.starting(session, () => this.hub.resuming.goOn(session))
   }
 
   /** For a branch of the session: it must not act with the session's rights. */

@@ -49,7 +49,8 @@ export class Resuming {
     registry.publish()
   }
 
-  private async goOn(session: SessionRuntime): Promise<ActionResult> {
+  /** In the conversation that it has, or else in its first. */
+  async goOn(session: SessionRuntime): Promise<ActionResult> {
     const { processes, registry, spawnPorts, subs, movedClones } = this.hub
     const { record } = session
     const clone = await movedClones.reach(session)

@@ -108,7 +108,7 @@ export class Sending {
     const session = registry.get(sessionId)
     const id = unsent.idOf(sessionId, text)
     const notes = id === undefined ? undefined : [id]
-    if (session?.starting) {
+    if (session?.starting && !processes.isRunning(session)) {
       const start = processes.startSettled(session)
       void pending.sendAfter(start, session, { id, text, forAutopilot: carry })
     } else if (session && !own && permissions.answerInWords(session, text, notes)) {

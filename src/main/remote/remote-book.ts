@@ -65,6 +65,12 @@ export class RemoteBook {
     }
   }
 
+  /** Or about to be: the link would end with the process. */
+  isLinked({ driver }: SessionRuntime): boolean {
+    const link = driver && this.links.get(driver)
+    return link ? link.linked || link.busy : false
+  }
+
   /** What a removal waits for before it ends the process; null when nothing is linked. */
   release({ driver }: SessionRuntime): Promise<unknown> | null {
     if (!driver?.listening || !this.links.get(driver)?.linked) return null

@@ -189,6 +189,6 @@ function newNote(text: string, id: string = randomUUID()): PendingNote {
 
 function blockOf(rt: SessionRuntime): string | null {
   if (rt.disposed) return t.session.removing
-  if (rt.starting) return t.session.starting
+  if (rt.starting && !rt.driver?.listening) return t.session.starting
   return pendingRunBlock(rt.card)
 }

@@ -42,6 +42,10 @@ export class SessionTerminal implements ShellTerminal {
     this.max = deps.maxBacklog ?? MAX_BACKLOG
   }
 
+  get pid(): number | null {
+    return this.proc?.pid ?? null
+  }
+
   snapshot(): TerminalView {
     return { state: this.state, notice: this.notice }
   }

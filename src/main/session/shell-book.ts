@@ -58,6 +58,10 @@ export class ShellBook {
     return true
   }
 
+  isRunning(sessionId: string): boolean {
+    return this.running.has(sessionId)
+  }
+
   /** What a running command has printed so far; null when it has ended. */
   output(sessionId: string, runId: string): string | null {
     return this.running.get(sessionId)?.get(runId)?.run.output() ?? null

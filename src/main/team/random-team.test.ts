@@ -4,6 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { CONCIERGE_AGREED } from '../../shared/concierge/agreement'
 import { init, result, said } from '../../shared/session/samples'
+import type { LastingDriver } from '../driver/lasting-driver'
 import type { DriverHandlers } from '../driver/types'
 import { testWorld } from '../orchestrator/test-world'
 import type { SessionRuntime } from '../session/runtime'
@@ -27,6 +28,7 @@ function randomOf(seed: number): (below: number) => number {
 /** A `claude` whose turns begin and end when the test says so. */
 class Claude extends FakeDriver {
   override running = false
+  override answers = { get_settings: {} }
   inTurn = false
   private unread: { text: string; words: string }[] = []
 
@@ -145,7 +147,8 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
     const { groupId } = app.registry.get(launched.sessionId)!.record
     const lead = () => app.registry.get(app.groups.managerOf(groupId) ?? '')
     const members = () => app.groups.membersOf(groupId!).filter(one => one !== lead())
-    const claudeOf = (session?: SessionRuntime) => session?.driver as Claude | null | undefined
+    const claudeOf = (session?: SessionRuntime) =>
+      (session?.driver as LastingDriver | null)?.process as Claude | null | undefined
 
     const story: string[] = []
     /** Letters that somebody was told of as accepted, with their receiver. */
@@ -170,7 +173,7 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
     ) => {
       const asked = app
       const token = who?.teamEnv?.VANTREL_SESSION_TOKEN
-      if (!who || !token || !claudeOf(who)?.listening) return
+      if (!who || !token || !who.driver?.listening) return
       const reply = await app.command.handle({
         verb,
         to: to?.record.id ?? 'm',
@@ -222,9 +225,7 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
       }
     }
     const wake = (session: SessionRuntime) =>
-      !session.starting &&
-      !claudeOf(session)?.running &&
-      app.resuming.resumeSession(session.record.id)
+      !session.starting && !session.driver?.running && app.resuming.resumeSession(session.record.id)
     const handOver = async () => {
       const leader = lead()
       if (leader?.card.state !== 'waiting_input') return
@@ -268,6 +269,7 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
           random(2) === 0 &&
           app.trash.sessionIds()[0] &&
           app.removal.restoreTrash(app.trash.sessionIds()[0]!),
+        ...Array.from({ length: 3 }, () => () => anyone && app.resting.end(anyone)),
         () => random(3) === 0 && handOver(),
         () => random(4) === 0 && circle(member),
         ...Array.from({ length: 8 }, () => () => claude?.read()),
@@ -289,7 +291,8 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
         const { record, card } = session
         const claude = claudeOf(session)
         if (card.state === 'pending') await app.pending.run(record.id)
-        if (!claude?.running && !session.starting) await app.resuming.resumeSession(record.id)
+        if (!session.driver?.running && !session.starting)
+          await app.resuming.resumeSession(record.id)
         if (app.runs.active(record.id) && card.state === 'waiting_input' && !card.routing) {
           await say(lead(), 'stop', session)
         }

@@ -14,9 +14,14 @@ export class TeamTokens {
 
   constructor(private readonly place: TeamPlace) {}
 
-  /** For one start of the session's own process; the token of the start before is void. */
+  /**
+   * For one start of the session's own process; the token of the start before is void. One that only
+   * rested keeps its own, as does what it left running.
+   */
   envFor(session: SessionRuntime): TeamEnv {
-    const token = randomBytes(32).toString('hex')
+    const held = this.holders.get(session.record.id)
+    const isSame = held?.session === session && session.driver?.listening
+    const token = isSame ? held.token : randomBytes(32).toString('hex')
     this.holders.set(session.record.id, { token, session })
     const { socketPath, binDir } = this.place
     return { VANTREL_SOCKET: socketPath, VANTREL_SESSION_TOKEN: token, VANTREL_BIN: binDir }
