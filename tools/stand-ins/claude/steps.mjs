@@ -31,6 +31,8 @@ const PROCESS = {
   // A child that outlives this process and keeps its pipes open.
   orphan: ms =>
     void spawn('sleep', [String(ms / 1000)], { stdio: 'inherit', detached: true }).unref(),
+  // In this process's own group, as tool servers are. Behind "&", it outlives the shell that started it.
+  serve: command => void spawn('/bin/sh', ['-c', command], { stdio: 'ignore' }).unref(),
 }
 
 /** @type {Record<string, (turn: import('./turn.mjs').Turn, value: any) => any>} */
@@ -49,6 +51,10 @@ const TURN = {
   background: (turn, task) => turn.background(task),
   line: (turn, line) => turn.conversation.write(line),
   remote: (turn, text) => turn.conversation.remote(text),
+  mode: (turn, permissionMode) => {
+    turn.conversation.permissionMode = permissionMode
+    turn.conversation.write({ type: 'system', subtype: 'status', status: null, permissionMode })
+  },
   context: (turn, tokens) => {
     turn.conversation.fill = tokens
   },

@@ -1,0 +1,105 @@
+import { expect, test, vi } from 'vitest'
+import { t } from '../../shared/i18n'
+import type { SessionRuntime } from '../session/runtime'
+import { isAlive, sessionStarts, testWorld, until } from './test-world'
+
+const HI = { steps: [{ say: 'Hi' }] }
+const QUESTION = { question: 'Where?', header: '', options: [{ label: 'Here' }] }
+
+/** A world whose clock goes on only when the test says so. By itself it links no session to a phone. */
+async function restingWorld(scenario: object) {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const world = testWorld(scenario)
+  const opened = await world.open()
+  await opened.hub.features.remote.setEnabled(world.repo, false)
+  const pidOf = ({ record }: SessionRuntime) =>
+    sessionStarts(world.its).findLast(({ cwd }) => cwd === record.worktreePath)!.pid
+  const minutes = (count: number) => vi.advanceTimersByTime(count * 60_000)
+  return { ...world, ...opened, pidOf, minutes }
+}
+
+test('only what would end with its claude, or waits for it, keeps one through an hour of rest', async () => {
+  const world = await restingWorld({
+    starts: [{ if: { cwd: 'tools' }, steps: [{ serve: 'exec sleep 600' }] }],
+    turns: [
+      { if: { text: 'server' }, steps: [{ serve: 'sleep 600 &' }, { say: 'It runs' }] },
+      {
+        if: { text: 'background' },
+        steps: [{ background: { description: 'Tests', ms: 600_000 } }],
+      },
+      { if: { text: 'ask' }, steps: [{ ask: [QUESTION] }] },
+      HI,
+    ],
+  })
+  const { hub, launch, ask, pidOf, minutes } = world
+  const open = async (name: string, words = 'Hello') => {
+    const session = await launch({ name })
+    if (words === 'ask') hub.sending.send(session.record.id, words)
+    else await ask(session.record.id, words)
+    return session
+  }
+  const [free, unspoken] = [await open('tools'), await launch({ name: 'unspoken' })]
+  const held = {
+    server: await open('server', 'Start a server'),
+    background: await open('background', 'Test in the background'),
+    question: await open('question', 'ask'),
+    shell: await open('shell'),
+    terminal: await open('terminal'),
+  }
+  await until(() => held.question.card.question)
+  hub.shells.run(held.shell.record.id, 'sleep 600')
+  hub.terminals.open(held.terminal.record.id, { cols: 80, rows: 24 })
+  hub.terminals.write(held.terminal.record.id, 'sleep 600\n')
+
+  minutes(59)
+  await ask(unspoken.record.id, 'Hello')
+  minutes(2)
+  await until(() => !isAlive(pidOf(free)))
+  minutes(60)
+  await until(() => !isAlive(pidOf(unspoken)))
+  for (const [why, session] of Object.entries(held)) {
+    expect(isAlive(pidOf(session)), why).toBe(true)
+  }
+})
+
+test('a link to a phone keeps the process, and one that is asked for later starts it again', async () => {
+  const { hub, launch, ask, pidOf, minutes, repo, its } = await restingWorld({ turns: [HI] })
+  const { remote } = hub.features
+  const session = await launch()
+  await ask(session.record.id, 'Hello')
+  await remote.setEnabled(repo, true)
+  await until(() => remote.isLinked(session))
+  minutes(61)
+  await remote.setEnabled(repo, false)
+  await until(() => !remote.isLinked(session))
+  expect(isAlive(pidOf(session))).toBe(true)
+  minutes(61)
+  await until(() => !isAlive(pidOf(session)))
+
+  await remote.setEnabled(repo, true)
+  await until(() => sessionStarts(its).length === 2)
+  await until(() => remote.isLinked(session))
+})
+
+test('words for a process that can not be started again are told as not sent, with the reason', async () => {
+  const { hub, launch, ask, pidOf, minutes, textsOf } = await restingWorld({ turns: [HI] })
+  const session = await launch()
+  const { id } = session.record
+  await ask(id, 'Hello')
+  minutes(61)
+  await until(() => !isAlive(pidOf(session)))
+  const { github } = hub.deps
+  const refusal = vi.spyOn(github, 'envFor').mockResolvedValue({ ok: false, reason: 'Log in' })
+  // A look at its settings alone changes nothing.
+  expect(await hub.models.applied(id)).toEqual({})
+  expect(session.card.state).toBe('waiting_input')
+
+  expect(hub.sending.send(id, 'And the footer')).toBe(true)
+  await until(() => session.card.state === 'exited')
+  expect(session.card.statusLine).toBe(t.session.startFailed('Log in'))
+  expect(await textsOf(id)).toContain(t.session.notSentNotRunning('And the footer'))
+
+  refusal.mockRestore()
+  await hub.resuming.resumeSession(id)
+  await ask(id, 'And the footer')
+})
