@@ -2,6 +2,7 @@ import { mock } from 'node:test'
 import { setTimeout as pause } from 'node:timers/promises'
 import { makeTestRepo } from '../src/main/git/test-repo'
 import { openTestHub } from '../src/main/orchestrator/test-hub'
+import { readProcesses } from '../src/main/programs/process-table'
 import { standIns } from '../tools/stand-ins/for-tests'
 import type { CountRow } from './count-row'
 
@@ -24,6 +25,7 @@ async function restingProcesses(): Promise<number> {
   Object.assign(process.env, its.env)
   its.claude({ turns: [{ steps: [{ say: 'Hi' }] }] })
   const place = makeTestRepo()
+  its.github({ repositories: { [place.githubName]: { git: place.origin } } })
   // Those who wait for a process keep the true time.
   mock.timers.enable({ apis: ['setInterval'] })
   const { hub, close } = await openTestHub(place)
@@ -37,23 +39,16 @@ async function restingProcesses(): Promise<number> {
   const all = hub.registry.all()
   while (all.some(({ completedTurns }) => completedTurns === 0)) await pause(50)
   mock.timers.tick(TWO_HOURS)
-  const pids = its.recorded('claude').map(({ pid }) => pid)
-  const alive = () => pids.filter(isAlive).length
+  const started = new Set(its.recorded('claude').map(({ pid }) => pid))
   const end = Date.now() + PATIENCE_MS
-  while (alive() > 0 && Date.now() < end) await pause(50)
-  const left = alive()
+  let left = SESSIONS
+  while (left > 0 && Date.now() < end) {
+    await pause(200)
+    left = (await readProcesses())?.filter(({ pid }) => started.has(pid)).length ?? SESSIONS
+  }
   mock.timers.reset()
   await close()
   place.dispose()
   its.dispose()
   return left
-}
-
-function isAlive(pid: number): boolean {
-  try {
-    process.kill(pid, 0)
-    return true
-  } catch {
-    return false
-  }
 }
