@@ -107,6 +107,7 @@ test('a session that is busy, starting or going away runs nothing', async () => 
   expect(await run()).toEqual({ ok: false, reason: t.pending.blockRunning })
   session.card.state = 'waiting_input'
   session.starting = true
+  session.driver = null
   expect(await run()).toEqual({ ok: false, reason: t.session.starting })
   session.disposed = true
   expect(await run()).toEqual({ ok: false, reason: t.session.removing })
