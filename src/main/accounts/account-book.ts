@@ -189,7 +189,7 @@ export class AccountBook {
   }
 
   /** Whether a start was refused for a login that is there by now. */
-  isOverAndDone(refusal: string, accountId: string | null): boolean {
+  isOutdated(refusal: string, accountId: string | null): boolean {
     const { notLoggedIn, ownNotLoggedIn, defaultNotLoggedIn } = t.accounts.ai
     const refusals = [notLoggedIn, ownNotLoggedIn, defaultNotLoggedIn]
     return refusals.includes(refusal) && this.gate(this.byId(accountId)).ok

@@ -10,11 +10,11 @@ import type {
   RepoGithubStatus,
 } from '../../shared/github/login'
 import { t } from '../../shared/i18n'
-import { messageOf, type Refusal } from '../../shared/result'
+import { messageOf, type Refusal, refuse } from '../../shared/result'
 import type { OriginReader } from '../git/origin-reader'
 import type { RepoKeyStore } from '../stores/repo-key-store'
 import type { GithubEnvResult } from './gh-client'
-import { type GhExit, type GhLiveRun, spawnGh, spawnGhLive } from './gh-runner'
+import { type GhExit, type GhLiveRun, ghIsMissing, spawnGh, spawnGhLive } from './gh-runner'
 
 /** The one host whose logins are offered: tokens are fetched without naming a host. */
 const DEFAULT_HOST = 'github.com'
@@ -190,7 +190,8 @@ export class GithubBook {
         active: activeGhUser(out, DEFAULT_HOST),
       }
     } catch (error) {
-      return { ok: false, reason: t.accounts.github.listFailed(messageOf(error)) }
+      const why = messageOf(error)
+      return refuse(why === ghIsMissing() ? why : t.accounts.github.listFailed(why))
     }
   }
 }

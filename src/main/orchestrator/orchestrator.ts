@@ -384,12 +384,11 @@ export class Orchestrator {
     await registry.recorded()
   }
 
-  /** What a card shows of its repository's account changed. */
-  /** Somebody has logged in or out, or an account is called otherwise. */
+  /** What a card shows of its repository's account changed, or somebody has logged in. */
   publishCards(): void {
     const { accounts } = this.deps
     for (const { record, card } of this.registry.all()) {
-      if (accounts.isOverAndDone(card.statusLine, record.accountId)) card.statusLine = ''
+      if (accounts.isOutdated(card.statusLine, record.accountId)) card.statusLine = ''
     }
     this.registry.publish()
   }

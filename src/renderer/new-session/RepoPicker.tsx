@@ -1,5 +1,5 @@
 import './new-session.css'
-import { type KeyboardEvent, useId, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 import { t } from '../../shared/i18n'
 import { type RepoEntry, repoLabel } from '../../shared/repos'
 import type { ActionResult } from '../../shared/result'
@@ -16,6 +16,7 @@ import { BranchField } from '../pick/BranchField'
 import { ownRepos, RepoField } from '../pick/RepoField'
 import { useOpenRepoPage } from '../settings/open-repo-page'
 import { useDispatch, useStore } from '../store/use-store'
+import { knownNotReady } from '../usage/account-usage'
 import { launchOptions, teamLaunchOptions } from './launch-options'
 import { NewRepoNote } from './NewRepoNote'
 import { useAutopilotChoice } from './use-autopilot-choice'
@@ -45,9 +46,6 @@ export function RepoPicker(props: RepoPickerProps) {
   const [pending, setPending] = useState(false)
   /** The account that refused. */
   const [blocked, setBlocked] = useState<string | null>(null)
-  const loggedIn = useStore(({ accounts }) =>
-    accounts.some(({ id, check, ready }) => id === blocked && check === 'done' && ready),
-  )
   const accountSaving = useRef<Promise<ActionResult> | null>(null)
   const firstField = useRef<HTMLInputElement>(null)
   const titleId = useId()
@@ -57,6 +55,7 @@ export function RepoPicker(props: RepoPickerProps) {
   const texts = t.overview.picker
   const { busy, error, reject, run } = useOneShot(onClose, texts.startFailed)
   const [concierge, setConcierge] = useAutopilotChoice(repo?.path ?? null, reject)
+  useEndOfLogout(blocked, () => reject(null))
 
   const choose = (chosen: RepoEntry) => {
     if (chosen.path !== repo?.path) {
@@ -160,7 +159,7 @@ export function RepoPicker(props: RepoPickerProps) {
               <Spinner /> {pending && !team ? texts.preparingBox : texts.preparingWorktree}
             </p>
           )}
-          {error && !loggedIn && (
+          {error && (
             <p className="failure" role="alert" data-picker-error="">
               {error}{' '}
               {blocked && repo && (
@@ -202,6 +201,15 @@ export function RepoPicker(props: RepoPickerProps) {
       </div>
     </Modal>
   )
+}
+
+/** What was said of an account without a login no longer holds once it has one. */
+function useEndOfLogout(account: string | null, then: () => void): void {
+  const loggedOut = useStore(({ accounts }) =>
+    accounts.some(each => each.id === account && knownNotReady(each)),
+  )
+  const ended = useEffectEvent(then)
+  useEffect(() => (loggedOut ? () => ended() : undefined), [loggedOut])
 }
 
 function titleOf(team: boolean): string {
