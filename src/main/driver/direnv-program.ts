@@ -3,23 +3,34 @@ import { mkdir, realpath, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { type OutputRead, readOutput } from '../programs/read-output'
 import { readGiven } from '../stores/given-file'
+import type { Variables } from './types'
 
 const STATUS_TIMEOUT_MS = 5000
 const MAX_BYTES = 16 * 1024 * 1024
 
-/** The variables of the `.envrc` that counts in a folder. */
-export function exportJson(folder: string, timeoutMs: number): Promise<OutputRead> {
-  return runDirenv(folder, ['export', 'json'], timeoutMs)
+/** The variables of the `.envrc` that counts in a folder. `given` are those that it may build on. */
+export function exportJson(
+  folder: string,
+  timeoutMs: number,
+  given?: Variables,
+): Promise<OutputRead> {
+  return runDirenv(folder, ['export', 'json'], timeoutMs, given)
 }
 
 /**
  * An application started from a shell with `direnv` would otherwise get only what differs from that
  * shell's folder, and `layout python` would go on in that shell's virtual environment.
  */
-function runDirenv(folder: string, args: string[], timeoutMs: number): Promise<OutputRead> {
-  const env = Object.fromEntries(
+function runDirenv(
+  folder: string,
+  args: string[],
+  timeoutMs: number,
+  given?: Variables,
+): Promise<OutputRead> {
+  const own = Object.fromEntries(
     Object.entries(process.env).filter(([name]) => !/^(?:DIRENV_|VIRTUAL_ENV$|PWD$)/.test(name)),
   )
+  const env = { ...own, ...given }
   return readOutput('direnv', args, { cwd: folder, env, timeoutMs, maxBytes: MAX_BYTES })
 }
 
@@ -32,13 +43,17 @@ function runDirenv(folder: string, args: string[], timeoutMs: number): Promise<O
 export async function allowAsInClone(repoPath: string, worktreePath: string): Promise<void> {
   const [clone, tree] = await Promise.all([repoPath, worktreePath].map(permissionIn))
   if (!clone?.allowed || !tree || tree.allowed) return
-  const bytes = await readGiven(clone.path, { limit: MAX_BYTES })
+  const bytes = await envrcIn(repoPath)
   const isFor = ({ path, file }: Permission) =>
     basename(file) === createHash('sha256').update(`${path}\n`).update(bytes).digest('hex')
   if (!isFor(clone) || !isFor(tree)) return
   // There is none yet for whom a setting of `direnv` allows the clone.
   await mkdir(dirname(tree.file), { recursive: true })
   await writeFile(tree.file, `${tree.path}\n`, { flag: 'wx' })
+}
+
+export function envrcIn(folder: string): Promise<Buffer> {
+  return readGiven(join(folder, '.envrc'), { limit: MAX_BYTES })
 }
 
 interface Permission {

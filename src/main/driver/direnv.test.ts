@@ -58,7 +58,7 @@ describe('in a worktree', () => {
     for (const folder of [clone, tree]) mkdirSync(folder)
     const said: string[] = []
     const direnv = createDirenv({ notify: text => said.push(text) })
-    return { ...its, clone, tree, said, read: () => direnv.envIn(tree, clone) }
+    return { ...its, clone, tree, said, direnv, read: () => direnv.envIn(tree, clone) }
   }
 
   const real = findProgram('direnv')
@@ -94,6 +94,20 @@ describe('in a worktree', () => {
       SECRET: '1',
     })
     expect(said).toEqual([])
+  })
+
+  test('what its file makes of the clone’s secrets is whole, behind a link, too', async () => {
+    const { folder, clone, tree, direnv } = cloneAndWorktree()
+    const envrc = `${PYTHON}export DB=app:$SECRET@db\nexport KEY=$MINE\n`
+    writeFileSync(join(clone, '.env'), `SECRET=1\nMINE=${clone}/key\nPATH=${clone}:$PATH\n`)
+    allow(clone, envrc)
+    writeFileSync(join(tree, '.envrc'), envrc)
+    symlinkSync(clone, join(folder, 'link'))
+    expect(await direnv.envIn(tree, join(folder, 'link'))).toMatchObject({
+      PATH: `${tree}/.direnv/python/bin:${process.env.PATH}`,
+      DB: 'app:1@db',
+      KEY: `${clone}/key`,
+    })
   })
 
   test.each<[string, string, (places: { clone: string; tree: string }) => void]>([

@@ -50,8 +50,9 @@ function variablesOf({ path, text }) {
   for (const [, name = '', , value = ''] of lines.matchAll(
     /^\s*(?:export )?(\w+)=(["']?)(.*?)\2\s*$/gm,
   )) {
-    const path = variables.PATH ?? process.env.PATH ?? ''
-    variables[name] = value.replaceAll('$PWD', folder).replaceAll('$PATH', path)
+    variables[name] = value.replace(/\$(\w+)/g, (_, other) =>
+      other === 'PWD' ? folder : (variables[other] ?? process.env[other] ?? ''),
+    )
   }
   return variables
 }
