@@ -1,5 +1,6 @@
 import './your-turn.css'
 import { useEffect, useState } from 'react'
+import type { GrowingList } from '../../shared/growing-list'
 import { t } from '../../shared/i18n'
 import { toPlainText } from '../../shared/plain-text'
 import type { CardData } from '../../shared/session/card'
@@ -29,9 +30,12 @@ export function YourTurn({ card, page, look }: YourTurnProps) {
   const { items, controls } = page
   const inChat = controls.tab === 'chat'
   const memory = useSessionView(card.sessionId, view => view.rowMemory)
-  const open = isAsked(card) ? pinnedRows(items).map(at => ({ at, item: items.at(at)! })) : []
+  const open = isAsked(card) ? openCards(items) : []
   const unseen = useUnseenRows(inChat ? open.map(({ item }) => item.id) : [])
-  const hidden = open.find(({ item }) => !inChat || unseen.has(item.id))
+  const isHidden = ({ item }: OpenCard) => !inChat || unseen.has(item.id)
+  // Whoever has been led to one is led to the next one from there.
+  const seen = open.findLastIndex(card => !isHidden(card))
+  const hidden = open.slice(seen + 1).find(isHidden) ?? open.find(isHidden)
   if (!hidden) return null
   const { at, item } = hidden
   const lead = () => {
@@ -57,14 +61,29 @@ export function YourTurn({ card, page, look }: YourTurnProps) {
   )
 }
 
+interface OpenCard {
+  /** Its place in the conversation. */
+  at: number
+  item: ChatItem
+}
+
+/** First what holds the session up, then the mails. One that is written anew below waits there. */
+function openCards(items: GrowingList<ChatItem>): OpenCard[] {
+  const open = pinnedRows(items).map(at => ({ at, item: items.at(at)! }))
+  const asked = open.filter(({ item }) => item.kind !== 'mailSend')
+  const mails = open.filter(({ item }) => item.kind === 'mailSend' && item.newer !== 'waits')
+  return [...asked, ...mails]
+}
+
 function nameOf(item: ChatItem): string {
+  const mail = t.mail.send.card
   switch (item.kind) {
     case 'question':
       return toPlainText(item.questions[0]?.question ?? '')
     case 'permission':
       return item.summary
     case 'mailSend':
-      return `${t.mail.send.card.title} ${item.subject}`
+      return item.subject === '' ? mail.title : mail.titleOf(item.subject)
     default:
       return ''
   }

@@ -230,6 +230,7 @@ export const mail: Dictionary['mail'] = {
       ].join('\n'),
     card: {
       title: 'Send this mail?',
+      titleOf: subject => `Send this mail? ${subject}`,
       account: 'Account',
       from: 'From',
       to: 'To',

@@ -263,6 +263,7 @@ export const mail = {
       ].join('\n'),
     card: {
       title: 'メールを送りますか',
+      titleOf: (subject: string) => `メール「${subject}」を送りますか`,
       account: 'アカウント',
       from: '送り手',
       to: '宛先',
