@@ -67,6 +67,15 @@ test.each<[string, Partial<CardData>, TabKey]>([
   expect(screen().tab).toBe(tab)
 })
 
+test('a session that is on the screen already shows its conversation when its call is followed', () => {
+  store.dispatch({ type: 'tab', tab: 'changes' })
+  cards({ unseenTurns: 1 }, {})
+  // Whoever reads on isn't led away.
+  expect(screen().tab).toBe('changes')
+  focus('a')
+  expect(screen().tab).toBe('chat')
+})
+
 test('a session that never ran has nothing but its conversation', () => {
   store.dispatch({ type: 'tab', tab: 'changes' })
   cards({ state: 'pending' })
