@@ -89,3 +89,16 @@ test('back on the opened one, nothing is opened again', async () => {
   expect(await shown()).toBe('s0')
   expect(await woken()).toEqual(['s0'])
 })
+
+test('a dialog that opens meanwhile stays, and the session wakes up after it', async () => {
+  await openFirst()
+  await press('ArrowDown')
+  await page.clock.runFor(100)
+  await press('Meta+n')
+  await page.clock.runFor(1000)
+  expect(await page.locator('[data-modal]').count()).toBe(1)
+  expect(await woken()).toEqual(['s0'])
+  await press('Escape')
+  await page.clock.runFor(1000)
+  expect(await woken()).toEqual(['s0', 's1'])
+})

@@ -1,3 +1,5 @@
+import { isModalOpen } from '../modal/open-dialogs'
+
 /** How long the user has to stay on a row before its session is opened. */
 const ROW_OPEN_MS = 400
 /** A key that is still down then may be about to repeat itself, and to fly on to other rows. */
@@ -73,6 +75,11 @@ export class PassingBy {
 
   #settle(id: string): void {
     const open = () => {
+      // It would take the dialog away. The user is still here when that is over.
+      if (isModalOpen()) {
+        this.#opening = window.setTimeout(open, ROW_OPEN_MS)
+        return
+      }
       // A busy page may not have come to show it yet.
       const late = this.#due !== null && this.#due === document.activeElement
       // Not when the user has gone somewhere else meanwhile.
