@@ -78,6 +78,12 @@ test.each<[string, Partial<CardData>, string, string]>([
     'yours you stopped',
     'CI failed on PR #6 (lint)',
   ],
+  [
+    'a paused run',
+    { autopilot: { issue: 1, phase: 'paused' }, unseenTurns: 1, doneNote: 'Which one?' },
+    'yours you stopped',
+    'Paused',
+  ],
   ['a spec page', { formatting: true }, 'running aside', 'Writing the spec'],
   ['a summary', { summarizing: true }, 'rest done', 'Summarizing the card'],
   ['a handoff', { state: 'pending', preparing: true }, 'running aside', 'Handing off'],

@@ -74,7 +74,8 @@ function callOf(card: CardData): Call {
   // A team goes on when its manager has heard from the user, whatever it said.
   if (card.teamRole === 'manager') return 'answer'
   if (card.state === 'waiting_permission' || isAsked(card)) return 'answer'
-  return hasStopped(card) ? 'stopped' : 'news'
+  const isPaused = card.state === 'waiting_input' && card.autopilot?.phase === 'paused'
+  return isPaused || hasStopped(card) ? 'stopped' : 'news'
 }
 
 function hasStopped({ removeFailure, stopReason, ci }: CardData): boolean {
