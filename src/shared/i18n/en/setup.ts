@@ -49,7 +49,7 @@ export const setup: Dictionary['setup'] = {
       role: 'The Claude Code CLI',
       ok: 'Found on PATH',
       missing: 'Not found on PATH',
-      why: 'Every session is a claude process, so without it no session can start. Vantrel borrows the PATH of your login shell: when it still isn’t found, claude doesn’t start in a new terminal either',
+      why: 'Every session is a claude process, so without it no session can start. Vantrel looks for it where your login shell does. If it stays missing once it is installed, see whether claude starts in a new terminal',
       note: 'Install Claude Code and check that claude starts in a terminal',
     },
     claudeVersion: {

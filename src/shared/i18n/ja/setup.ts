@@ -41,7 +41,7 @@ export const setup = {
       role: 'Claude Code の CLI',
       ok: 'PATH に居ます',
       missing: 'PATH に見つかりません',
-      why: 'セッションは1本ずつ claude のプロセスなので、無いと1本も立ちません。Vantrel はログインシェルの PATH を借ります。入れても見つからないときは、新しいターミナルでも claude が起動しません',
+      why: 'セッションは1本ずつ claude のプロセスなので、無いと1本も立ちません。Vantrel はログインシェルと同じ場所を探します。入れても見つからないときは、新しいターミナルで claude が起動するか確かめてください',
       note: 'Claude Code を入れて、ターミナルで claude が起動することを確かめてください',
     },
     claudeVersion: {
