@@ -210,9 +210,13 @@ export function isOlder(version: string, minimum: string): boolean {
   return false
 }
 
-/** What can't be seen isn't counted. */
+/** What can't be seen isn't asked for. */
+export function isNeeded({ level, state }: SetupItem): boolean {
+  return level === 'required' && state === 'missing'
+}
+
 export function requiredMissing(items: SetupItem[]): number {
-  return items.filter(({ level, state }) => level === 'required' && state === 'missing').length
+  return items.filter(isNeeded).length
 }
 
 /** The row that most needs the user. */

@@ -1,20 +1,20 @@
 import './setup.css'
 import { type ReactNode, useEffect } from 'react'
 import { t } from '../../../shared/i18n'
-import { type SetupItem, toSetupItems } from '../../../shared/shell/setup-items'
+import { isNeeded, type SetupItem, toSetupItems } from '../../../shared/shell/setup-items'
 import { useDispatch, useStore } from '../../store/use-store'
+import { defaultViewOf } from '../../usage/account-usage'
 import { Fix } from './SetupDetail'
 import { SetupMark } from './SetupMark'
 
 /** Stands where the first session will: what has to be there before it, else the children. */
 export function SetupNeeds({ children }: { children: ReactNode }) {
   const setup = useStore(state => state.setup)
-  const needed = setup ? toSetupItems(setup).filter(isNeeded) : []
+  // Sessions may run on another account than the one of the user's own `claude`.
+  const canRun = useStore(({ accounts }) => defaultViewOf(accounts)?.ready === true)
+  const items = setup ? toSetupItems(setup).filter(isNeeded) : []
+  const needed = items.filter(({ key }) => key !== 'claude-login' || !canRun)
   return needed.length > 0 ? <Needs items={needed} /> : children
-}
-
-function isNeeded({ level, state }: SetupItem): boolean {
-  return level === 'required' && state === 'missing'
 }
 
 function Needs({ items }: { items: SetupItem[] }) {

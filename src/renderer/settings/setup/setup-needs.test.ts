@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { makeAccount } from '../../../../test/window/accounts'
 import { openGallery } from '../../../../test/window/run/for-tests'
 
 const gallery = openGallery()
@@ -24,3 +25,21 @@ test.each(['vantrel', 'paper'] as const)(
     expect(await needs.count()).toBe(0)
   },
 )
+
+test('whose sessions run on another account needs no login of their own', async () => {
+  const page = await gallery.show('overview/first')
+  const needs = page.locator('[data-setup=needs]')
+  await page.evaluate(async () => {
+    const setup = await window.quorl.getSetupStatus()
+    const there = { developerTools: true, claudeOnPath: true }
+    window.fake.answer({ getSetupStatus: { ...setup, ...there } })
+    window.dispatchEvent(new Event('focus'))
+  })
+  await needs.getByText('claude auth login').waitFor()
+  const accounts = [makeAccount({ isDefault: false, ready: false }), makeAccount({ id: 'work' })]
+  await page.evaluate(accounts => {
+    window.fake.push('onAccounts', { accounts, defaultId: 'work', loggingIn: null })
+  }, accounts)
+  await page.getByText('No sessions yet').waitFor()
+  expect(await needs.count()).toBe(0)
+})
