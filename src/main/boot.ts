@@ -197,7 +197,7 @@ function openMac(ground: Ground, { accounts }: Accounts, readerHost: ReaderHost)
   clamshell.recover()
   frame.onQuit(() => clamshell.dispose())
   const setupProbe = createSetupProbe({
-    loggedIn: () => accounts.isReadyNow(DEFAULT_ACCOUNT_ID),
+    loggedIn: () => accounts.isReady(DEFAULT_ACCOUNT_ID),
     loginShell,
     clamshell: () => clamshell.status(),
     accessibility: () => readerHost.trusted(),

@@ -195,6 +195,12 @@ export class AccountBook {
     return refusals.includes(refusal) && this.gate(this.byId(accountId)).ok
   }
 
+  /** By the reading that is under way, if there is one. */
+  async isReady(accountId: string): Promise<boolean> {
+    await this.manager.settle(accountId)
+    return this.gate(this.byId(accountId)).ok
+  }
+
   /** By a reading of its own. */
   async isReadyNow(accountId: string | null): Promise<boolean> {
     const account = this.byId(accountId)
