@@ -161,7 +161,7 @@ export function createGhClient(
   }
 
   /** `-f`: a repository may be named like a number. */
-  const repoOf = remembered(24, async (repoPath): Promise<string[]> => {
+  const repoOf = remembered(async (repoPath): Promise<string[]> => {
     const repo = asRecord(await json(repoPath, ['repo', 'view', '--json', 'owner,name']))
     const owner = asText(asRecord(repo.owner).login)
     const name = asText(repo.name)
@@ -381,7 +381,7 @@ export function createGhClient(
       readAiReviewOn(await withThreads(repoPath, AI_REVIEW_ON_QUERY, pr), commitOid),
 
     // A young repository gets its first ones any time.
-    reviewBots: remembered(1, async repoPath =>
+    reviewBots: remembered(async repoPath =>
       readReviewBots(await graphql(repoPath, REVIEW_BOTS_QUERY, await repoOf(repoPath))),
     ),
 
