@@ -87,6 +87,20 @@ test('checks turn green under the reader, who stays where they are', async () =>
   expect(await calls('githubView')).toHaveLength(3)
 })
 
+test('a push is followed from close by, however long the checks before it took', async () => {
+  page = await gallery.show('github/running', { clock: true })
+  await page.clock.runFor(3_600_000)
+  const seen = (await calls('githubView')).length
+  expect(seen).toBeLessThan(40)
+  await hold('githubView')
+  await page.clock.runFor(300_000)
+  await settle(
+    read({ merge: { ...busyPr.merge, kind: 'ci_running', polling: true }, headOid: 'pushed' }),
+  )
+  await page.clock.runFor(30_000)
+  expect(await calls('githubView')).toHaveLength(seen + 2)
+})
+
 test('what is left goes to the session of that repository, and isn’t sent', async () => {
   page = await gallery.show('github/todo')
   await part('hand-all').click()

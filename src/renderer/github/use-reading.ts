@@ -42,9 +42,11 @@ export function useReading(target: GithubLink) {
 
   const pr = reading.state === 'ready' && reading.view.kind === 'pr' ? reading.view : null
   // The pull request itself, also when the link is one of the issue that it closes.
-  const polled = pr?.merge.polling ? pr.number : null
+  const polled = pr?.number
+  // A push, or something else to wait for, begins the waiting anew.
+  const awaited = pr?.merge.polling ? `${pr.merge.kind} ${pr.headOid}` : null
   useEffect(() => {
-    if (polled === null) return
+    if (awaited === null) return
     const since = Date.now()
     let timer: number
     const wait = () => {
@@ -57,7 +59,7 @@ export function useReading(target: GithubLink) {
     }
     wait()
     return () => clearTimeout(timer)
-  }, [polled, read])
+  }, [awaited, polled, read])
 
   // What stands there may be hours old. After a sleep the network comes later than the reader, who
   // would lose their place over it.
