@@ -1,6 +1,5 @@
 import {
   CI_INTERVAL_MS,
-  ciVerdict,
   failedNames,
   hasPassed,
   LONGEST_CI_INTERVAL_MS,
@@ -15,7 +14,7 @@ import {
   type SettledCi,
   toCiNotification,
 } from '../../shared/shell/notification'
-import type { SeenChecks } from '../github/check-look'
+import { type SeenChecks, seeChecks } from '../github/check-look'
 import type { PrStatus } from '../github/gh-client'
 import type { SessionRuntime } from '../session/runtime'
 import type { Hold } from '../session/transitions'
@@ -169,19 +168,19 @@ export class CiWatchBook {
     watch.failures++
   }
 
-  private answered(watch: Watch, pr: number, { checks, headOid }: PrStatus): void {
-    const verdict = ciVerdict(checks)
-    const last = watch.last?.headOid === headOid ? watch.last : null
-    const before = last?.verdict ?? null
-    const since = last?.since ?? Date.now()
-    watch.last = { verdict, headOid, since }
+  private answered(watch: Watch, pr: number, status: PrStatus): void {
+    const { checks } = status
+    const seen = seeChecks(status, watch.last)
+    const { verdict, since } = seen
+    const isKnown = seen === watch.last
+    watch.last = seen
     watch.failures = 0
     if (verdict === 'pending') {
       this.waits(watch, { pr, verdict, failed: [], checks }, untilNextLook(since))
     } else if (verdict === 'none') {
-      if (hasPassed(verdict, before)) this.end(watch, null)
+      if (hasPassed(verdict, isKnown)) this.end(watch, null)
       else this.lookTwice(watch, null)
-    } else this.settled(watch, { pr, verdict, failed: failedNames(checks) }, before === verdict)
+    } else this.settled(watch, { pr, verdict, failed: failedNames(checks) }, isKnown)
   }
 
   private waits(watch: Watch, ci: CiWatch, wait: number): void {

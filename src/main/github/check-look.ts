@@ -1,5 +1,4 @@
 import {
-  CI_INTERVAL_MS,
   type CiVerdict,
   ciVerdict,
   failedNames,
@@ -12,8 +11,18 @@ import type { PrStatus } from './gh-client'
 export interface SeenChecks {
   headOid: string
   verdict: CiVerdict
-  /** When the commit was first seen (epoch ms). */
+  /** When a look first saw that (epoch ms). */
   since: number
+}
+
+/** Answers `last` itself, the look before, when it saw the same. */
+export function seeChecks(
+  { headOid, checks }: Pick<PrStatus, 'headOid' | 'checks'>,
+  last: SeenChecks | null,
+): SeenChecks {
+  const verdict = ciVerdict(checks)
+  if (last?.headOid === headOid && last.verdict === verdict) return last
+  return { headOid, verdict, since: Date.now() }
 }
 
 interface CheckLook {
@@ -40,19 +49,15 @@ export function endOf({ state, headOid }: PrStatus, pr: number): 'MERGED' | 'CLO
 
 /** `faulty` is the commit that the last fix was asked for. */
 export function lookAtChecks(
-  { mergeable, headOid, checks }: PrStatus,
+  status: PrStatus,
   last: SeenChecks | null,
   faulty: string | undefined,
 ): CheckLook {
-  const verdict = ciVerdict(checks)
-  const before = last?.headOid === headOid ? last : null
-  const seen = { headOid, verdict, since: before?.since ?? Date.now() }
-  const look = {
-    seen,
-    failed: failedNames(checks),
-    sure: before?.verdict === verdict,
-    wait: verdict === 'pending' ? untilNextLook(seen.since) : CI_INTERVAL_MS,
-  }
+  const { mergeable, headOid, checks } = status
+  const seen = seeChecks(status, last)
+  const { verdict } = seen
+  const sure = seen === last
+  const look = { seen, failed: failedNames(checks), sure, wait: untilNextLook(seen.since) }
   // Right after a push GitHub may still answer for the commit before it.
   if (last?.headOid !== headOid && faulty === headOid) {
     return { ...look, conflict: false, checks: 'waiting' }
@@ -62,9 +67,5 @@ export function lookAtChecks(
     return { ...look, conflict, checks: 'waiting' }
   }
   if (verdict === 'red') return { ...look, conflict, checks: 'red' }
-  return {
-    ...look,
-    conflict,
-    checks: hasPassed(verdict, before?.verdict ?? null) ? 'passed' : 'waiting',
-  }
+  return { ...look, conflict, checks: hasPassed(verdict, sure) ? 'passed' : 'waiting' }
 }

@@ -28,8 +28,7 @@ test.each([
 })
 
 test('a pull request without checks has passed at the second look only', () => {
-  expect(hasPassed('none', null)).toBe(false)
-  expect(hasPassed('none', 'pending')).toBe(false)
-  expect(hasPassed('none', 'none')).toBe(true)
-  expect(hasPassed('green', null)).toBe(true)
+  expect(hasPassed('none', false)).toBe(false)
+  expect(hasPassed('none', true)).toBe(true)
+  expect(hasPassed('green', false)).toBe(true)
 })

@@ -6,8 +6,8 @@ export const CI_INTERVAL_MS = 30_000
 export const LONGEST_CI_INTERVAL_MS = 5 * 60_000
 
 /**
- * The same while checks run that were there at `since` (epoch ms). One that waits for an approval may
- * never end, and each look takes from the points that the person's own `gh` needs, too.
+ * The same while nothing has changed there since `since` (epoch ms). A check that waits for an approval
+ * may never end, and each look takes from the points that the person's own `gh` needs, too.
  */
 export function untilNextLook(since: number): number {
   const tenth = (Date.now() - since) / 10
@@ -24,11 +24,11 @@ export function ciVerdict(checks: CiCheck[]): CiVerdict {
 }
 
 /**
- * Whether nothing stands against a merge. Right after a push GitHub lists no checks yet: only at the
- * second look in a row there really are none.
+ * Whether nothing stands against a merge. Right after a push GitHub lists no checks yet: only when the
+ * look before saw the same (`isSure`) there really are none.
  */
-export function hasPassed(now: CiVerdict, before: CiVerdict | null): boolean {
-  return now === 'green' || (now === 'none' && before === 'none')
+export function hasPassed(verdict: CiVerdict, isSure: boolean): boolean {
+  return verdict === 'green' || (verdict === 'none' && isSure)
 }
 
 export function failedNames(checks: CiCheck[]): string[] {

@@ -228,7 +228,8 @@ export class MemberCarrying {
         record.ciSince = null
         run.member.card.ci = null
         this.enter(run, 'reviewing')
-        return this.lookAgain(watch)
+        // Its end is told. One that met the usage limit of `claude` may be hours away.
+        return this.lookAgain(watch, next.wait)
       case 'fix':
         return this.askForFix(watch, next)
       case 'end':

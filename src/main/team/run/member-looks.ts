@@ -34,7 +34,7 @@ export type MemberNext =
   | { kind: 'again' }
   | { kind: 'found'; pr: number; base: string | null; head: string | null }
   | { kind: 'pending'; checks: CiCheck[]; wait: number }
-  | { kind: 'reviewing' }
+  | { kind: 'reviewing'; wait: number }
   /** `handsOver`: the last review's findings are in it. */
   | { kind: 'fix'; texts: string[]; handsOver: boolean; change: Partial<MemberRunRecord> }
   | { kind: 'end'; end: MemberEnd }
@@ -127,7 +127,7 @@ export class MemberLooks {
       change.ciFixes = ciFixes + 1
     }
     if (texts.length > 0) return this.withFindings(run, pr, texts, change)
-    if (review(watch, headOid)) return { kind: 'reviewing' }
+    if (review(watch, headOid)) return { kind: 'reviewing', wait: look.wait }
     return look.sure ? this.reviews(watch, pr, headOid) : AGAIN
   }
 

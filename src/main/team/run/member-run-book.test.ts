@@ -454,9 +454,12 @@ test('a review that met the usage limit is tried once more, and the report waits
   const hour = `${at.getHours() % 12 || 12}${at.getHours() < 12 ? 'am' : 'pm'}`
   const reason = `You've hit your session limit · resets ${hour}`
   run.reviews[0]?.answer({ kind: 'skipped', reason })
+  const looks = vi.spyOn(run.gh, 'prStatus')
   await run.pass(30)
   expect([run.reviews.length, run.run, report()]).toEqual([1, 'reviewing', []])
   await run.pass(100)
+  // It takes from the same points as the person's own `gh`.
+  expect(looks.mock.calls.length).toBeLessThan(100)
   run.reviews[1]?.answer({ kind: 'skipped', reason })
   await run.pass(1)
   const clock = fmtClock(at.getTime())
