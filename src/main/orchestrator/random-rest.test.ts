@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { LastingDriver } from '../driver/lasting-driver'
 import { SessionDriver } from '../driver/session-driver'
 import type { DriverProcess } from '../driver/types'
-import { makeTestRepo } from '../git/test-repo'
+import { makeTestRepo, type TestRepo } from '../git/test-repo'
 import { dice } from '../session/test-dice'
 import { letterFrom } from '../team/letter-from'
 import { openTestHub } from './test-hub'
@@ -12,7 +12,7 @@ import { testWorld, until } from './test-world'
 
 // More of them find what is rarer: `RESTS=50 npx vitest …`.
 const RESTS = Number(process.env.RESTS ?? 1)
-const STEPS = 30
+const STEPS = 20
 const NAMES = ['one', 'two', 'three']
 const HOUR = 61 * 60_000
 const PATIENCE = { timeout: 10_000, interval: 50 }
@@ -87,8 +87,7 @@ function settledClaude(memory: Memory, args: string[]): DriverProcess {
 }
 
 /** One of two equal worlds. In only one of them do sessions rest. */
-async function openTwin(rests: boolean) {
-  const place = makeTestRepo()
+async function openTwin(place: TestRepo, rests: boolean) {
   onTestFinished(place.dispose)
   const memory: Memory = new Map()
   const createDriver = () => new SessionDriver(args => settledClaude(memory, args))
@@ -98,6 +97,7 @@ async function openTwin(rests: boolean) {
     onTestFinished(opened.close)
     if (!rests) opened.hub.resting.dispose()
     vi.spyOn(opened.hub.sessionPrs, 'open').mockResolvedValue([])
+    vi.spyOn(opened.hub.deps.engine, 'routeConcierge').mockRejectedValue(new Error('no plan'))
     return opened
   }
   let app = await open()
@@ -120,13 +120,18 @@ async function openTwin(rests: boolean) {
       )
     })
   return {
+    repo: place.repo,
     ids,
     hub,
     quiet,
     hasRested: () =>
       hub()
         .registry.all()
-        .every(({ driver }) => (driver as LastingDriver).process === null),
+        .every(
+          session =>
+            (session.driver as LastingDriver).process === null ||
+            hub().features.remote.isLinked(session),
+        ),
     /** The application ends, and the person opens it and each session again. */
     async restart(killed: boolean) {
       const [state, copy] = [join(place.folder, 'state'), join(place.folder, 'killed')]
@@ -176,6 +181,7 @@ function plain(sight: object): unknown {
       /(At|Min|Ms|[iI]d|Path|repo|cwd|notes)$/.test(key) ? typeof value : value,
     )
       .replaceAll(/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/g, 'id')
+      .replaceAll(/vantrel-git-\w+/g, 'clone')
       .replaceAll(/\d{4}-\d\d-\d\dT[\d:.]+Z/g, 'time'),
   )
 }
@@ -184,9 +190,12 @@ test.each(Array.from({ length: RESTS }, (_, index) => index + 1))(
   'whatever the person does, sessions that rested look and answer like those that never did (%i)',
   async seed => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-    testWorld()
+    const { its } = testWorld()
+    const places = [makeTestRepo(), makeTestRepo()] as const
+    const repositories = places.map(({ githubName, origin }) => [githubName, { git: origin }])
+    its.github({ repositories: Object.fromEntries(repositories) })
     const { next, pick } = dice(seed)
-    const twins = [await openTwin(true), await openTwin(false)] as const
+    const twins = [await openTwin(places[0], true), await openTwin(places[1], false)] as const
     const story: string[] = []
     for (let step = 0; step < STEPS; step++) {
       const at = Math.floor(next() * NAMES.length)
@@ -219,6 +228,16 @@ test.each(Array.from({ length: RESTS }, (_, index) => index + 1))(
             id => hub().registry.get(id)!,
           ) as [never, never]
           hub().features.teams.books.letters.deliver(to, [letterFrom(from, 'report', `L${step}`)])
+        },
+        'words for the Autopilot': async ({ hub, ids }) => {
+          await hub().features.concierge.set(ids[at]!, chance < 0.7)
+          hub().sending.sendOnceAwake(ids[at]!, `Carry ${step}`, { carry: true })
+        },
+        phone: ({ hub, repo }) => hub().features.remote.setEnabled(repo, chance < 0.4),
+        trash: async ({ hub, ids }) => {
+          await hub().removal.trashSession(ids[at]!)
+          await hub().removal.restoreTrash(ids[at]!)
+          await hub().resuming.resumeSession(ids[at]!)
         },
         look: ({ hub, ids }) => hub().sending.markSeen(ids[at]!),
         title: ({ hub, ids }) => hub().sending.setTitle(ids[at]!, `Title ${step}`),

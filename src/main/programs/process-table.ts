@@ -12,7 +12,9 @@ export interface ProcessRow {
 
 /** All processes of this machine; null when nobody can tell. */
 export async function readProcesses(): Promise<ProcessRow[] | null> {
-  const { end, stdout } = await readOutput('ps', ['-A', '-o', 'pid=,ppid=,pgid='], {
+  // On a Mac, what follows an equals sign is a heading up to the end of the argument.
+  const columns = ['pid=', 'ppid=', 'pgid='].flatMap(name => ['-o', name])
+  const { end, stdout } = await readOutput('ps', ['-A', ...columns], {
     env: process.env,
     timeoutMs: TIMEOUT_MS,
     maxBytes: MAX_BYTES,
@@ -20,7 +22,7 @@ export async function readProcesses(): Promise<ProcessRow[] | null> {
   return end === 'done' ? parseProcesses(stdout) : null
 }
 
-export function parseProcesses(text: string): ProcessRow[] {
+function parseProcesses(text: string): ProcessRow[] {
   return text.split('\n').flatMap(line => {
     const [pid, parent, group] = line.trim().split(/\s+/).map(Number)
     return pid && parent !== undefined && group ? { pid, parent, group } : []
