@@ -57,11 +57,6 @@ export class LastingDriver implements ClaudeDriver {
     this.process = first
   }
 
-  /** It has a process that can be ended. */
-  get awake(): boolean {
-    return this.state === 'awake' && this.listening
-  }
-
   get running(): boolean {
     return this.state === 'awake' ? this.process?.running === true : this.state !== 'over'
   }

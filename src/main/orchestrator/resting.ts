@@ -59,7 +59,7 @@ export class Resting {
     const { card, disposed, driver, record, starting } = session
     return (
       driver instanceof LastingDriver &&
-      driver.awake &&
+      driver.process?.listening === true &&
       record.state === 'waiting_input' &&
       !(disposed || starting || card.handingOff || isAsked(card)) &&
       session.backgroundTaskCards().length === 0 &&
