@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { git, makeTestRepo } from '../git/test-repo'
 import { createGhClient, toCheck } from './gh-client'
 import { GhError } from './gh-runner'
 
@@ -64,6 +65,23 @@ test('what hardly ever changes is asked for once, but again after a failure', as
   expect(runs).toHaveLength(2)
   await client.reviewBots('/other')
   expect(runs).toHaveLength(4)
+})
+
+test('whoever gives the clone another remote reads from that one', async () => {
+  const { repo } = makeTestRepo()
+  let name = 'old'
+  const { client, runs } = fakeGh([
+    ['repo view', () => JSON.stringify({ owner: { login: 'acme' }, name })],
+    ['graphql', JSON.stringify({ data: { repository: { pullRequest: {} } } })],
+  ])
+  const read = () => client.aiReviewOn(repo, 7, 'c1').catch(() => {})
+  await read()
+  await read()
+  expect(runs).toHaveLength(3)
+  name = 'new'
+  git(repo, 'remote', 'add', 'other', 'https://github.com/acme/new.git')
+  await read()
+  expect(runs.at(-1)).toContain('name=new')
 })
 
 test.each([

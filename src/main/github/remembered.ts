@@ -1,16 +1,18 @@
-const HOUR_MS = 3_600_000
-
 /**
- * Asks for something of a repository that hardly ever changes, once an hour however many want it. A
- * failure isn't remembered.
+ * Asks for something of a repository that hardly ever changes, however many want it: again when `markOf`
+ * answers something else than before. A failure isn't remembered.
  */
-export function remembered<T>(ask: (repoPath: string) => Promise<T>) {
-  const known = new Map<string, { answer: Promise<T>; until: number }>()
-  return (repoPath: string): Promise<T> => {
+export function remembered<T>(
+  markOf: (repoPath: string) => number | Promise<number>,
+  ask: (repoPath: string) => Promise<T>,
+) {
+  const known = new Map<string, { mark: number; answer: Promise<T> }>()
+  return async (repoPath: string): Promise<T> => {
+    const mark = await markOf(repoPath)
     const found = known.get(repoPath)
-    if (found && Date.now() < found.until) return found.answer
+    if (found?.mark === mark) return found.answer
     const answer = ask(repoPath)
-    known.set(repoPath, { answer, until: Date.now() + HOUR_MS })
+    known.set(repoPath, { mark, answer })
     answer.catch(() => known.delete(repoPath))
     return answer
   }
