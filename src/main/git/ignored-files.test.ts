@@ -31,11 +31,12 @@ test('of the ignored files, those are named that nothing brings back', async () 
 test('what a command makes again was not placed by hand', async () => {
   write(it.repo, {
     '.git/info/exclude':
-      '.env*\n*.pem\n*.pyc\nmine/\ncache/\ndist/\n.idea/\n.vantrel/\n.claude/\nnode_modules/',
+      '.env*\n*.pem\n*.pyc\nmine/\ncache/\ndist/\n.idea/\n.vantrel/\n.claude/\nnode_modules/\n.*cache',
     'cache/CACHEDIR.TAG': '',
     'mine/pyvenv.cfg': '',
     ...{ 'web/dist/a.js': '', 'web/node_modules/a/.env': '', '.idea/a.xml': '', '.vantrel/a': '' },
     ...{ 'py/a.py': '', 'py/__pycache__/a.pyc': '', 'py/b.pyc': '' },
+    ...{ '.parcel-cache/a': '', 'py/.phpunit.result.cache': '' },
   })
   expect(await placedByHand(defaultRunner, it.repo)).toEqual([])
   write(it.repo, { '.env': 'A=1', '証明書/社内.pem': '', 'py/.env.local': '' })

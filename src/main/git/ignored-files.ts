@@ -18,11 +18,30 @@ const MARKS = ['CACHEDIR.TAG', 'pyvenv.cfg']
 
 /** What a build, a test or an editor makes again. It may hold work: a removal tells of it all the same. */
 const BUILT = new Set([
-  ...['dist', 'build', 'out', 'bin', 'obj', 'coverage', 'htmlcov', 'tmp', 'log', 'logs', '.cache'],
+  ...['dist', 'build', 'out', 'bin', 'obj', 'coverage', 'htmlcov', 'tmp', 'log', 'logs'],
   ...['.next', '.nuxt', '.output', '.svelte-kit', '.turbo', '.tox', '.nox', '.eggs', 'DerivedData'],
-  ...['.idea', '.vscode', '.terraform', 'next-env.d.ts'],
+  ...[
+    '.angular',
+    '.astro',
+    '.docusaurus',
+    '.expo',
+    '.vite',
+    'storybook-static',
+    '.build',
+    '_build',
+  ],
+  ...['test-results', 'playwright-report', '.nyc_output', '.hypothesis', '.ipynb_checkpoints'],
+  ...[
+    '.idea',
+    '.vscode',
+    'xcuserdata',
+    '.dart_tool',
+    '.terraform',
+    'next-env.d.ts',
+    'coverage.xml',
+  ],
 ])
-const BUILT_FILE = /\.(?:pyc|class|o|log|pid|swp|tsbuildinfo|eslintcache|coverage|egg-info)$/
+const BUILT_FILE = /(?:\.(?:pyc|class|o|log|pid|swp|tsbuildinfo|coverage|egg-info)|cache)$/
 
 /** What the application itself puts into a worktree. */
 const OURS = /^\.(?:vantrel|quorl)(?:-worktrees)?\//
@@ -33,9 +52,10 @@ const CLAUDES = /^\.claude\/(?:worktrees\/|settings\.local\.json$)/
 /** What git ignores in a clone or a worktree and no command makes again; nothing if git can't tell. */
 export async function placedByHand(run: GitRunner, folder: string): Promise<string[]> {
   const ignored = (await ignoredIn(run, folder)) ?? []
+  const comesBack = returningIn(folder)
   return ignored.filter(path => {
     const isBuilt = namesIn(path).some(name => BUILT.has(name) || BUILT_FILE.test(name))
-    return !isBuilt && !CLAUDES.test(path) && !comesBack(folder, path)
+    return !isBuilt && !CLAUDES.test(path) && !comesBack(path)
   })
 }
 
@@ -52,8 +72,9 @@ export async function ignoredFiles(
   const ignored = await ignoredIn(run, worktreePath)
   if (ignored === null) return null
   const own: string[] = []
+  const comesBack = returningIn(worktreePath)
   for (const path of ignored) {
-    if (comesBack(worktreePath, path)) continue
+    if (comesBack(path)) continue
     const isCopy =
       copied.some(place => within(path, place) || within(place, path)) &&
       (await isSame(join(repoPath, path), join(worktreePath, path)))
@@ -62,16 +83,24 @@ export async function ignoredFiles(
   return [...own.filter(path => !path.endsWith('/')), ...own.filter(path => path.endsWith('/'))]
 }
 
-function comesBack(folder: string, path: string): boolean {
-  const names = namesIn(path)
-  const isCache = (_: string, at: number) =>
-    MARKS.some(mark => existsSync(join(folder, ...names.slice(0, at + 1), mark)))
-  return (
-    OURS.test(path) ||
-    FILLED.has(names.at(-1) ?? '') ||
-    names.some(name => INSTALLED.has(name)) ||
-    names.some(isCache)
-  )
+/** Tells of each path whether something brings it back. Thousands may lie in one folder. */
+function returningIn(folder: string): (path: string) => boolean {
+  const marked = new Map<string, boolean>()
+  const isCache = (place: string) => {
+    const found = marked.get(place) ?? MARKS.some(mark => existsSync(join(folder, place, mark)))
+    marked.set(place, found)
+    return found
+  }
+  return path => {
+    const names = namesIn(path)
+    const folders = path.endsWith('/') ? names : names.slice(0, -1)
+    return (
+      OURS.test(path) ||
+      FILLED.has(names.at(-1) ?? '') ||
+      names.some(name => INSTALLED.has(name)) ||
+      folders.some((_, at) => isCache(folders.slice(0, at + 1).join('/')))
+    )
+  }
 }
 
 function namesIn(path: string): string[] {

@@ -144,15 +144,14 @@ ${last20}
     expect([book.isRunning('s1'), book.abort('s1'), its.pushed]).toEqual([false, false, []])
   })
 
-  test.each([
-    ['without a setup', {}, ['.env', 'certs/']],
-    ['after commands that made some of it', { commands: ['cp .env.example .env'] }, ['certs/']],
-  ])('tells what only the main clone has, %s', async (_, setup, missing) => {
-    write(clone.repo, { '.env': 'KEY=1', 'certs/ca': 'ca', '.env.example': 'KEY=' })
-    write(worktree, { '.env.example': 'KEY=' })
-    await start(setup)
-    const text = t.session.repoSetup.notHere(missing, 0)
-    await eventually(async () => expect((await notices()).at(-1)).toBe(text))
+  test('tells what only the main clone has, until there is a setup', async () => {
+    write(clone.repo, { '.env': 'KEY=1', 'certs/ca': 'ca', 'a/b/__pycache__/c.pyc': '' })
+    await start({ commands: ['true'] })
+    await settled()
+    const told = t.session.repoSetup.notHere(['.env', 'certs/'], 0)
+    expect(await notices()).not.toContain(told)
+    await start({})
+    await eventually(async () => expect((await notices()).at(-1)).toBe(told))
   })
 
   test('shows the latest line at most once a second', async () => {

@@ -105,14 +105,12 @@ export class RepoSetupBook {
     const setup = this.settingsFor(repoPath)
     // Started again while its worktree is being prepared: that run is the one to wait for.
     if (worktreePath === null || this.isRunning(id)) return
-    const tellMissing = () => this.tellMissing(session, worktreePath)
-    if (isEmptyRepoSetup(setup)) return void tellMissing()
+    // Whoever has saved a setup has chosen, and knows the way to it.
+    if (isEmptyRepoSetup(setup)) return void this.tellMissing(session, worktreePath)
     const running: RunningSetup = { controller: new AbortController(), waiters: [] }
     this.running.set(id, running)
     session.card.settingUp = true
     this.registry.refresh(session)
-    // Who lists files has chosen. A command may have made what is missing now.
-    if (setup.files.length === 0) running.waiters.push(tellMissing)
     void this.run(session, setup, worktreePath, running)
   }
 
