@@ -1,4 +1,4 @@
-import { constants, copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { constants, copyFile, mkdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { dirname, isAbsolute, join, normalize } from 'node:path'
 import { baseName, imageMime, isPassing } from '../../shared/attachments'
 import { t } from '../../shared/i18n'
@@ -24,19 +24,24 @@ export class AttachmentStore {
     return this.write(sessionId, '.png', path => writeFile(path, bytes))
   }
 
-  /** The same for a file that will soon be gone from where it lies. Others aren't copied. */
+  /**
+   * The same for a file that will soon be gone from where it lies. Others aren't copied, nor are
+   * folders: whoever drops one works in it.
+   */
   async keep(sessionId: string, path: string): Promise<string | null> {
     const from = normalize(path)
-    if (!isPassing(from)) return null
-    return this.write(sessionId, `/${baseName(from)}`, async to =>
-      copyFile(await givenFile(from, { limit: MAX_KEPT_BYTES }), to, constants.COPYFILE_FICLONE),
-    )
+    if (!isPassing(from) || (await stat(from).catch(() => null))?.isDirectory()) return null
+    const name = baseName(from)
+    const fill = async (to: string) =>
+      copyFile(await givenFile(from, { limit: MAX_KEPT_BYTES }), to, constants.COPYFILE_FICLONE)
+    return this.write(sessionId, `/${name}`, fill, why => t.session.keepFailed(name, why))
   }
 
   private async write(
     sessionId: string,
     ending: string,
     fill: (path: string) => Promise<void>,
+    failed = t.session.attachmentFailed,
   ): Promise<string | null> {
     // The id comes from the page and becomes part of a path.
     if (!/^[A-Za-z0-9_-]+$/.test(sessionId)) return null
@@ -48,7 +53,7 @@ export class AttachmentStore {
       await fill(path)
       return path
     } catch (error) {
-      toasts.show(t.session.attachmentFailed(messageOf(error)), error)
+      toasts.show(failed(messageOf(error)), error)
       return null
     }
   }

@@ -20,26 +20,10 @@ const MARKS = ['CACHEDIR.TAG', 'pyvenv.cfg']
 const BUILT = new Set([
   ...['dist', 'build', 'out', 'bin', 'obj', 'coverage', 'htmlcov', 'tmp', 'log', 'logs'],
   ...['.next', '.nuxt', '.output', '.svelte-kit', '.turbo', '.tox', '.nox', '.eggs', 'DerivedData'],
-  ...[
-    '.angular',
-    '.astro',
-    '.docusaurus',
-    '.expo',
-    '.vite',
-    'storybook-static',
-    '.build',
-    '_build',
-  ],
+  ...['.angular', '.astro', '.docusaurus', '.expo', '.vite', '.build', '_build', '.dart_tool'],
   ...['test-results', 'playwright-report', '.nyc_output', '.hypothesis', '.ipynb_checkpoints'],
-  ...[
-    '.idea',
-    '.vscode',
-    'xcuserdata',
-    '.dart_tool',
-    '.terraform',
-    'next-env.d.ts',
-    'coverage.xml',
-  ],
+  ...['storybook-static', 'coverage.xml', 'next-env.d.ts', '.terraform'],
+  ...['.idea', '.vscode', 'xcuserdata'],
 ])
 const BUILT_FILE = /(?:\.(?:pyc|class|o|log|pid|swp|tsbuildinfo|coverage|egg-info)|cache)$/
 

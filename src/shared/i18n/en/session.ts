@@ -50,6 +50,8 @@ export const session: Dictionary['session'] = {
   recordFailed:
     'Could not write one entry to the conversation record. This line will not be kept in the history',
   attachmentFailed: reason => `Could not save a copy of the pasted image (${reason})`,
+  keepFailed: (name, reason) =>
+    `Could not keep a copy of ${name}, which may soon be deleted where it is (${reason})`,
   reposTruncated:
     'Stopped scanning partway because the search area was large. If what you want is missing, type its absolute path above',
   teamUnavailable:

@@ -50,6 +50,8 @@ export const session = {
   logUnreadable: (reason: string) => `会話の記録を読めませんでした（${reason}）`,
   recordFailed: '会話の記録に1件書けませんでした。この行は履歴に残りません',
   attachmentFailed: (reason: string) => `貼った画像の写しを保存できませんでした（${reason}）`,
+  keepFailed: (name: string, reason: string) =>
+    `${name} の写しを残せませんでした。元の場所からはまもなく消えるかもしれません（${reason}）`,
   reposTruncated:
     '探す範囲が大きかったため途中で打ち切りました。目当てのものが無ければ上の欄に絶対パスを入れてください',
   teamUnavailable:
