@@ -36,7 +36,11 @@ export function FactsLine({ card, controls, repoHead, doing }: FactsLineProps) {
           {doing}
         </span>
       )}
-      {runner !== null && <span data-runner={runner}>{runner}</span>}
+      {runner !== null && (
+        <span className="clip" title={runner} data-runner={runner}>
+          {runner}
+        </span>
+      )}
       {!isPending && card.accountLabel && (
         <span
           className="clip"
