@@ -1,5 +1,6 @@
 import './new-session.css'
 import { type KeyboardEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
+import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
 import { type RepoEntry, repoLabel } from '../../shared/repos'
 import type { ActionResult } from '../../shared/result'
@@ -161,7 +162,8 @@ export function RepoPicker(props: RepoPickerProps) {
           )}
           {error && (
             <p className="failure" role="alert" data-picker-error="">
-              {error}{' '}
+              {error}
+              {error.includes('\n') ? '\n' : ' '}
               {blocked && repo && (
                 <button
                   type="button"
@@ -169,7 +171,11 @@ export function RepoPicker(props: RepoPickerProps) {
                   data-picker-settings=""
                   onClick={() => {
                     onClose()
-                    openRepoPage({ repo: repoLabel(repo.path), repoPath: repo.path }, 'account')
+                    // Whoever isn't logged in to their own `claude` needs no other account.
+                    if (blocked === DEFAULT_ACCOUNT_ID) {
+                      dispatch({ type: 'appSettings', page: 'accounts' })
+                    } else
+                      openRepoPage({ repo: repoLabel(repo.path), repoPath: repo.path }, 'account')
                   }}
                 >
                   {texts.openAccountSettings}

@@ -302,6 +302,17 @@ test('only a refusing account offers its settings', async () => {
   expect(await page.locator('[data-picker-error]').count()).toBe(0)
 })
 
+test('without a login of their own, users are led to where they log in', async () => {
+  await page.evaluate(() => {
+    const refusal = { ok: false, reason: 'Not logged in', blockedAccountId: 'default' } as const
+    window.fake.answer({ launch: refusal })
+  })
+  await choose('shop')
+  await press('Meta+Enter')
+  await page.click('[data-picker-settings]')
+  await page.getByRole('button', { name: 'Add with login' }).waitFor()
+})
+
 test('a notification closes the dialog for good; how its launch went is still said', async () => {
   await hold('launch')
   await choose('shop')
