@@ -73,6 +73,17 @@ test.each<[string, Partial<CardData>, string, string]>([
     'Stopped by a connection error',
   ],
   [
+    'a reply that broke off beside a server',
+    {
+      ...task('local_bash'),
+      activity: 'npm run dev',
+      stopReason: { kind: 'api_error' },
+      unseenTurns: 1,
+    },
+    'yours you stopped',
+    'Stopped by a connection error',
+  ],
+  [
     'red, and a reply',
     { ...ci('red'), unseenTurns: 1 },
     'yours you stopped',

@@ -74,8 +74,7 @@ function callOf(card: CardData): Call {
   // A team goes on when its manager has heard from the user, whatever it said.
   if (card.teamRole === 'manager') return 'answer'
   if (card.state === 'waiting_permission' || isAsked(card)) return 'answer'
-  const isPaused = card.state === 'waiting_input' && card.autopilot?.phase === 'paused'
-  return isPaused || hasStopped(card) ? 'stopped' : 'news'
+  return stopLine(card) === null ? 'news' : 'stopped'
 }
 
 function hasStopped({ removeFailure, stopReason, ci }: CardData): boolean {
@@ -93,7 +92,17 @@ export function rowTitle(card: CardData): string {
 
 /** The one line under a row's title. */
 export function rowLine(card: CardData): string {
-  return newsLine(card) ?? workLine(card)
+  // Before what still runs beside it, such as a server.
+  const stopped = placeOf(card).mark.call === 'stopped' ? stopLine(card) : null
+  return stopped ?? newsLine(card) ?? workLine(card)
+}
+
+/** Why a session that calls doesn't go on, though it has asked nothing. */
+function stopLine({ removeFailure, ci, stopReason, autopilot }: CardData): string | null {
+  if (removeFailure) return removeFailure
+  if (ci?.verdict === 'red') return ciRedText(ci)
+  if (stopReason) return t.nextSessions.line.stopped[stopReason.kind]
+  return autopilot?.phase === 'paused' ? runPhaseText(autopilot.phase) : null
 }
 
 function newsLine(card: CardData): string | null {
