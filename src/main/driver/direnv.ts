@@ -6,7 +6,7 @@ import { asRecord, parseJson } from '../../shared/read'
 import { repoLabel } from '../../shared/repos'
 import type { OutputRead } from '../programs/read-output'
 import { toasts } from '../shell/toast-bus'
-import { allowAsInClone, envrcIn, exportJson } from './direnv-program'
+import { allowAsInClone, clearHalfMade, envrcIn, exportJson } from './direnv-program'
 import type { Variables } from './types'
 
 const DIRENV_TIMEOUT_MS = 30_000
@@ -48,6 +48,17 @@ export function createDirenv({
   // Every start reads the files again; what fails each time is said once.
   const told = new Map<string, Set<OutputRead['end']>>()
   const toldOfWorktrees = new Set<string>()
+  const reading = new Map<string, Promise<OutputRead>>()
+  /** Two at once would make the same virtual environment. */
+  const readIn = (worktreePath: string, given: Read) => {
+    const running =
+      reading.get(worktreePath) ??
+      clearHalfMade(worktreePath)
+        .then(() => run(worktreePath, TIMES_LONGER * timeoutMs, given))
+        .finally(() => reading.delete(worktreePath))
+    reading.set(worktreePath, running)
+    return running
+  }
   const direnv: Direnv = {
     async envFor(repoPath) {
       const { end, stdout } = await run(repoPath, timeoutMs)
@@ -74,7 +85,7 @@ export function createDirenv({
       // By this name `direnv` knows the clone, whichever link leads there.
       const cloneFolder = await realpath(repoPath).catch(() => repoPath)
       const given = await usedOf(clone ?? {}, cloneFolder, worktreePath)
-      const { end, stdout } = await run(worktreePath, TIMES_LONGER * timeoutMs, given)
+      const { end, stdout } = await readIn(worktreePath, given)
       if (end === 'done') {
         toldOfWorktrees.delete(repoPath)
         // A session would commit the virtual environment where the repository doesn't ignore it.
