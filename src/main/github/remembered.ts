@@ -3,12 +3,12 @@
  * answers something else than before. A failure isn't remembered.
  */
 export function remembered<T>(
-  markOf: (repoPath: string) => number | Promise<number>,
+  markOf: (repoPath: string) => number,
   ask: (repoPath: string) => Promise<T>,
 ) {
   const known = new Map<string, { mark: number; answer: Promise<T> }>()
-  return async (repoPath: string): Promise<T> => {
-    const mark = await markOf(repoPath)
+  return (repoPath: string): Promise<T> => {
+    const mark = markOf(repoPath)
     const found = known.get(repoPath)
     if (found?.mark === mark) return found.answer
     const answer = ask(repoPath)
