@@ -1,3 +1,6 @@
+import { statSync } from 'node:fs'
+import { join } from 'node:path'
+
 /**
  * Asks for something of a repository that hardly ever changes, however many want it: again when `markOf`
  * answers something else than before. A failure isn't remembered.
@@ -17,3 +20,14 @@ export function remembered<T>(
     return answer
   }
 }
+
+/** When the clone was last given other remotes, or another one of them for `gh`. */
+export function remotesOf(repoPath: string): number {
+  try {
+    return statSync(join(repoPath, '.git', 'config')).mtimeMs
+  } catch {
+    return 0
+  }
+}
+
+export const thisHour = () => Math.floor(Date.now() / 3_600_000)
