@@ -409,7 +409,8 @@ test.each(Object.entries(CASES))('%s', async (_, { before, turn, meanwhile, beca
   await pass(1)
   await meanwhile?.(road)
   hub.check = 'success'
-  await pass(2)
+  // After hours of waiting, a look comes every five minutes.
+  await pass(6)
   // What it is told to mend, it does.
   while (road.run?.phase === 'working') {
     Object.assign(hub, { head: hub.head + 1, newer: Math.max(0, hub.newer - 1) })
