@@ -392,6 +392,7 @@ const CASES: Record<string, Case> = {
       const body = t.autopilot.notice.waiting(7, t.autopilot.notCompared)
       expect(road.notices).toMatchObject([{ body }])
       road.hub.mergeable = 'MERGEABLE'
+      await road.pass(5)
     },
     became: 'merged',
   },
