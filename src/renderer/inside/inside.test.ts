@@ -132,9 +132,17 @@ test('of several cards out of sight, the question is named first, and each one l
   const line = page.locator('[data-your-turn]')
   await line.waitFor()
   const choices = ['Today', 'Later'].map(label => ({ label, description: '' }))
-  const asked = request('q1', { questions: [{ question: 'When?', options: choices }] })
+  const ask = (question: string) =>
+    request(question, { questions: [{ question, options: choices }] })
   const long = said('One more table of prices\n\n'.repeat(30))
-  const events = [draft('d2', 'Re: Sunday, in new words'), long, asked, long]
+  const events = [
+    draft('d2', 'Re: Sunday, in new words'),
+    long,
+    ask('When?'),
+    long,
+    ask('Who?'),
+    long,
+  ]
   await page.evaluate(
     all =>
       all.forEach((event, at) => {
@@ -142,8 +150,9 @@ test('of several cards out of sight, the question is named first, and each one l
       }),
     [...events, { ...draft('d3', 'Invoice'), to: 'tax@example.com' }, long],
   )
-  for (const name of ['When?', 'Re: Sunday, in new words', 'Invoice', 'When?']) {
+  for (const name of ['When?', 'Who?', 'Re: Sunday, in new words', 'Invoice', 'When?']) {
     await line.getByText(name).click()
+    if (name.endsWith('?')) await page.locator('[data-chat]:focus', { hasText: name }).waitFor()
   }
 })
 

@@ -42,7 +42,9 @@ export function YourTurn({ card, page, look }: YourTurnProps) {
     letGo()
     readAt(memory, at, items.length)
     controls.selectTab('chat')
-    if (item.kind === 'question') focusQuestion()
+    // In another tab there is none yet, and the first one takes the hands as it comes.
+    const row = document.querySelector(rowOf(item.id))
+    if (row) focusQuestion(row)
   }
   return (
     <button
@@ -89,6 +91,8 @@ function nameOf(item: ChatItem): string {
   }
 }
 
+const rowOf = (id: string) => `[data-vrow="${CSS.escape(id)}"]`
+
 /** So much of a card has to be seen: less of it lies where the text fades. */
 const SEEN_PX = 24
 
@@ -116,7 +120,7 @@ function useUnseenRows(ids: string[]): ReadonlySet<string> {
       })
     const observer = new IntersectionObserver(follow, { root, rootMargin: `-${SEEN_PX}px 0px` })
     for (const id of key.split(' ')) {
-      const row = root.querySelector(`[data-vrow="${CSS.escape(id)}"]`)
+      const row = root.querySelector(rowOf(id))
       if (row) observer.observe(row)
     }
     return () => observer.disconnect()

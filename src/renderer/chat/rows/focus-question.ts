@@ -7,8 +7,8 @@ const OPEN = '[data-chat="question"]:not(.settled)'
  * The next Tab is on the first choice. None has the focus at once: the Enter that opened the session
  * would be an answer.
  */
-export function focusQuestion(): HTMLElement | null {
-  const question = document.querySelector<HTMLElement>(OPEN)
+export function focusQuestion(within: ParentNode = document): HTMLElement | null {
+  const question = within.querySelector<HTMLElement>(OPEN)
   if (!question?.contains(document.activeElement)) question?.focus({ preventScroll: true })
   return question
 }
