@@ -163,6 +163,22 @@ test('what the user wrote for a session that then could not start is kept', asyn
   expect(branchesOf(world.repo)).toEqual(['main'])
 })
 
+test('what the user was still writing for such a session is kept, too', async () => {
+  const world = testWorld()
+  const { hub } = await world.open()
+  const held = heldCreate(hub.deps.worktrees)
+  await hub.launching.launchSession({ repoPath: world.repo, background: true })
+  await until(held.reached)
+  const [session] = hub.registry.all()
+  const { id } = session!.record
+  const unsent = { text: 'Begin with', chips: [], shell: false, paths: [], handoff: '' }
+  hub.unsent.save(id, unsent)
+  vi.spyOn(hub.deps.github, 'envFor').mockResolvedValue({ ok: false, reason: 'Log in' })
+  held.goOn()
+  await until(() => session!.card.state === 'pending')
+  expect(await hub.unsent.get(id)).toEqual(unsent)
+})
+
 test('a start that fails after it was saved takes its worktree back, not the notes of a box', async () => {
   const world = testWorld()
   const toasts = collectToasts()

@@ -73,7 +73,7 @@ export class Launching {
 
   /**
    * For a session that nobody knows yet: a failed start leaves nothing of it, unless the user has
-   * written something for it meanwhile. Never rejects.
+   * written something for it meanwhile, or is writing it. Never rejects.
    */
   async startOrForget(session: SessionRuntime): Promise<LaunchResult> {
     const { id, name } = session.record
@@ -81,9 +81,10 @@ export class Launching {
       await this.startFresh(session)
       return { ok: true, sessionId: id }
     } catch (error) {
+      const isWrittenTo = session.record.pending.length > 0 || (await this.hub.unsent.get(id))
       if (!session.disposed) {
         toasts.show(t.session.launchFailed(name, messageOf(error)), error)
-        if (session.record.pending.length > 0) await this.keepAsBox(session, messageOf(error))
+        if (isWrittenTo) await this.keepAsBox(session, messageOf(error))
         else await this.forget(session)
       }
       return { ok: false, reason: messageOf(error) }
