@@ -85,7 +85,7 @@ export async function boot(start: StartUp): Promise<void> {
   const window = createMainWindow(frame, { stayBehind })
   const loginShell = new LoginShell({ first: frame.packaged })
   // Whoever starts the application from a terminal brings its variables along.
-  if (frame.packaged) await loginShell.askAtStart()
+  if (frame.packaged) await loginShell.askBriefly()
   // A former version's folder, which nothing writes any more.
   await rm(join(stateDir, 'catchup'), { recursive: true, force: true }).catch(() => {})
 

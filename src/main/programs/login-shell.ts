@@ -11,8 +11,7 @@ const SCRIPT = `printf %s "${MARK}"; /usr/bin/env -0 || /usr/bin/env; printf %s 
 /** Start-up files that load much take seconds, and some of them hang. */
 const TIMEOUT_MS = 20_000
 const MAX_BYTES = 4 * 1_048_576
-/** The start goes on without an answer after this. */
-const START_WAIT_MS = 3000
+const BRIEFLY_MS = 3000
 
 /** What a shell says of itself, and what the application read for itself when it started. */
 const NOT_TAKEN = /^(?:_|SHLVL|PWD|OLDPWD|TERM|(?:VANTREL|QUORL)_.*)$/
@@ -55,21 +54,19 @@ export class LoginShell {
     this.env = options.env ?? process.env
   }
 
-  /** For a start that can't wait for ever. What is answered later is taken over all the same. */
-  async askAtStart(): Promise<void> {
-    await Promise.race([this.ask(), pause(START_WAIT_MS, undefined, { ref: false })])
+  /** For whoever can't wait for ever. What is answered later is taken over all the same. */
+  async askBriefly(): Promise<void> {
+    await Promise.race([this.ask(), pause(BRIEFLY_MS, undefined, { ref: false })])
   }
 
   /**
-   * Asks the shell before one of the programs is said to be missing; nobody waits twice for one that
-   * hangs. Answers whether all are there, and never rejects.
+   * Asks the shell before one of the programs is said to be missing; nobody waits long again for one
+   * that hung, and may only have been slow. Answers whether all are there, and never rejects.
    */
   async seek(...programs: string[]): Promise<boolean> {
     const isThere = (name: string) => findProgram(name, this.env.PATH ?? '') !== null
     if (programs.every(isThere)) return true
-    const { hangs } = this
-    const answered = this.ask()
-    if (!hangs) await answered
+    await (this.hangs ? this.askBriefly() : this.ask())
     return programs.every(isThere)
   }
 
