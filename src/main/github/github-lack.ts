@@ -1,3 +1,4 @@
+import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import type { LoginShell } from '../programs/login-shell'
 import type { GhClient } from './gh-client'
@@ -13,8 +14,8 @@ interface Deps {
 export async function githubLack(repoPath: string, { gh, loginShell }: Deps) {
   if (!(await loginShell.seek('gh'))) return ghIsMissing()
   try {
-    await gh.defaultBranch(repoPath)
-    return null
+    const branch = await gh.defaultBranch(repoPath)
+    return branch === null ? t.accounts.github.nothingPushed('git push -u origin HEAD') : null
   } catch (error) {
     // It is no fault of theirs, and over before the work is done.
     return isLostWay(error) ? null : messageOf(error)

@@ -68,6 +68,8 @@ export const accounts: Dictionary['accounts'] = {
     loggedOut: command => `gh is not logged in to GitHub. Log in from a terminal:\n${command}`,
     noRemote: command =>
       `This repository is not on GitHub yet. Put it there from a terminal, in its folder:\n${command}`,
+    nothingPushed: command =>
+      `This repository has no branch on GitHub yet. Push one from a terminal, in its folder:\n${command}`,
     startFailed: reason => `Could not start gh (${reason})`,
     noLogin: 'Could not determine the logged-in gh user',
   },

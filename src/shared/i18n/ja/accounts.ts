@@ -72,6 +72,8 @@ export const accounts = {
       `gh が GitHub にログインしていません。ターミナルでログインしてください：\n${command}`,
     noRemote: (command: string) =>
       `このリポジトリはまだ GitHub にありません。そのフォルダで、ターミナルから置いてください：\n${command}`,
+    nothingPushed: (command: string) =>
+      `このリポジトリのブランチは、まだ GitHub にありません。そのフォルダで、ターミナルから push してください：\n${command}`,
     startFailed: (reason: string) => `gh を起動できませんでした（${reason}）`,
     noLogin: 'ログインした gh のユーザーを特定できませんでした',
   },
