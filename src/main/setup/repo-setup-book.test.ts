@@ -66,7 +66,16 @@ describe('a setup', () => {
     })
     symlinkSync('nowhere', join(clone.repo, 'certs/a/a link to nothing'))
     const session = await start({
-      files: [`${clone.repo}/.env`, './a.txt', 'src', 'new', '../secret', '.env.local', 'certs'],
+      files: [
+        `${clone.repo}/.env`,
+        './a.txt',
+        'src',
+        'new',
+        '../secret',
+        '.env.local',
+        'evn',
+        'certs',
+      ],
       commands: ['cat .env && seq 100 >&2 && exit 2', 'false', 'cp .env made'],
     })
     expect(book.isRunning('s1')).toBe(true)
@@ -85,6 +94,7 @@ describe('a setup', () => {
 - Did not carry new because git can see it (add it to .gitignore)
 - Did not carry ../secret because it points outside the working directory
 - Could not copy .env.local because it is not in the main clone
+- Could not copy evn because it is not in the main clone
 - Copied certs
 - \`cat .env && seq 100 >&2 && exit 2\` failed (100)
 
@@ -98,7 +108,7 @@ ${last20}
     expect(readFileSync(join(worktree, 'made'), 'utf8')).toBe('KEY=1\n')
     expect(readFileSync(join(worktree, 'certs/a/b.pem'), 'utf8')).toBe('pem\n')
     expect(readFileSync(join(worktree, 'a.txt'), 'utf8')).toBe('one\n')
-    const steps = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10].map(index => [true, index])
+    const steps = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11].map(index => [true, index])
     expect(shown()).toEqual([[true, null], ...steps, [false, null]])
   })
 

@@ -227,9 +227,9 @@ export class RepoSetupBook {
     if (signal.aborted) return { kind: 'skippedFile', path }
     // The stored list can be edited by hand.
     if (!insideRepo(path)) return { kind: 'rejected', path }
-    const { ignored, tracked, error } = await this.host.ignored(repoPath, worktreePath, path)
+    const { ignored, found, error } = await this.host.ignored(repoPath, worktreePath, path)
     if (error !== undefined) return { kind: 'copyFailed', path, reason: error }
-    if (tracked) return { kind: tracked, path }
+    if (found) return { kind: found, path }
     // The session would commit a file that git sees, with the secrets in it.
     if (!ignored) return { kind: 'tracked', path }
     try {

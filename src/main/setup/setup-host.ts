@@ -10,8 +10,8 @@ import { runCommand, type SetupExecResult } from './run-command'
 
 export interface IgnoreVerdict {
   ignored: boolean
-  /** Git brings the file, or some of what is in the folder, by itself. */
-  tracked?: 'inGit' | 'partlyInGit'
+  /** Git brings the file, or some of what is in the folder, by itself; or there is nothing at all. */
+  found?: 'inGit' | 'partlyInGit' | 'missing'
   error?: string
 }
 
@@ -40,7 +40,7 @@ export const defaultHost: RepoSetupHost = {
   async ignored(repoPath, worktreePath, relPath) {
     const { code, cut, stderr } = await checkIgnore(repoPath, relPath)
     // A run that was ended at its limit has this code, too.
-    if (code === 1 && !cut) return { ignored: false, tracked: await trackedAs(repoPath, relPath) }
+    if (code === 1 && !cut) return { ignored: false, found: await foundAs(repoPath, relPath) }
     if (code !== 0) {
       const error = stderr.trim() || t.session.repoSetup.checkIgnoreFailed(code)
       return { ignored: false, error }
@@ -55,10 +55,10 @@ export const defaultHost: RepoSetupHost = {
   copy: copyPath,
 }
 
-async function trackedAs(repoPath: string, relPath: string): Promise<IgnoreVerdict['tracked']> {
+async function foundAs(repoPath: string, relPath: string): Promise<IgnoreVerdict['found']> {
   const { stdout } = await runGit(['ls-files', '-z', '--', `:(literal)${relPath}`], repoPath)
   const [first = ''] = stdout.split('\0')
-  if (first === '') return undefined
+  if (first === '') return existsSync(join(repoPath, relPath)) ? undefined : 'missing'
   return first === normalize(relPath) ? 'inGit' : 'partlyInGit'
 }
 
