@@ -392,7 +392,6 @@ const CASES: Record<string, Case> = {
       const body = t.autopilot.notice.waiting(7, t.autopilot.notCompared)
       expect(road.notices).toMatchObject([{ body }])
       road.hub.mergeable = 'MERGEABLE'
-      await road.pass(5)
     },
     became: 'merged',
   },
