@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { t } from '../../shared/i18n'
+import { SYSTEM } from '../platform'
 import { type AppPage, type RepoPage, repoPageOf, type SettingsPage } from '../store/settings-pages'
 
 /** What a page is called, and the sentence that says where it counts and from when on. */
@@ -8,7 +9,8 @@ export function textsOf(page: SettingsPage): { title: string; note: ReactNode } 
   const repoPage = repoPageOf(page)
   if (repoPage) return repoTextsOf(repoPage)
   const appPage = page as AppPage
-  return { title: pages[appPage], note: pageNotes[appPage] }
+  const note = appPage === 'setup' ? t.setup.scope[SYSTEM] : pageNotes[appPage]
+  return { title: pages[appPage], note }
 }
 
 function repoTextsOf(page: RepoPage): { title: string; note: ReactNode } {

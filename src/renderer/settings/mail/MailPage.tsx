@@ -3,12 +3,10 @@ import { useRef } from 'react'
 import { t } from '../../../shared/i18n'
 import { useKeptHands } from '../../keys/use-kept-hands'
 import { Spinner } from '../../motion/marks'
+import { SYSTEM } from '../../platform'
 import { AddMailAccount } from './AddMailAccount'
 import { MailAccountRow } from './MailAccountRow'
 import { type MailAccountsControl, useMailAccounts } from './use-mail-accounts'
-
-/** Elsewhere the key to the accounts lies beside them, and each session runs as the same user. */
-const HAS_KEYCHAIN = navigator.platform.startsWith('Mac')
 
 /** The Gmail accounts that sessions may use, and how to add one. */
 export function MailPage() {
@@ -17,10 +15,13 @@ export function MailPage() {
   const texts = t.mail.page
   const page = useRef<HTMLDivElement>(null)
   useKeptHands(page)
+  // Only a Mac has a keychain. Elsewhere the key to the accounts lies beside them, and each session
+  // runs as the same user.
+  const isGuarded = SYSTEM === 'mac'
   return (
     <div className="mail-page" ref={page} tabIndex={-1} data-mail-page="">
       <p>{texts.how}</p>
-      {!HAS_KEYCHAIN && <p className="tone-waiting">{texts.unguarded}</p>}
+      {!isGuarded && <p className="tone-waiting">{texts.unguarded}</p>}
       {notice && <Notice {...notice} mail={mail} />}
       <section>
         <h4>{texts.accounts}</h4>

@@ -13,6 +13,7 @@ import {
 import type { SetupStatus } from '../../../shared/shell/setup-status'
 import { isComposing } from '../../keys/is-composing'
 import { Spinner } from '../../motion/marks'
+import { SYSTEM } from '../../platform'
 import { useDispatch } from '../../store/use-store'
 import { SetupDetail } from './SetupDetail'
 import { SetupMark } from './SetupMark'
@@ -30,7 +31,7 @@ export function SetupPane() {
   if (status === null) {
     return (
       <p className="muted" role="status" data-setup="loading">
-        <Spinner /> {t.setup.probing}
+        <Spinner /> {t.setup.probing[SYSTEM]}
       </p>
     )
   }
@@ -109,7 +110,7 @@ function Headline({ items }: { items: SetupItem[] }) {
   }
   return (
     <p className="setup-headline" data-setup="summary">
-      {missing > 0 ? t.setup.optionalLeft(missing) : t.setup.allReady}
+      {missing > 0 ? t.setup.optionalLeft(missing) : t.setup.allReady[SYSTEM]}
     </p>
   )
 }

@@ -39,7 +39,6 @@ export const settings: Dictionary['settings'] = {
     instructions: 'Instructions Vantrel keeps for every session of this repository',
     general: 'Applies to Vantrel on this Mac',
     appearance: 'How Vantrel looks on this Mac. Switches the moment you choose',
-    setup: 'Checks whether this computer has what Vantrel needs',
     accounts:
       'Set up who runs claude. Repositories without a chosen account use the default. Changes apply to sessions started from now on',
   },

@@ -13,7 +13,11 @@ export const setup: Dictionary['setup'] = {
     unknown: 'Cannot check',
   },
   probeFailed: 'The check failed. Launch Vantrel from a terminal to see the reason in the console',
-  probing: 'Checking this computer',
+  scope: {
+    mac: 'Checks whether this Mac has what Vantrel needs',
+    elsewhere: 'Checks whether this computer has what Vantrel needs',
+  },
+  probing: { mac: 'Checking this Mac', elsewhere: 'Checking this computer' },
   listLabel: 'Setup items',
   requiredLeft: n => [
     '',
@@ -22,7 +26,7 @@ export const setup: Dictionary['setup'] = {
   ],
   optionalLeft: n =>
     `Everything required is in place. ${n === 1 ? '1 more item' : `${n} more items`} can be added`,
-  allReady: 'This computer is ready to use',
+  allReady: { mac: 'This Mac is ready to use', elsewhere: 'This computer is ready to use' },
   first: {
     title: 'Before your first session',
     note: 'Paste this into a terminal. Vantrel looks again when you come back',

@@ -36,7 +36,6 @@ export const settings = {
     instructions: 'このリポジトリの全セッションが読む、Vantrel が持つ指示です',
     general: 'この Mac の Vantrel 全体に効きます',
     appearance: 'この Mac の Vantrel の見た目です。選んだ瞬間に切り替わります',
-    setup: 'このコンピューターに Vantrel を使う準備が揃っているかを診ます',
     accounts:
       'claude を起こす相手を用意します。既定は、相手を選んでいないリポジトリが使います。変更は次に起こすセッションから効きます',
   },

@@ -11,11 +11,18 @@ export const setup = {
     unknown: '診られない',
   },
   probeFailed: '診断に失敗しました。ターミナルから起動すると理由が console に出ます',
-  probing: 'このコンピューターを診ています',
+  scope: {
+    mac: 'この Mac に Vantrel を使う準備が揃っているかを診ます',
+    elsewhere: 'このコンピューターに Vantrel を使う準備が揃っているかを診ます',
+  },
+  probing: { mac: 'この Mac を診ています', elsewhere: 'このコンピューターを診ています' },
   listLabel: '準備の項目',
   requiredLeft: (n: number) => ['必須があと ', `${n} 件`, '。揃えば動きます'],
   optionalLeft: (n: number) => `必須は揃っています。あと ${n} 件、入れられます`,
-  allReady: 'このコンピューターは使う準備ができています',
+  allReady: {
+    mac: 'この Mac は使う準備ができています',
+    elsewhere: 'このコンピューターは使う準備ができています',
+  },
   first: {
     title: '最初のセッションの前に',
     note: 'ターミナルに貼って実行してください。戻ってくると、Vantrel がもう一度確かめます',
