@@ -188,11 +188,11 @@ export class AccountBook {
     return { ...refuse(reason), accountId: account.id }
   }
 
-  /** Whether a start was refused for a login that is there by now. */
-  isOutdated(refusal: string, accountId: string | null): boolean {
+  /** Whether a line tells that a start was refused for a login that is there by now. */
+  isOutdated(line: string, accountId: string | null): boolean {
     const { notLoggedIn, ownNotLoggedIn, defaultNotLoggedIn } = t.accounts.ai
     const refusals = [notLoggedIn, ownNotLoggedIn, defaultNotLoggedIn]
-    return refusals.includes(refusal) && this.gate(this.byId(accountId)).ok
+    return refusals.some(each => line.includes(each)) && this.gate(this.byId(accountId)).ok
   }
 
   /** By the reading that is under way, if there is one. */

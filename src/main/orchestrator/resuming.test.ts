@@ -107,18 +107,22 @@ test('an account chosen while a session starts is the one it runs on', async () 
 
 test('a card says that a login is missing for as long as it is', async () => {
   const world = testWorld({ turns: [{ steps: [{ say: 'Hi' }] }] })
-  const { hub, launchAsleep } = await world.open()
+  const { hub, launch, launchAsleep } = await world.open()
   const { record, card } = await launchAsleep()
+  const box = await launch({ pending: true })
   const { accounts } = hub.deps
   world.its.claude({ auth: { loggedIn: false } })
   expect(await accounts.isReadyNow(null)).toBe(false)
   await hub.resuming.resumeSession(record.id)
+  await hub.pending.run(box.record.id)
   hub.publishCards()
-  expect(card.statusLine).toBe(t.accounts.ai.ownNotLoggedIn)
+  const line = t.accounts.ai.ownNotLoggedIn
+  expect(card.statusLine).toBe(line)
+  expect(box.card.statusLine).toBe(t.session.pending.startFailedLine(line))
   world.its.claude({})
   expect(await accounts.isReadyNow(null)).toBe(true)
   hub.publishCards()
-  expect(card.statusLine).toBe('')
+  expect([card.statusLine, box.card.statusLine]).toEqual(['', ''])
 })
 
 test('a turn is not given up for a start that would be refused', async () => {
