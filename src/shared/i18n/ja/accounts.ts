@@ -71,9 +71,9 @@ export const accounts = {
     loggedOut: (command: string) =>
       `gh が GitHub にログインしていません。ターミナルでログインしてください：\n${command}`,
     noRemote: (command: string) =>
-      `このリポジトリはまだ GitHub にありません。そのフォルダで、ターミナルから置いてください：\n${command}`,
+      `このリポジトリはまだ GitHub にありません。ターミナルを開き、リポジトリのフォルダで実行してください：\n${command}`,
     nothingPushed: (command: string) =>
-      `このリポジトリのブランチは、まだ GitHub にありません。そのフォルダで、ターミナルから push してください：\n${command}`,
+      `このリポジトリは、まだ GitHub に push されていません。ターミナルを開き、リポジトリのフォルダで実行してください：\n${command}`,
     startFailed: (reason: string) => `gh を起動できませんでした（${reason}）`,
     noLogin: 'ログインした gh のユーザーを特定できませんでした',
   },
