@@ -4,7 +4,6 @@ import { type RoomRepo, roomFilter, toRoomRepos } from '../../shared/rooms/sessi
 import { Mark } from '../icons/Mark'
 import { RepoName } from '../repo-name/RepoName'
 import { useDispatch, useStore } from '../store/use-store'
-import { glyphsOf } from './glyph-of'
 import { RepoGlyph } from './RepoGlyph'
 import { SideItem } from './SideItem'
 
@@ -24,7 +23,6 @@ export function useRoomRepos(): { repos: RoomRepo[]; filter: string | null } {
 export function SessionsSide() {
   const { repos, filter } = useRoomRepos()
   const dispatch = useDispatch()
-  const glyphs = useMemo(() => glyphsOf(repos.map(({ repo }) => repo)), [repos])
   if (repos.length === 0) return <div className="side-list" />
   const select = (repo: string) => dispatch({ type: 'selectRepo', repo })
   const total = repos.reduce((sum, { count }) => sum + count, 0)
@@ -38,11 +36,11 @@ export function SessionsSide() {
       >
         <span className="side-count">{total}</span>
       </SideItem>
-      {repos.map(({ repo, count, yourTurn }, at) => (
+      {repos.map(({ repo, count, yourTurn }) => (
         <SideItem
           key={repo}
           row="repo"
-          glyph={<RepoGlyph {...glyphs[at]!} />}
+          glyph={<RepoGlyph repo={repo} />}
           label={<RepoName repo={repo} />}
           on={repo === filter}
           onClick={() => select(repo)}

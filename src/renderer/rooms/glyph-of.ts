@@ -18,15 +18,13 @@ export function glyphOf(label: string): Glyph {
   return { letter: letter.toUpperCase(), hue: hash % HUES }
 }
 
-/** Those of a list. One that looked like another nearby takes the next colour that is free. */
-export function glyphsOf(labels: string[]): Glyph[] {
-  const glyphs: Glyph[] = []
-  for (const label of labels) {
-    const { letter, hue } = glyphOf(label)
-    const alike = glyphs.filter(glyph => glyph.letter === letter).slice(1 - HUES)
-    let free = hue
-    while (alike.some(glyph => glyph.hue === free)) free = (free + 1) % HUES
-    glyphs.push({ letter, hue: free })
-  }
-  return glyphs
+/** The one that a repository wears, or gets: where it would look like another, the next free colour. */
+export function glyphAmong(worn: Map<string, Glyph>, label: string): Glyph {
+  const known = worn.get(label)
+  if (known) return known
+  const glyph = glyphOf(label)
+  const alike = [...worn.values()].filter(({ letter }) => letter === glyph.letter).slice(1 - HUES)
+  while (alike.some(({ hue }) => hue === glyph.hue)) glyph.hue = (glyph.hue + 1) % HUES
+  worn.set(label, glyph)
+  return glyph
 }

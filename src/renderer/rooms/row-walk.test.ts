@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { glyphOf, glyphsOf } from './glyph-of'
+import { type Glyph, glyphAmong, glyphOf } from './glyph-of'
 import { ROW_WALK_MS, type Rows, type RowWalk, stepRows } from './row-walk'
 
 const rows = (ids: string, more: Partial<Rows> = {}): Rows => ({
@@ -49,9 +49,14 @@ test('a repository keeps its letter and its colour', () => {
   expect(['acme/shop', 'acme/docs', 'northwind/importer'].map(label => glyphOf(label).hue)).toEqual(
     [3, 0, 0],
   )
-  // All of them would have one letter in one colour.
-  const alike = Array.from({ length: 100 }, (_, at) => `acme/s${at}`)
-    .filter(label => glyphOf(label).hue === 1)
-    .slice(0, 5)
-  expect(glyphsOf(alike).map(({ hue }) => hue)).toEqual([1, 2, 3, 0, 1])
+})
+
+test('repositories that would look alike differ, and none changes when another joins', () => {
+  const alike = Array.from({ length: 100 }, (_, at) => `acme/s${at}`).filter(
+    label => glyphOf(label).hue === 1,
+  )
+  const worn = new Map<string, Glyph>()
+  const hues = (...places: number[]) => places.map(at => glyphAmong(worn, alike[at]!).hue)
+  expect(hues(1, 2)).toEqual([1, 2])
+  expect(hues(0, 1, 2, 3, 4)).toEqual([3, 1, 2, 0, 1])
 })
