@@ -21,14 +21,15 @@ test('a summary is written from the end of the conversation, with long tool call
 })
 
 test('a long pasted text is cut in a summary, and stands whole in the material of a spec', () => {
-  const text = `Find out why:\n${'at line 1\n'.repeat(5000)}`
+  const text = `Find out why:\n${'at line 1\n'.repeat(5000)}And mend it.`
   const pasted = {
     ...{ kind: 'user_prompt' as const, text, timestamp: null, claudeSessionId: null },
   }
   const prompt = buildCardSummaryPrompt({ request: text, entries: [pasted] })
   expect(prompt.length).toBeLessThan(5000)
-  expect(prompt.split('Find out why:')).toHaveLength(3)
-  expect(prompt.split('… (truncated)')).toHaveLength(3)
+  for (const part of ['Find out why:', '… (truncated)', 'And mend it.']) {
+    expect(prompt.split(part)).toHaveLength(3)
+  }
   expect(renderCatchupBody('', [pasted])).toBe(`[Instruction] ${text}`)
 })
 

@@ -18,12 +18,21 @@ export interface SessionMaterial {
 export function buildCardSummaryPrompt({ request, entries }: SessionMaterial): string {
   const { noTools, cardSummary, unknown } = t.catchup
   const log = renderEntries(entries.slice(-SUMMARY_ENTRIES).map(withShortPrompt))
-  return [noTools, ...cardSummary(clip(request || unknown, MAX_REQUEST), log)].join('\n')
+  return [noTools, ...cardSummary(withoutPasted(request || unknown, MAX_REQUEST), log)].join('\n')
 }
 
-/** People paste whole logs. A spec needs them, the names of its steps don't. */
 function withShortPrompt(entry: SnapshotEntry): SnapshotEntry {
-  return entry.kind === 'user_prompt' ? { ...entry, text: clip(entry.text, MAX_ENTRY) } : entry
+  if (entry.kind !== 'user_prompt') return entry
+  return { ...entry, text: withoutPasted(entry.text, MAX_ENTRY) }
+}
+
+/**
+ * People paste whole logs, and say before them or behind them what is to be done. A spec needs the
+ * logs too, the names of its steps don't.
+ */
+function withoutPasted(text: string, max: number): string {
+  if (text.length <= max) return text
+  return `${clip(text, max / 2)}\n${text.slice(-max / 2)}`
 }
 
 /** The writer may read the worktree. */
