@@ -55,7 +55,7 @@ export function RepoPicker(props: RepoPickerProps) {
   const dispatch = useDispatch()
   const texts = t.overview.picker
   const { busy, error, reject, run } = useOneShot(onClose, texts.startFailed)
-  const [concierge, setConcierge] = useAutopilotChoice(repo?.path ?? null, reject)
+  const autopilot = useAutopilotChoice(repo?.path ?? null)
   useEndOfLogout(blocked, () => reject(null))
 
   const choose = (chosen: RepoEntry) => {
@@ -76,7 +76,7 @@ export function RepoPicker(props: RepoPickerProps) {
     const kept = target.path === repo?.path ? baseBranch : null
     const branch = picked.baseBranch === undefined ? kept : picked.baseBranch
     const groupId = group?.id ?? null
-    const form = { title, baseBranch: branch, groupId, pending, concierge }
+    const form = { title, baseBranch: branch, groupId, pending, concierge: autopilot.on }
     setBlocked(null)
     run(async () => {
       // The session must not start on the account that was there before. The field says why not.
@@ -160,6 +160,11 @@ export function RepoPicker(props: RepoPickerProps) {
               <Spinner /> {pending && !team ? texts.preparingBox : texts.preparingWorktree}
             </p>
           )}
+          {autopilot.staysOff && (
+            <p className="failure" role="alert">
+              {autopilot.staysOff}
+            </p>
+          )}
           {error && (
             <p className="failure" role="alert" data-picker-error="">
               {error}
@@ -188,7 +193,7 @@ export function RepoPicker(props: RepoPickerProps) {
           {!team && (
             <div className="start new-session-switches">
               <PendingSwitch on={pending} onChange={setPending} disabled={busy} />
-              <ConciergeSwitch on={concierge} onChange={setConcierge} disabled={busy} />
+              <ConciergeSwitch on={autopilot.on} onChange={autopilot.setOn} disabled={busy} />
             </div>
           )}
           <button

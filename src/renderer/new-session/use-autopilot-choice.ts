@@ -1,19 +1,19 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { t } from '../../shared/i18n'
 
 /** The Autopilot's switch before there is a session: it goes back when GitHub is out of reach. */
-export function useAutopilotChoice(repoPath: string | null, reject: (reason: string) => void) {
+export function useAutopilotChoice(repoPath: string | null) {
   const [on, setOn] = useState(false)
-  const refuse = useEffectEvent((lack: string) => {
-    setOn(false)
-    reject(t.concierge.noGithub(lack))
-  })
+  const [lack, setLack] = useState<{ repoPath: string; text: string } | null>(null)
   useEffect(() => {
     if (!on || repoPath === null) return
     let isAsked = true
+    setLack(null)
     window.quorl.githubLack(repoPath).then(
-      lack => {
-        if (isAsked && lack !== null) refuse(lack)
+      text => {
+        if (!isAsked || text === null) return
+        setOn(false)
+        setLack({ repoPath, text })
       },
       () => {},
     )
@@ -21,5 +21,6 @@ export function useAutopilotChoice(repoPath: string | null, reject: (reason: str
       isAsked = false
     }
   }, [on, repoPath])
-  return [on, setOn] as const
+  const staysOff = lack?.repoPath === repoPath ? t.concierge.noGithub(lack.text) : null
+  return { on, setOn, staysOff }
 }
