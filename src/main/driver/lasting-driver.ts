@@ -1,8 +1,6 @@
 import { t } from '../../shared/i18n'
 import { type ActionResult, messageOf, refuse } from '../../shared/result'
-import { parseApplied } from '../../shared/session/control-replies'
 import type { SessionEvent } from '../../shared/session/events'
-import type { AppliedSettings } from '../../shared/session/models'
 import type { PermissionDecision } from '../../shared/session/permission'
 import type {
   ClaudeDriver,
@@ -13,10 +11,14 @@ import type {
   DriverStart,
 } from './types'
 
+/** A long conversation takes its time, and many may be woken at once. */
+const START_MS = 20_000
 /** One of `claude`'s own commands needs no model. */
 const COMMAND_MS = 5000
-/** Which each start asks for, and which is read where none is named. */
-const USUAL_MODES = ['bypassPermissions', 'default']
+/** Their effect ends with the process that was told. */
+const SETTING = /^\/(effort|advisor|model)\s+\S/
+/** Which each start asks for. */
+const USUAL_MODE = 'bypassPermissions'
 
 type State =
   | 'awake'
@@ -41,12 +43,15 @@ export class LastingDriver implements ClaudeDriver {
   private stopping = false
   /** What was written while it rested. Only what was said has words. */
   private waiting: { step: Step; words?: string | undefined }[] = []
-  /** Requests without an answer. */
-  private asked = 0
   /** Something was said, and no turn has ended since. */
   private told = false
-  private settings: AppliedSettings = {}
-  private mode = ''
+  /** The turn that what waits begins is to be stopped. */
+  private isCutShort = false
+  /** The last command for each setting that was chosen here. */
+  private readonly settings = new Map<string, string>()
+  private mode = USUAL_MODE
+  /** Of the process before. */
+  private ended: Promise<void> | null = null
   private turnEnded = () => {}
 
   /** `wake` has the next process started, and handed to `goOn`; or answers why not. */
@@ -87,6 +92,7 @@ export class LastingDriver implements ClaudeDriver {
   send(text: string, words?: string): void {
     this.write(process => {
       this.told = true
+      this.noteSetting(text)
       process?.send(text, words)
     }, words ?? '')
   }
@@ -96,21 +102,22 @@ export class LastingDriver implements ClaudeDriver {
   }
 
   interrupt(): void {
-    this.write(process => process?.interrupt())
+    // Nothing runs yet that would hear of it.
+    if (this.state === 'waking') this.isCutShort = true
+    else this.process?.interrupt()
   }
 
-  async request(
+  request(
     request: ControlRequest,
     timeoutMs?: number,
     options?: ControlOptions,
   ): Promise<ControlOutcome> {
+    // The session's next start asks for it.
+    if (request.subtype === 'set_model') this.settings.delete('model')
     const refused: ControlOutcome = { ok: false, error: t.session.notRunning }
-    this.asked++
-    const outcome = await new Promise<ControlOutcome>(resolve =>
+    return new Promise(resolve =>
       this.write(process => resolve(process?.request(request, timeoutMs, options) ?? refused)),
     )
-    this.asked--
-    return outcome
   }
 
   stop(): void {
@@ -121,22 +128,16 @@ export class LastingDriver implements ClaudeDriver {
   }
 
   async gone(): Promise<void> {
-    await this.process?.gone()
+    await Promise.all([this.ended, this.process?.gone()])
   }
 
-  /**
-   * Ends the process, unless it has something to do or doesn't tell what it is set to. `isFree` is asked
-   * last, with no wait in between.
-   */
-  async rest(isFree: () => boolean): Promise<void> {
+  /** Ends the process, unless it has something to do. */
+  rest(): void {
     const { process } = this
-    if (this.state !== 'awake' || !process) return
-    const outcome = await process.request({ subtype: 'get_settings' })
-    const isIdle = process.listening && this.asked === 0 && !this.told
-    if (!outcome.ok || this.state !== 'awake' || !isIdle || !isFree()) return
-    this.settings = parseApplied(outcome.result)
+    if (this.state !== 'awake' || !process?.listening || this.told) return
     this.state = 'resting'
     this.process = null
+    this.ended = process.gone()
     process.stop()
   }
 
@@ -147,7 +148,7 @@ export class LastingDriver implements ClaudeDriver {
     this.process = process
     this.startIn(process, input)
     void this.setAlike(process).then(() => {
-      if (this.state === 'over') return
+      if (this.state !== 'waking') return
       this.state = 'awake'
       for (const { step } of this.waiting.splice(0)) step(process)
     })
@@ -171,6 +172,7 @@ export class LastingDriver implements ClaudeDriver {
 
   /** Only words that nobody will hear are worth an end that everybody sees. */
   private stayAsleep(reason: string): void {
+    if (this.state !== 'waking') return
     if (this.waiting.some(({ words }) => words !== undefined)) {
       this.end(({ onStartError }) => onStartError?.(reason))
     } else {
@@ -205,9 +207,15 @@ export class LastingDriver implements ClaudeDriver {
     }
     // Before it is set like the one before, nobody has asked `claude` for anything.
     if (this.state === 'waking' && event.kind !== 'notice') return
-    if (event.kind === 'init' || event.kind === 'status')
-      this.mode = event.permissionMode ?? this.mode
+    if (event.kind === 'user_replay') this.noteSetting(event.text)
+    if ((event.kind === 'init' || event.kind === 'status') && event.permissionMode) {
+      // "default" is also read where none is named, and asks only for what is allowed anyway.
+      this.mode = event.permissionMode === 'default' ? USUAL_MODE : event.permissionMode
+    }
     this.handlers?.onEvent(event)
+    if (event.kind !== 'init' || !this.isCutShort) return
+    this.isCutShort = false
+    this.process?.interrupt()
   }
 
   private end(tell: (handlers: DriverHandlers) => void): void {
@@ -217,21 +225,16 @@ export class LastingDriver implements ClaudeDriver {
     this.dropWaiting()
   }
 
-  /** `claude` keeps these only for as long as it runs. */
+  private noteSetting(text: string): void {
+    const [, name] = SETTING.exec(text) ?? []
+    if (name) this.settings.set(name, text)
+  }
+
+  /** Only what was chosen here is chosen again. Else it has what any new start has. */
   private async setAlike(process: ClaudeDriver): Promise<void> {
-    const { settings, mode } = this
-    const outcome = await process.request({ subtype: 'get_settings' })
-    const now = outcome.ok ? parseApplied(outcome.result) : settings
-    if (settings.model && settings.model !== now.model) {
-      await process.request({ subtype: 'set_model', model: settings.model })
-    }
-    if (mode !== '' && !USUAL_MODES.includes(mode)) {
-      await process.request({ subtype: 'set_permission_mode', mode })
-    }
-    for (const name of ['effort', 'advisor'] as const) {
-      const value = settings[name]
-      if (value && value !== now[name]) await this.command(process, `/${name} ${value}`)
-    }
+    // With its answer the start is over, and the empty turn that it may open with.
+    await process.request({ subtype: 'set_permission_mode', mode: this.mode }, START_MS)
+    for (const text of this.settings.values()) await this.command(process, text)
   }
 
   /** Settles once `claude` has run it. */

@@ -209,7 +209,7 @@ test.each(Array.from({ length: RESTS }, (_, index) => index + 1))(
         'words, and a stop': twin => [say(twin), twin.hub().sending.interrupt(twin.ids[at]!)],
         'words as it comes to rest': twin => {
           const session = twin.hub().registry.get(twin.ids[at]!)!
-          if (twin === twins[0]) void twin.hub().resting.end(session)
+          if (twin === twins[0]) twin.hub().resting.end(session)
           return chance < 0.3 ? say(twin) : setImmediate(() => say(twin))
         },
         'typed effort': twin => say(twin, `/effort ${chance < 0.5 ? 'low' : 'max'}`),

@@ -110,6 +110,24 @@ test('words for a process that can not be started again are told as not sent, wi
   await ask(id, 'And the footer')
 })
 
+test('of those that are resumed together, one that can not be started counts as failed', async () => {
+  const { hub, launch, ask, pidOf, minutes } = await restingWorld({
+    turns: [{ steps: [{ giveUp: 'API Error: the connection was lost' }] }],
+  })
+  const session = await launch()
+  const { id } = session.record
+  await ask(id, 'Hello')
+  minutes(61)
+  await until(() => !isAlive(pidOf(session)))
+  const { github } = hub.deps
+  const refusal = vi.spyOn(github, 'envFor').mockResolvedValue({ ok: false, reason: 'Log in' })
+  const reason = t.session.startFailed('Log in')
+  const failed = [{ id, reason }]
+  expect(await hub.sending.resumeStopped('Continue', [id])).toEqual({ sent: [], failed })
+  refusal.mockRestore()
+  expect(await hub.sending.resumeStopped('Continue', [id])).toEqual({ sent: [id], failed: [] })
+})
+
 test('whatever ends the application while a session is woken, its words went out or are told as not sent', async () => {
   const world = await restingWorld({ turns: [HI] })
   const { hub, launch, ask, pidOf, minutes, at, folder, root } = world

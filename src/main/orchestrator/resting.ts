@@ -32,7 +32,7 @@ export class Resting {
       const typed = terminal?.pid ? startedBy(terminal.pid, processes) : []
       return left.length === 0 && typed.length === 0
     })
-    await Promise.all(free.map(session => this.end(session)))
+    for (const session of free) this.end(session)
   }
 
   /** Asked every minute. Who may not rest after an hour is asked again after another. */
@@ -47,10 +47,9 @@ export class Resting {
   }
 
   /** Unless something has happened since it was looked at. */
-  async end(session: SessionRuntime): Promise<void> {
+  end(session: SessionRuntime): void {
     const { driver } = session
-    if (!(driver instanceof LastingDriver) || !this.mayRest(session)) return
-    await driver.rest(() => session.driver === driver && this.mayRest(session))
+    if (driver instanceof LastingDriver && this.mayRest(session)) driver.rest()
   }
 
   /** Nothing runs that would end with its process, and nobody waits for an answer. */

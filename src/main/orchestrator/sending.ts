@@ -260,7 +260,11 @@ export class Sending {
     if (!processes.isRunning(session)) {
       return (stopped && card.statusLine) || t.session.notRunning
     }
-    return this.send(sessionId, text) ? null : t.session.handoff.blocked
+    if (!this.send(sessionId, text)) return t.session.handoff.blocked
+    // One that rested is started by the words.
+    await session.said()
+    await processes.startSettled(session)
+    return processes.isRunning(session) ? null : card.statusLine || t.session.notRunning
   }
 
   async setTitle(sessionId: string, title: string): Promise<void> {

@@ -28,7 +28,6 @@ function randomOf(seed: number): (below: number) => number {
 /** A `claude` whose turns begin and end when the test says so. */
 class Claude extends FakeDriver {
   override running = false
-  override answers = { get_settings: {} }
   inTurn = false
   private unread: { text: string; words: string }[] = []
 
