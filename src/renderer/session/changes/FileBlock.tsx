@@ -68,16 +68,17 @@ function FileName({ file, open }: { file: DiffFile; open: boolean }) {
   const { oldPath, status, binary, size, added, removed } = file
   const path = onOneLine(file.path)
   const name = path.lastIndexOf('/') + 1
+  const origin = oldPath === null ? '' : `（← ${onOneLine(oldPath)}）`
   return (
     <>
       <Icon name={open ? 'down' : 'right'} size={12} />
       <span className="file-status" data-diff-status={status}>
         {t.changes.status[status]}
       </span>
-      <span className="file-path" title={path}>
+      <span className="file-path" title={path + origin}>
         <span>{path.slice(0, name)}</span>
         <strong>{path.slice(name)}</strong>
-        {oldPath !== null && <span>（← {onOneLine(oldPath)}）</span>}
+        {origin && <span>{origin}</span>}
       </span>
       <span className="file-stat figures" data-diff="stat">
         {size !== null ? (
