@@ -23,8 +23,14 @@ export function glyphAmong(worn: Map<string, Glyph>, label: string): Glyph {
   const known = worn.get(label)
   if (known) return known
   const glyph = glyphOf(label)
-  const alike = [...worn.values()].filter(({ letter }) => letter === glyph.letter).slice(1 - HUES)
-  while (alike.some(({ hue }) => hue === glyph.hue)) glyph.hue = (glyph.hue + 1) % HUES
+  const alike = [...worn.keys()]
+    .filter(other => worn.get(other)?.letter === glyph.letter)
+    .sort((a, b) => a.localeCompare(b))
+  // Of many, those nearest in the list.
+  const place = alike.filter(other => other.localeCompare(label) < 0).length
+  const first = Math.max(0, Math.min(place - 1, alike.length - (HUES - 1)))
+  const taken = alike.slice(first, first + HUES - 1).map(other => worn.get(other)?.hue)
+  while (taken.includes(glyph.hue)) glyph.hue = (glyph.hue + 1) % HUES
   worn.set(label, glyph)
   return glyph
 }

@@ -52,11 +52,14 @@ test('a repository keeps its letter and its colour', () => {
 })
 
 test('repositories that would look alike differ, and none changes when another joins', () => {
-  const alike = Array.from({ length: 100 }, (_, at) => `acme/s${at}`).filter(
-    label => glyphOf(label).hue === 1,
-  )
+  const alike = Array.from({ length: 90 }, (_, at) => `acme/s${at + 10}`)
+    .filter(label => glyphOf(label).hue === 1)
+    .slice(0, 8)
   const worn = new Map<string, Glyph>()
-  const hues = (...places: number[]) => places.map(at => glyphAmong(worn, alike[at]!).hue)
-  expect(hues(1, 2)).toEqual([1, 2])
-  expect(hues(0, 1, 2, 3, 4)).toEqual([3, 1, 2, 0, 1])
+  const hues = (labels: string[]) => labels.map(label => glyphAmong(worn, label).hue)
+  const first = alike.filter((_, at) => at % 3 === 1)
+  const before = hues(first)
+  const all = hues(alike)
+  expect(hues(first)).toEqual(before)
+  expect(all.filter((hue, at) => hue === all[at + 1])).toEqual([])
 })
