@@ -55,8 +55,9 @@ test('no text makes it slow', () => {
     '\n\n',
   ]
   for (const piece of pieces) {
-    const started = performance.now()
-    githubBodyToMarkdown(piece.repeat(64_000 / piece.length))
-    expect(performance.now() - started).toBeLessThan(300)
+    const before = process.cpuUsage()
+    githubBodyToMarkdown(piece.repeat(200_000 / piece.length))
+    // Whatever else the machine does meanwhile.
+    expect(process.cpuUsage(before).user / 1000).toBeLessThan(1500)
   }
 })
