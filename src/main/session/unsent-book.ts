@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, rm } from 'node:fs/promises'
+import { mkdirSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { t } from '../../shared/i18n'
 import { asName, asRecord } from '../../shared/read'
@@ -87,8 +88,8 @@ export class UnsentBook {
     if (session.disposed) return
     const file = this.fileOf(id)
     if (kept) {
-      await mkdir(dirname(file.path), { recursive: true, mode: 0o700 })
-      await file.replace(JSON.stringify(kept))
+      mkdirSync(dirname(file.path), { recursive: true, mode: 0o700 })
+      file.replaceAtOnce(JSON.stringify(kept))
     } else if (before !== null) await rm(file.path, { force: true })
     this.written.set(id, kept?.id ?? null)
   }

@@ -1,9 +1,11 @@
+import { renameSync } from 'node:fs'
 import { access, mkdir, readFile, rename } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { toasts } from '../shell/toast-bus'
+import { replaceFile } from './linked-file'
 import { clearRests, writeWhole } from './write-whole'
 
 /** "damaged" is no JSON and stays so; "failed" is the file system's word and may pass. */
@@ -137,6 +139,17 @@ export class JsonFile {
     this.stuck = false
     await mkdir(dirname(this.path), { recursive: true })
     await writeWhole(this.path, text, { mode: this.mode })
+    this.good = text
+  }
+
+  /**
+   * The same without a pause, for a small file that can't wait: each step of `replace` takes as long
+   * as whatever else this process does in between.
+   */
+  replaceAtOnce(text: string): void {
+    if (this.stuck) renameSync(this.path, this.corruptPath)
+    this.stuck = false
+    replaceFile(this.path, text)
     this.good = text
   }
 
