@@ -115,11 +115,10 @@ journey('killed at any moment, each box holds what was typed there', async kit =
         event.kind === 'user_echo' ? event.text : [],
       )
       const left = JSON.stringify([held, said])
-      const box = boxOn(page)
-      await expect
-        .poll(async () => states.includes(await box.inputValue()), { timeout: 20_000 })
-        .toBe(true)
-      const found = await box.inputValue()
+      // Asked for as well: an empty box may be one whose words are still on their way.
+      const found = (await on.quorl.getUnsent(id))?.text ?? ''
+      expect(states).toContain(found)
+      await expect.poll(() => boxOn(page).inputValue()).toBe(found)
       // Each message is in one place: in the box, or held, or in the conversation.
       for (const text of sent.get(id) ?? []) {
         expect([text, left.includes(text)]).toEqual([text, !found.includes(text)])
@@ -146,7 +145,10 @@ journey('killed at any moment, each box holds what was typed there', async kit =
       const states = typed.get(id)!
       await openOn(page, id)
       await box.click()
-      await page.keyboard.press('End')
+      // The key "End" goes to the end of a line only.
+      await box.evaluate((field: HTMLTextAreaElement) => {
+        field.selectionStart = field.value.length
+      })
       // No text is the end of another one.
       for (const letter of ` #${count++}お茶と milk`) {
         if (!alive) break
