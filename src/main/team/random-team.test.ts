@@ -284,6 +284,7 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
     await app.removal.settled()
 
     // The person opens what stands still, and everybody comes to an end.
+    const looks = vi.spyOn(app.removal, 'uncommittedFiles')
     const isQuiet = async () => {
       let quiet = true
       for (const session of app.groups.membersOf(groupId!)) {
@@ -295,6 +296,8 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
         if (app.runs.active(record.id) && card.state === 'waiting_input' && !card.routing) {
           await say(lead(), 'stop', session)
         }
+        // One that is to leave is looked at after its turn. Words in between would keep it for ever.
+        await Promise.allSettled(looks.mock.results.map(({ value }) => value))
         const { teamInbox } = session.snapshot
         if (teamInbox.length > 0 && card.state === 'waiting_input') write(session, 'Go on')
         noteGone()
