@@ -22,6 +22,20 @@ function rested(before: (driver: LastingDriver, process: FakeDriver) => void = (
   return { driver, handlers, settle }
 }
 
+test('words that it has not read when a turn ends keep a process from its rest', () => {
+  const process = new FakeDriver()
+  const driver = new LastingDriver(process, async () => ({ ok: true }))
+  driver.start(START, { onEvent() {}, onExit() {} })
+  driver.send('Wait a moment', 'Wait a moment')
+  process.unheard = ['Wait a moment']
+  process.handlers?.onEvent(result())
+  driver.rest()
+  expect(process.stopRequested).toBe(false)
+  process.unheard = []
+  driver.rest()
+  expect(process.stopRequested).toBe(true)
+})
+
 test('one that was stopped while it was woken stays ended, whatever becomes of the start', async () => {
   const { driver, handlers, settle } = rested()
   driver.send('Hello', 'Hello')

@@ -135,6 +135,8 @@ export class LastingDriver implements ClaudeDriver {
   rest(): void {
     const { process } = this
     if (this.state !== 'awake' || !process?.listening || this.told) return
+    // Right after a resume comes an empty turn, which has read nothing.
+    if (process.unheard.length > 0) return
     this.state = 'resting'
     this.process = null
     this.ended = process.gone()
