@@ -55,10 +55,11 @@ test('what moves all day rests while another application is in front', async () 
       window.dispatchEvent(new Event(event))
     }, to)
   await expect.poll(moving).toBeGreaterThan(4)
+  // The window begins to listen a moment after it first moves.
   await turn('blur')
-  expect(await moving()).toBe(0)
+  await expect.poll(moving).toBe(0)
   await turn('focus')
-  expect(await moving()).toBeGreaterThan(4)
+  await expect.poll(moving).toBeGreaterThan(4)
 })
 
 test('what waits calls three times, and then the window rests, also for what is out of sight', async () => {
