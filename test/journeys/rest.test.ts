@@ -17,6 +17,8 @@ journey('a session that has rested for an hour looks and answers as before', asy
   await page.locator(`[data-session-id="${id}"]`).click()
   await page.getByText('The tea is ready.').first().waitFor()
   await page.getByText('Make coffee').waitFor({ state: 'detached' })
+  // What told of the answer goes a moment after it was read.
+  await until(async () => (await page.locator('[data-frame-notification]').count()) === 0)
   await until(async () => (await card(id))?.unseenTurns === 0)
   await kit.shot(page, 'before')
   const seen = async () => [await page.locator('body').innerText(), await eventsOf(id)]
