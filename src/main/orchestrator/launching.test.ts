@@ -146,36 +146,38 @@ test('a box that was thrown away while it started can come back and start again'
   expect(existsSync(hub.registry.get(id)!.record.worktreePath!)).toBe(true)
 })
 
-test('what the user wrote for a session that then could not start is kept', async () => {
+/** A session whose worktree is there, and whose start is refused once `refuse` is called. */
+async function startThatFails() {
   const world = testWorld()
   const { hub } = await world.open()
   const held = heldCreate(hub.deps.worktrees)
   await hub.launching.launchSession({ repoPath: world.repo, background: true })
   await until(held.reached)
-  const [session] = hub.registry.all()
-  await hub.pending.add(session!.record.id, 'Begin with the tests')
-  vi.spyOn(hub.deps.github, 'envFor').mockResolvedValue({ ok: false, reason: 'Log in' })
-  held.goOn()
-  await until(() => session!.card.state === 'pending')
-  expect(session!.card.statusLine).toBe(t.session.pending.startFailedLine('Log in'))
+  const session = hub.registry.all()[0]!
+  const refuse = async () => {
+    vi.spyOn(hub.deps.github, 'envFor').mockResolvedValue({ ok: false, reason: 'Log in' })
+    held.goOn()
+    await until(() => session.card.state === 'pending')
+  }
+  return { world, hub, session, refuse }
+}
+
+test('what the user wrote for a session that then could not start is kept', async () => {
+  const { world, hub, session, refuse } = await startThatFails()
+  await hub.pending.add(session.record.id, 'Begin with the tests')
+  await refuse()
+  expect(session.card.statusLine).toBe(t.session.pending.startFailedLine('Log in'))
   const kept = { state: 'pending', pending: [{ text: 'Begin with the tests' }] }
   expect(await world.rows()).toMatchObject([kept])
   expect(branchesOf(world.repo)).toEqual(['main'])
 })
 
 test('what the user was still writing for such a session is kept, too', async () => {
-  const world = testWorld()
-  const { hub } = await world.open()
-  const held = heldCreate(hub.deps.worktrees)
-  await hub.launching.launchSession({ repoPath: world.repo, background: true })
-  await until(held.reached)
-  const [session] = hub.registry.all()
-  const { id } = session!.record
+  const { hub, session, refuse } = await startThatFails()
+  const { id } = session.record
   const unsent = { text: 'Begin with', chips: [], shell: false, paths: [], handoff: '' }
   hub.unsent.save(id, unsent)
-  vi.spyOn(hub.deps.github, 'envFor').mockResolvedValue({ ok: false, reason: 'Log in' })
-  held.goOn()
-  await until(() => session!.card.state === 'pending')
+  await refuse()
   expect(await hub.unsent.get(id)).toEqual(unsent)
 })
 

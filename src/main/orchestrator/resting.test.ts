@@ -19,7 +19,15 @@ async function restingWorld(scenario: object) {
   const pidOf = ({ record }: SessionRuntime) =>
     sessionStarts(world.its).findLast(({ cwd }) => cwd === record.worktreePath)!.pid
   const minutes = (count: number) => vi.advanceTimersByTime(count * 60_000)
-  return { ...world, ...opened, pidOf, minutes }
+  /** A session that has answered, and whose `claude` has ended since. */
+  const rested = async () => {
+    const session = await opened.launch()
+    await opened.ask(session.record.id, 'Hello')
+    minutes(61)
+    await until(() => !isAlive(pidOf(session)))
+    return session
+  }
+  return { ...world, ...opened, pidOf, minutes, rested }
 }
 
 test('only what would end with its claude, or waits for it, keeps one through an hour of rest', async () => {
@@ -86,12 +94,9 @@ test('a link to a phone keeps the process, and one that is asked for later start
 })
 
 test('words for a process that can not be started again are told as not sent, with the reason', async () => {
-  const { hub, launch, ask, pidOf, minutes, textsOf } = await restingWorld({ turns: [HI] })
-  const session = await launch()
+  const { hub, ask, textsOf, rested } = await restingWorld({ turns: [HI] })
+  const session = await rested()
   const { id } = session.record
-  await ask(id, 'Hello')
-  minutes(61)
-  await until(() => !isAlive(pidOf(session)))
   const { github } = hub.deps
   const refusal = vi.spyOn(github, 'envFor').mockResolvedValue({ ok: false, reason: 'Log in' })
   // A look at its settings alone changes nothing.
@@ -111,14 +116,11 @@ test('words for a process that can not be started again are told as not sent, wi
 })
 
 test('of those that are resumed together, one that can not be started counts as failed', async () => {
-  const { hub, launch, ask, pidOf, minutes } = await restingWorld({
+  const { hub, rested } = await restingWorld({
     turns: [{ steps: [{ giveUp: 'API Error: the connection was lost' }] }],
   })
-  const session = await launch()
+  const session = await rested()
   const { id } = session.record
-  await ask(id, 'Hello')
-  minutes(61)
-  await until(() => !isAlive(pidOf(session)))
   const { github } = hub.deps
   const refusal = vi.spyOn(github, 'envFor').mockResolvedValue({ ok: false, reason: 'Log in' })
   const reason = t.session.startFailed('Log in')
@@ -130,12 +132,9 @@ test('of those that are resumed together, one that can not be started counts as 
 
 test('whatever ends the application while a session is woken, its words went out or are told as not sent', async () => {
   const world = await restingWorld({ turns: [HI] })
-  const { hub, launch, ask, pidOf, minutes, at, folder, root } = world
-  const session = await launch()
+  const { hub, at, folder, root, rested } = world
+  const session = await rested()
   const { id } = session.record
-  await ask(id, 'Hello')
-  minutes(61)
-  await until(() => !isAlive(pidOf(session)))
   hub.sending.send(id, 'And the footer')
   const killed: string[] = []
   while (session.completedTurns < 2) {
