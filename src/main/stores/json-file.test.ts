@@ -102,3 +102,17 @@ test('writes land in their order with what was there when they were asked for', 
   expect(last).toBe('{\n  "rows": [\n    1,\n    2,\n    3\n  ]\n}')
   expect(statSync(path).mode & 0o777).toBe(0o600)
 })
+
+test('a write waits for what it builds on, and for other work that came before it', async () => {
+  const file = new JsonFile(path)
+  const one = file.write({ rows: [1] })
+  const two = file.write({ rows: [2] }, one)
+  const seen = file.queue(async () => {
+    const found = read()
+    rmSync(path)
+    return found
+  })
+  await Promise.all([two, file.write({ rows: [3] })])
+  expect(JSON.parse(await seen)).toEqual({ rows: [2] })
+  expect(JSON.parse(read())).toEqual({ rows: [3] })
+})

@@ -5,6 +5,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { toasts } from '../shell/toast-bus'
+import { InOneGo } from './in-one-go'
 import { replaceFile } from './linked-file'
 import { clearRests, writeWhole } from './write-whole'
 
@@ -35,6 +36,9 @@ const RETRY_MS = 100
  */
 export class JsonFile {
   private tail: Promise<unknown> = Promise.resolve()
+  /** How many pieces of work `queue` was given. */
+  count = 0
+  private readonly texts = new InOneGo<string>(this, all => this.replace(all.at(-1) ?? ''))
   private stuck = false
   private good = 'null'
 
@@ -116,15 +120,12 @@ export class JsonFile {
 
   /** The content is what `value` holds now, however long the writes before it take, and `first`. */
   write(value: unknown, first?: Promise<unknown>): Promise<void> {
-    const text = JSON.stringify(value, null, 2)
-    return this.queue(async () => {
-      await first
-      await this.replace(text)
-    })
+    return this.texts.add(JSON.stringify(value, null, 2), first)
   }
 
   /** One piece of work after another; a failed one doesn't hold up the next. */
   queue<T>(work: () => Promise<T>): Promise<T> {
+    this.count += 1
     const done = this.tail.then(work)
     const settled: Promise<unknown> = done.catch(() => {}).then(() => working.delete(settled))
     working.add(settled)

@@ -1,8 +1,9 @@
 import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { normalizeRecord } from '../../shared/session/record'
+import { JsonFile } from './json-file'
 import { SessionStore } from './session-store'
 
 let folder: string
@@ -54,6 +55,21 @@ test('rows and fields edited by hand survive the next write', async () => {
   const [a, b] = await new SessionStore(path).load()
   expect(a).toMatchObject({ title: 'new' })
   expect(b).toMatchObject({ chrome: true })
+})
+
+test('changes that wait for one another go to the disk in one, before anybody is told', async () => {
+  const replace = vi.spyOn(JsonFile.prototype, 'replace')
+  const first = store.remove('a')
+  await vi.waitFor(() => expect(replace).toHaveBeenCalled(), { interval: 1 })
+  const titles = ['b', 'c', 'd', 'e'].map(async id => {
+    await store.upsert(record(id, { title: 'new' }))
+    return readFileSync(path, 'utf8').match(/"title": "new"/g)?.length
+  })
+  await first
+  expect(await Promise.all(titles)).toEqual([4, 4, 4, 4])
+  expect(ids()).toEqual(['b', 'c', 'd', 'e'])
+  expect(replace).toHaveBeenCalledTimes(2)
+  replace.mockRestore()
 })
 
 test('something else than a list is replaced, not set aside', async () => {

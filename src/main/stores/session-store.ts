@@ -1,5 +1,8 @@
 import { normalizeRecord, type SessionRecord } from '../../shared/session/record'
+import { InOneGo } from './in-one-go'
 import { JsonFile, listUnder } from './json-file'
+
+type Edit = (rows: SessionRecord[]) => SessionRecord[]
 
 /**
  * `sessions.json`. The live records belong to the registry; this reads the file again before each
@@ -7,12 +10,14 @@ import { JsonFile, listUnder } from './json-file'
  */
 export class SessionStore {
   private readonly file: JsonFile
+  private readonly edits: InOneGo<Edit>
   private intact = true
   /** A damaged file was set aside in the middle of the run, and nothing written since. */
   private rescued = false
 
   constructor(path: string) {
     this.file = new JsonFile(path)
+    this.edits = new InOneGo(this.file, edits => this.change(edits))
   }
 
   /** False once a read found the file unreadable, and as long as its copy is there. */
@@ -30,22 +35,20 @@ export class SessionStore {
 
   /** Replaces the record in its place, or appends it. */
   upsert(record: SessionRecord): Promise<void> {
-    return this.change(rows => {
+    return this.edits.add(rows => {
       const at = rows.findIndex(({ id }) => id === record.id)
       return at < 0 ? [...rows, record] : rows.with(at, record)
     })
   }
 
   remove(id: string): Promise<void> {
-    return this.change(rows => rows.filter(row => row.id !== id))
+    return this.edits.add(rows => rows.filter(row => row.id !== id))
   }
 
-  private change(edit: (rows: SessionRecord[]) => SessionRecord[]): Promise<void> {
-    return this.file.queue(async () => {
-      const rows = edit(await this.current())
-      await this.file.replace(JSON.stringify({ sessions: rows }, null, 2))
-      this.rescued = false
-    })
+  private async change(edits: Edit[]): Promise<void> {
+    const sessions = edits.reduce((rows, edit) => edit(rows), await this.current())
+    await this.file.replace(JSON.stringify({ sessions }, null, 2))
+    this.rescued = false
   }
 
   private async current(): Promise<SessionRecord[]> {
