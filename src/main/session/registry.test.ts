@@ -121,3 +121,19 @@ test('the cards stand newest first and carry what the features know', () => {
   // One waits for the confirmation of its mail.
   expect(calls).toEqual([1, false, 3, 'after'])
 })
+
+test('who waits for an answer stands above all that moved later', () => {
+  world = engine()
+  const at = (minute: number) => `2026-12-01T00:0${minute}:00.000Z`
+  const moved = (id: string, minute: number) =>
+    world.registry.register(record(id, { updatedAt: at(minute) })).card
+  moved('asked first', 1).question = 'Which one?'
+  moved('asked later', 2).state = 'waiting_permission'
+  moved('works', 3).state = 'running'
+  Object.assign(moved('leaves', 4), { question: 'And now?', removing: true })
+  moved('rests', 0)
+  expect(world.registry.list().map(card => card.sessionId)).toEqual([
+    ...['asked later', 'asked first'],
+    ...['leaves', 'works', 'rests'],
+  ])
+})

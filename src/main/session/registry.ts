@@ -7,7 +7,7 @@ import { t } from '../../shared/i18n'
 import type { MergeBy } from '../../shared/repos'
 import { messageOf } from '../../shared/result'
 import type { CardData } from '../../shared/session/card'
-import { isWaiting, shouldStayAwake } from '../../shared/session/card-rules'
+import { isBlocked, isWaiting, shouldStayAwake } from '../../shared/session/card-rules'
 import { openMailSends } from '../../shared/session/mail-sends'
 import type { SessionRecord } from '../../shared/session/record'
 import type { LedgerRow } from '../../shared/team/ledger'
@@ -139,12 +139,16 @@ export class SessionRegistry {
     await Promise.all(live.map(record => this.save(record)))
   }
 
-  /** Every card, the session that moved last on top. The cards are the live ones, not copies. */
+  /**
+   * Every card: first those that wait for an answer, however long ago they asked, then the others, and
+   * among both the session that moved last on top. The cards are the live ones, not copies.
+   */
   list(): CardData[] {
     const now = Date.now()
     const sessions = this.all().sort((a, b) => newestFirst(a.record.updatedAt, b.record.updatedAt))
     for (const session of sessions) this.complete(session, now)
-    return sessions.map(session => session.card)
+    const cards = sessions.map(session => session.card)
+    return [...cards.filter(isBlocked), ...cards.filter(card => !isBlocked(card))]
   }
 
   private complete(session: SessionRuntime, now: number): void {

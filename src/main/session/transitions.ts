@@ -68,8 +68,8 @@ export class SessionTransitions {
     }
     if (next === record.state) return
     record.state = next
-    // A removal is no news: the card would jump to the top, and take the focus along.
-    if (!session.disposed) record.updatedAt = new Date().toISOString()
+    // Neither is a removal: the card would jump to the top, and take the focus along.
+    if (!isOwnEnd(session) && !session.disposed) record.updatedAt = new Date().toISOString()
     card.state = next
     void this.registry.save(record)
     // It comes to rest, or waits for the user.
@@ -81,12 +81,18 @@ export class SessionTransitions {
   /** Reads the card that was just rebuilt, so the notice tells of this turn and not of the last. */
   private maybeNotify(session: SessionRuntime, trigger: SessionTrigger, hold?: Hold | null): void {
     if (!this.notifier || session.disposed) return
-    // An end that the application caused is no news. A process that survived it still is.
-    const { driver } = session
-    if (driver?.stopRequested && !driver.running) return
+    if (isOwnEnd(session)) return
     const notice = toNotification(session.card, trigger)
     if (!notice) return
     if (hold) hold(notice)
     else this.notifier.notify(notice)
   }
+}
+
+/**
+ * An end that the application caused is no activity: after each restart all would have moved just now, in
+ * the order in which their processes happened to end. A process that survived it still is.
+ */
+function isOwnEnd({ driver }: SessionRuntime): boolean {
+  return driver?.stopRequested === true && !driver.running
 }

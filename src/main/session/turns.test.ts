@@ -227,6 +227,8 @@ test('a process that dies is told as lost; one that was stopped is not', () => {
   expect(second.session.card.state).toBe('exited')
   expect(second.session.snapshot.tail.at(-1)).not.toHaveProperty('lost')
   expect(world.notices).toHaveLength(told)
+  // The list keeps its order and its times over a restart.
+  expect(second.session.record.updatedAt).toBe(record().updatedAt)
   expect(losses.map(({ selfStopped }) => selfStopped)).toEqual([false, true])
 })
 

@@ -87,7 +87,7 @@ export function onlyDrawer(state: AppState, drawer: Drawer | null): AppState {
   return updateSession(next, next.focusedId, () => ({ subOpen: false, briefOpen: null }))
 }
 
-/** The one that the user most likely means: the session's, the tab's, or the last active one. */
+/** The one that the user most likely means: the session's, the tab's, or the list's first one. */
 function repoOnScreen(state: AppState): RepoRef | null {
   const cards = state.cards ?? []
   const card = shownCard(state) ?? cards.find(card => card.repo === state.repo) ?? cards[0]

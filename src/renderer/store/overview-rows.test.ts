@@ -11,9 +11,12 @@ const rowsOf = (...cards: Partial<CardData>[]) =>
     row.kind === 'card' ? row.card.sessionId : row.folder.cards.map(card => card.sessionId),
   )
 
-test('a folder stands where its latest session does; a group without a name hides nothing', () => {
+test('a folder stands where its first session does; a group without a name hides nothing', () => {
   expect(rowsOf(A, {}, A)).toEqual([['0', '2'], '1'])
   expect(rowsOf({ groupId: 'gone' }, A)).toEqual(['0', ['1']])
+  // The one that put it there may have asked long ago.
+  const cards = [makeCard({ ...A, elapsedMin: 40 }), makeCard({ ...A, elapsedMin: 2 })]
+  expect(toOverviewRows(cards)).toMatchObject([{ folder: { elapsedMin: 2 } }])
 })
 
 test('a team has its manager first', () => {

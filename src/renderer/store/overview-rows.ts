@@ -29,7 +29,7 @@ export interface OverviewFolder {
   teamLive: boolean
 }
 
-/** A folder stands where its most recently active session does; nothing else is moved. */
+/** A folder stands where the first of its sessions does; nothing else is moved. */
 export function toOverviewRows(cards: CardData[]): OverviewRow[] {
   const rows: OverviewRow[] = []
   const folders = new Map<string, OverviewFolder>()
@@ -81,6 +81,8 @@ function emptyFolder(key: string, name: string, { repo, elapsedMin }: CardData):
 
 function count(folder: OverviewFolder, card: CardData): void {
   folder.cards.push(card)
+  // The first one may stand there because it asked something long ago.
+  folder.elapsedMin = Math.min(folder.elapsedMin, card.elapsedMin)
   if (card.teamRole) folder.team = true
   if (isBurning(card)) folder.running++
   else if (!card.removing && card.state === 'background') folder.background++

@@ -6,8 +6,8 @@ import type { CardData } from '../session/card'
 import {
   asideWork,
   cardBottom,
-  isAsked,
   isAutopilotDriven,
+  isBlocked,
   isBurning,
   isLimitHeld,
   isLive,
@@ -73,7 +73,7 @@ export function placeOf(card: CardData): RowPlace {
 function callOf(card: CardData): Call {
   // A team goes on when its manager has heard from the user, whatever it said.
   if (card.teamRole === 'manager') return 'answer'
-  if (card.state === 'waiting_permission' || isAsked(card)) return 'answer'
+  if (isBlocked(card)) return 'answer'
   return stopLine(card) === null ? 'news' : 'stopped'
 }
 
