@@ -17,10 +17,11 @@ import type { MergeBy } from '../../shared/repos'
 import { messageOf } from '../../shared/result'
 import { hasBackgroundAgent } from '../../shared/session/card-rules'
 import type { SessionRecord } from '../../shared/session/record'
-import { endOf, lookAtChecks, type SeenChecks } from '../github/check-look'
-import type { GhClient, OpenPrRow, PrOrigin, PrStatus } from '../github/gh-client'
+import type { SeenChecks } from '../github/check-look'
+import type { GhClient, OpenPrRow, PrOrigin } from '../github/gh-client'
 import { awaitsCheck } from '../github/merge-pr'
 import type { PrReviews } from '../github/pr-readers'
+import { type OpenPr, type ReadingGh, readPr } from '../pr-road/reading'
 import type { SessionRuntime } from '../session/runtime'
 
 /**
@@ -33,7 +34,7 @@ export const MOST_FAILURES = 120
 const LONGEST_REVIEW_WAIT_MS = 10 * 60_000
 
 export interface Looks {
-  gh: Pick<GhClient, 'prStatus' | 'prReviews' | 'reviewBots' | 'prCommits' | 'behindBase'>
+  gh: ReadingGh & Pick<GhClient, 'prCommits'>
   /** The session's own open pull requests; rejects when nobody can tell. */
   prsOf(record: SessionRecord): Promise<OpenPrRow[]>
   /** Whether a pull request ends in the session's own work. */
@@ -115,11 +116,11 @@ export class PullRequestLooks {
     const { pr, skills } = run
     const texts = t.autopilot
     if (pr === null) return stopped(texts.prCheckFailed('PR #?'))
-    const status = await this.deps.gh.prStatus(session.record.repoPath, pr)
-    const ended = endOf(status, pr)
-    if (ended) return stopped(texts.prBecame(pr, ended))
-    const look = lookAtChecks(status, watch.last, this.faulty.get(run))
-    watch.last = look.seen
+    const looked = { last: watch.last, faulty: this.faulty.get(run) }
+    const look = await readPr(this.deps.gh, session.record.repoPath, pr, looked)
+    watch.last = looked.last
+    if (look.ended) return stopped(texts.prBecame(pr, look.ended))
+    const { status } = look
     // Before the checks: GitHub starts none for a pull request that conflicts.
     if (look.conflict) {
       if (run.conflictFixed) return stopped(texts.stillConflicting(pr))
@@ -143,29 +144,24 @@ export class PullRequestLooks {
       const change = { ciFixes: run.ciFixes + 1 }
       return { kind: 'fix', text, notSent: texts.fixNotSent, change }
     }
-    const next = await this.reviews(watch, pr, status)
+    const next = await this.reviews(watch, pr, look)
     const isLast = next.kind === 'merge' || next.kind === 'end'
     return isLast && (!look.sure || hasHelpers(watch)) ? AGAIN : next
   }
 
-  private async reviews(watch: Watch, pr: number, status: PrStatus): Promise<Next> {
-    const { session, run } = watch
-    const { gh } = this.deps
-    const { repoPath } = session.record
-    const { headOid } = status
-    const [reviews, bots] = await Promise.all([gh.prReviews(repoPath, pr), gh.reviewBots(repoPath)])
-    const { openThreads, botReviews } = reviews
-    // Somebody pushed in between.
-    if (reviews.headOid !== headOid) return AGAIN
-    const came = (bot: string) =>
-      botReviews.some(({ login, commitOid }) => login === bot && commitOid === headOid)
+  private async reviews(watch: Watch, pr: number, look: OpenPr): Promise<Next> {
+    const { run } = watch
+    const reviews = await look.reviews()
+    if (reviews === 'moved') return AGAIN
+    const { openThreads } = reviews
+    const awaitsBot = (await look.missingBots(reviews)).length > 0
     const now = new Date()
     const reviewWaitSince = run.reviewWaitSince ?? now.toISOString()
     const waited = now.getTime() - Date.parse(reviewWaitSince)
     const verdict = reviewVerdict({
       openThreads: openThreads.length,
       fixes: run.reviewFixes,
-      awaitsBot: waited < LONGEST_REVIEW_WAIT_MS && !bots.every(came),
+      awaitsBot: awaitsBot && waited < LONGEST_REVIEW_WAIT_MS,
     })
     switch (verdict) {
       case 'wait':
@@ -178,7 +174,7 @@ export class PullRequestLooks {
       case 'left':
         return stopped(t.autopilot.reviewLeft(openThreads.length))
       case 'clean':
-        return this.decide(watch, pr, status, reviews)
+        return this.decide(watch, pr, look, reviews)
     }
   }
 
@@ -186,12 +182,12 @@ export class PullRequestLooks {
   private async decide(
     watch: Watch,
     pr: number,
-    status: PrStatus,
+    look: OpenPr,
     { isMine, objectors }: PrReviews,
   ): Promise<Next> {
     const { session, run } = watch
     const { repoPath } = session.record
-    const { base, isDraft, headOid, lacks } = status
+    const { base, isDraft, headOid, lacks } = look.status
     const isOwnWork = await this.isOwnWork(session, pr, headOid)
     const isReviewed = lacks !== 'review'
     const green = { number: pr, base, isDraft, isMine, isOwnWork, isReviewed, objectors }
@@ -203,7 +199,7 @@ export class PullRequestLooks {
     const handOver = (detail: string): Next => ({ kind: 'end', result: 'handed_over', detail })
     const reason = why()
     if (reason !== null) return handOver(reason)
-    if (!(await this.isBehind(watch, pr, status))) {
+    if (!(await isBehind(watch, look))) {
       if (lacks !== null) {
         // Such as a required check that never reports.
         const wait = untilNextLook(watch.last?.since ?? Date.now())
@@ -219,16 +215,6 @@ export class PullRequestLooks {
       notSent: t.autopilot.fixNotSent,
       change: { behindFixes: run.behindFixes + 1 },
     }
-  }
-
-  private async isBehind(
-    { session, notYet }: Watch,
-    pr: number,
-    { lacks, base }: PrStatus,
-  ): Promise<boolean> {
-    if (lacks === 'base') return true
-    const isLikely = lacks !== null || (notYet !== null && awaitsCheck(notYet))
-    return isLikely && (await this.deps.gh.behindBase(session.record.repoPath, pr, base)) > 0
   }
 
   /**
@@ -248,4 +234,11 @@ export class PullRequestLooks {
     const began = Date.parse(record.createdAt)
     return writtenAt.length > 0 && writtenAt.every(time => Date.parse(time) >= began)
   }
+}
+
+async function isBehind({ notYet }: Watch, { status, behind }: OpenPr): Promise<boolean> {
+  const { lacks, base } = status
+  if (lacks === 'base') return true
+  const isLikely = lacks !== null || (notYet !== null && awaitsCheck(notYet))
+  return isLikely && (await behind(base)) > 0
 }

@@ -13,14 +13,15 @@ import { MAX_AI_CYCLES } from '../../../shared/review/report'
 import type { SessionRecord } from '../../../shared/session/record'
 import type { MemberRunRecord } from '../../../shared/team/member-run'
 import type { MemberEnd } from '../../../shared/team/run-report'
-import { endOf, lookAtChecks, type SeenChecks } from '../../github/check-look'
+import type { SeenChecks } from '../../github/check-look'
 import type { GhClient, OpenPrRow, PrRef } from '../../github/gh-client'
 import { isLostWay, unlessSpent } from '../../github/lost-way'
+import { type OpenPr, type ReadingGh, readPr } from '../../pr-road/reading'
 import type { MemberRun } from './member-run'
 import { branchForCommand } from './name-pr'
 
 export interface MemberLooksDeps {
-  gh: Pick<GhClient, 'prStatus' | 'prReviews' | 'reviewBots' | 'prRef' | 'behindBase'>
+  gh: ReadingGh & Pick<GhClient, 'prRef'>
   /** The session's own open pull requests; rejects when nobody can tell. */
   prsOf(record: SessionRecord): Promise<OpenPrRow[]>
   /** The pull request that the manager named for the present assignment. */
@@ -91,16 +92,14 @@ export class MemberLooks {
     const { run } = watch
     const { record, member } = run
     const { pr, prBase: base, plan, ciFixes, conflictFixed, behindFixed } = record
-    const { repoPath } = member.record
     const { gh, review } = this.deps
     if (pr === null) return ended({ kind: 'prUnknown' })
-    const status = await gh.prStatus(repoPath, pr)
-    const state = endOf(status, pr)
-    if (state) return ended({ kind: 'prClosed', pr, state })
-    const { headOid, checks } = status
-    const look = lookAtChecks(status, watch.last, run.faulty)
-    watch.last = look.seen
-    run.mergeable = status.mergeable
+    const looked = { last: watch.last, faulty: run.faulty }
+    const look = await readPr(gh, member.record.repoPath, pr, looked)
+    if (look.ended) return ended({ kind: 'prClosed', pr, state: look.ended })
+    watch.last = looked.last
+    const { headOid, checks, mergeable } = look.status
+    run.mergeable = mergeable
 
     const isRed = look.checks === 'red'
     if (isRed && ciFixes >= MAX_CI_FIXES) return ended({ kind: 'red', pr, failed: look.failed })
@@ -111,7 +110,7 @@ export class MemberLooks {
       return { kind: 'pending', checks, wait: look.wait }
     }
     const isMeasured = base !== null && !look.conflict
-    run.behind = isMeasured ? await gh.behindBase(repoPath, pr, base).catch(unlessSpent(0)) : 0
+    run.behind = isMeasured ? await look.behind(base).catch(unlessSpent(0)) : 0
 
     const texts: string[] = []
     const change: Partial<MemberRunRecord> = {}
@@ -128,7 +127,7 @@ export class MemberLooks {
     }
     if (texts.length > 0) return this.withFindings(run, pr, texts, change)
     if (review(watch, headOid)) return { kind: 'reviewing', wait: look.wait }
-    return look.sure ? this.reviews(watch, pr, headOid) : AGAIN
+    return look.sure ? this.reviews(watch, pr, look) : AGAIN
   }
 
   /** What the last review found goes with a fix that is asked for anyway. */
@@ -154,21 +153,17 @@ export class MemberLooks {
   }
 
   /** The checks have passed. Bots that review aren't waited for: what they find later is news. */
-  private async reviews(watch: MemberWatch, pr: number, headOid: string): Promise<MemberNext> {
+  private async reviews(watch: MemberWatch, pr: number, look: OpenPr): Promise<MemberNext> {
     const { run } = watch
-    const { record, member } = run
-    const { gh } = this.deps
-    const { repoPath } = member.record
-    const bots = gh.reviewBots(repoPath).catch(() => [])
-    const reviews = await gh.prReviews(repoPath, pr).catch(error => {
+    const { record } = run
+    const reviews = await look.reviews().catch(error => {
       if (isLostWay(error) && ++watch.unreadReviews < READS_OF_REVIEWS) throw error
       return unlessSpent(null)(error)
     })
     if (!reviews) return ended({ kind: 'green', pr, reviewsUnread: true })
-    // Somebody pushed in between.
-    if (reviews.headOid !== headOid) return AGAIN
+    if (reviews === 'moved') return AGAIN
     run.approvals = reviews.approvals ?? null
-    const { openThreads, strangersThreads, botReviews } = reviews
+    const { openThreads, strangersThreads } = reviews
     const threads = openThreads.length + strangersThreads
     const isSpent = record.aiCycles.length >= MAX_AI_CYCLES && hasNewFindings(record)
     const verdict = reviewVerdict({ openThreads: openThreads.length, fixes: record.reviewFixes })
@@ -179,9 +174,8 @@ export class MemberLooks {
     }
     // What strangers wrote is for people to read, and still it is there.
     if (threads > 0) return ended({ kind: 'reviewLeft', pr, threads })
-    const came = (bot: string) =>
-      botReviews.some(({ login, commitOid }) => login === bot && commitOid === headOid)
-    return ended({ kind: 'green', pr, botsPending: !(await bots).every(came) })
+    const bots = await look.missingBots(reviews).catch(() => [])
+    return ended({ kind: 'green', pr, botsPending: bots.length > 0 })
   }
 }
 
