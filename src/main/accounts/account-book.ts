@@ -138,6 +138,15 @@ export class AccountBook {
     return gate.ok ? { ok: true, account } : gate
   }
 
+  /** The same for an account that the repository isn't linked to yet. */
+  async forFirstStart(repoPath: string, accountId: string): Promise<StartAccount> {
+    const account = this.deps.accounts.get(accountId)
+    if (!account) return refuse(t.accounts.ai.notFound)
+    if ((await this.deps.originKeyOf(repoPath)) === null) return refuse(t.accounts.ai.noOrigin)
+    const gate = this.gate(account)
+    return gate.ok ? { ok: true, account } : gate
+  }
+
   /** With the repository's link or its account gone missing, somebody else would pay in silence. */
   private lostAccount(key: string | null, last: string | null, next: Account): StartAccount | null {
     const { accounts, repos } = this.deps

@@ -14,16 +14,13 @@ export function sessionHandlers(hub: Orchestrator) {
     listSessions: () => registry.list(),
     listGap: () => hub.listGap,
     launch: (repoPath, options) => {
-      const { title, groupId, pending, concierge, baseBranch } = options ?? {}
-      const chosen = { title, groupId, pending, concierge, baseBranch }
+      const { title, groupId, pending, concierge, baseBranch, accountId } = options ?? {}
+      const chosen = { title, groupId, pending, concierge, baseBranch, accountId }
       return launching.launchSession({ repoPath, ...chosen, background: true })
     },
-    launchTeam(repoPath, { title, baseBranch }) {
-      return features.teams.books.starts.launchTeam(repoPath, {
-        title,
-        baseBranch,
-        background: true,
-      })
+    launchTeam(repoPath, { title, baseBranch, accountId }) {
+      const chosen = { title, baseBranch, accountId }
+      return features.teams.books.starts.launchTeam(repoPath, { ...chosen, background: true })
     },
     resume: id => resuming.resumeSession(id, { tell: true }),
     resumeStopped: (text, ids) => sending.resumeStopped(text, ids),

@@ -61,9 +61,14 @@ export class Processes {
   /**
    * Which account a session starts on, and whether it may. A new one belongs where its repository's
    * last one ran. Ask again right before the start: the user may have chosen another meanwhile.
+   * `picked`: the one that the repository gets with this start.
    */
-  accountFor({ repoPath, accountId }: Pick<SessionRecord, 'repoPath' | 'accountId'>) {
+  accountFor(
+    { repoPath, accountId }: Pick<SessionRecord, 'repoPath' | 'accountId'>,
+    picked: string | null = null,
+  ) {
     const { registry, deps } = this.hub
+    if (picked !== null) return deps.accounts.forFirstStart(repoPath, picked)
     const ran = registry
       .all()
       .map(({ record }) => record)

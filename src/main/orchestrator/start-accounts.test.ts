@@ -155,3 +155,26 @@ test('a slip in accounts.json changes nothing for a repository without an origin
   await mended.hub.resuming.resumeSession(id)
   expect(mended.hub.registry.get(id)!.card.state).toBe('waiting_input')
 })
+
+test('an account that was picked for a start is the repository’s once that has begun, and not before', async () => {
+  const other = { ...WORK, id: 'other', profile: 'other' }
+  const world = worldWith({ 'accounts.json': { accounts: [WORK, other] } })
+  const { hub } = await world.open()
+  const { accounts } = hub.deps
+  const { repo: repoPath } = world
+  const linked = async () => (await accounts.repoAccount(repoPath)).accountId
+  const launch = (accountId: string, more = {}) =>
+    hub.launching.launchSession({ repoPath, accountId, ...more })
+
+  expect(await launch('gone')).toMatchObject({ ok: false })
+  // Its branch can't be found: that is known only once the worktree is made.
+  expect(await launch('work', { baseBranch: 'gone' })).toMatchObject({ ok: false })
+  expect(await linked()).toBeNull()
+  const started = await launch('work')
+  expect(await linked()).toBe('work')
+  const { sessionId } = started as { sessionId: string }
+  expect(hub.registry.get(sessionId)?.record.accountId).toBe('work')
+  // A box may start in a week, and others run till then.
+  expect(await launch('other', { pending: true })).toMatchObject({ ok: true })
+  expect(await linked()).toBe('other')
+})

@@ -50,6 +50,8 @@ export class SessionRuntime {
   deafDriver: ClaudeDriver | null = null
   /** A start is under way; there is no driver before the worktree is ready. */
   starting = false
+  /** The AI account that its repository gets with its first start. */
+  pickedAccount: string | null = null
   /** Its removal has begun. It stays registered until the worktree is gone. */
   disposed = false
   sub: Branch | null = null

@@ -35,15 +35,18 @@ export class TeamStarts {
   /** The person gives the first instruction later. Never rejects. */
   launchTeam = async (
     repoPath: string,
-    { title, baseBranch, background }: TeamLaunchOptions & { background?: boolean },
+    { title, baseBranch, accountId, background }: TeamLaunchOptions & { background?: boolean },
   ): Promise<LaunchResult> => {
     const { launch } = this.deps
     const groups = this.deps.groups()
     const team = await groups.createTeam(title?.trim() || t.session.team.untitled)
     if (!team.ok) return team
     const { groupId } = team
-    const options = { baseBranch, background, groupId, asManager: true, asMember: true }
-    const launched = await launch({ repoPath, ...options })
+    const chosen = { baseBranch, accountId, background }
+    const launched = await launch({
+      ...{ repoPath, groupId, ...chosen },
+      ...{ asManager: true, asMember: true },
+    })
     if (!launched.ok) await groups.dropIfEmpty(groupId)
     return launched
   }

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import {
   type AccountView,
   DEFAULT_ACCOUNT_ID,
@@ -6,34 +6,36 @@ import {
 } from '../../shared/accounts/accounts'
 import { nameAmong } from '../../shared/accounts/labels'
 import { t } from '../../shared/i18n'
-import { type ActionResult, messageOf } from '../../shared/result'
+import { messageOf } from '../../shared/result'
 import { isNextUi } from '../appearance/appearance'
 import { PickField } from '../pick/PickField'
-import { useDispatch, useStore } from '../store/use-store'
-import { useToast } from '../toast/Toasts'
+import { useStore } from '../store/use-store'
 import { defaultViewOf } from '../usage/account-usage'
 import { AccountMark, Monogram } from './marks'
 
 interface RepoAccountFieldProps {
   /** Empty while no repository is chosen. */
   repoPath: string
+  /** Another account than the one that the repository runs on; null for that one. */
+  value: string | null
+  onChange(accountId: string | null): void
+  /** Says, under an account that was picked, for whom it is. */
+  note: string
   disabled?: boolean
-  /** A picked account is on its way to the disk, for whoever must not start before it is there. */
-  onSaving?(saved: Promise<ActionResult>): void
 }
 
-/** Chooses the account that a repository runs on, and saves it at once. */
+/** Chooses the account that a repository runs on from its next start. Nothing changes before that. */
 export function RepoAccountField(props: RepoAccountFieldProps) {
   // Another repository starts over, and answers for the one before change nothing here.
   return <AccountOfOne key={props.repoPath} {...props} />
 }
 
-function AccountOfOne({ repoPath, disabled = false, onSaving }: RepoAccountFieldProps) {
+function AccountOfOne(props: RepoAccountFieldProps) {
+  const { repoPath, value, onChange, note, disabled = false } = props
   const accounts = useStore(state => state.accounts)
   const known = useStore(state => state.accountsFrom !== null)
   const [status, setStatus] = useState<RepoAccount | null>(null)
   const [error, setError] = useState<string | null>(null)
-  const { picked, pick } = useAccountPick({ repoPath, setStatus, setError, onSaving })
 
   useEffect(() => {
     if (repoPath === '') return
@@ -51,7 +53,8 @@ function AccountOfOne({ repoPath, disabled = false, onSaving }: RepoAccountField
   }
   const ready = status !== null && known
   const fallback = defaultViewOf(accounts)?.id ?? DEFAULT_ACCOUNT_ID
-  const shownId = picked ?? status?.accountId ?? fallback
+  const ownId = status?.accountId ?? fallback
+  const shownId = value ?? ownId
   const shown = accounts.find(account => account.id === shownId)
   const nameOf = (account: AccountView) => nameAmong(accounts, account)
   const label = shown ? nameOf(shown) : shownId
@@ -77,9 +80,14 @@ function AccountOfOne({ repoPath, disabled = false, onSaving }: RepoAccountField
         labelOf={nameOf}
         renderRow={account => <AccountRow account={account} name={nameOf(account)} />}
         selectedKey={shownId}
-        onPick={account => pick(account.id)}
+        onPick={({ id }) => onChange(id === ownId ? null : id)}
         disabled={disabled || !ready}
       />
+      {value !== null && (
+        <p className="note" role="status" data-repo-account="note">
+          {note}
+        </p>
+      )}
       {error && (
         <p className="failure" role="alert" data-repo-account="error">
           {error}
@@ -108,47 +116,4 @@ function AccountRow({ account, name }: { account: AccountView; name: string }) {
 
 function Mark({ account }: { account: AccountView }) {
   return <AccountMark account={account} className="badge" attr="data-repo-account" />
-}
-
-interface PickDeps {
-  repoPath: string
-  setStatus(change: (status: RepoAccount | null) => RepoAccount | null): void
-  setError(error: string | null): void
-  onSaving?(saved: Promise<ActionResult>): void
-}
-
-/** Only the latest pick may change what is shown; how an earlier one was refused is said aside. */
-function useAccountPick({ repoPath, setStatus, setError, onSaving }: PickDeps) {
-  const dispatch = useDispatch()
-  const notify = useToast()
-  const [picked, setPicked] = useState<string | null>(null)
-  const latest = useRef(0)
-
-  useEffect(
-    () => () => {
-      latest.current++
-    },
-    [],
-  )
-
-  const pick = (accountId: string) => {
-    const turn = ++latest.current
-    setPicked(accountId)
-    setError(null)
-    const saved = window.quorl
-      .setRepoAccount(repoPath, accountId)
-      .catch((error: unknown): ActionResult => ({ ok: false, reason: messageOf(error) }))
-    onSaving?.(saved)
-    saved.then(result => {
-      if (result.ok) {
-        // What a later pick falls back to when it is refused.
-        setStatus(status => status && { ...status, accountId })
-        dispatch({ type: 'settingsSaved' })
-      } else if (turn === latest.current) {
-        setPicked(null)
-        setError(result.reason)
-      } else notify('error', result.reason)
-    })
-  }
-  return { picked, pick }
 }

@@ -10,11 +10,12 @@ type RepoAccounts = Readonly<Record<string, RepoAccount>>
  */
 export function useRepoAccounts(repoPaths: string[]): RepoAccounts {
   const [statuses, setStatuses] = useState<RepoAccounts>({})
-  // A link that was saved in the settings.
+  // A link that was saved in the settings, or came with the start of a session.
   const revision = useStore(state => state.settingsRevision)
+  const links = useStore(state => state.accounts.map(account => account.repoCount).join())
   const paths = repoPaths.join('\n')
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new revision asks again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other links ask again
   useEffect(() => {
     if (paths === '') return
     let current = true
@@ -28,7 +29,7 @@ export function useRepoAccounts(repoPaths: string[]): RepoAccounts {
     return () => {
       current = false
     }
-  }, [paths, revision])
+  }, [paths, revision, links])
 
   return statuses
 }

@@ -3,7 +3,6 @@ import { type KeyboardEvent, useEffect, useEffectEvent, useId, useRef, useState 
 import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
 import { type RepoEntry, repoLabel } from '../../shared/repos'
-import type { ActionResult } from '../../shared/result'
 import type { LaunchResult, TeamLaunchOptions } from '../../shared/session/launch'
 import { RepoAccountField } from '../accounts/RepoAccountField'
 import { isNextUi } from '../appearance/appearance'
@@ -43,11 +42,11 @@ export function RepoPicker(props: RepoPickerProps) {
   const { onClose, initialQuery, group = null, team } = props
   const [repo, setRepo] = useState<RepoEntry | null>(null)
   const [baseBranch, setBaseBranch] = useState<string | null>(null)
+  const [account, setAccount] = useState<string | null>(null)
   const [title, setTitle] = useState('')
   const [pending, setPending] = useState(false)
   /** The account that refused. */
   const [blocked, setBlocked] = useState<string | null>(null)
-  const accountSaving = useRef<Promise<ActionResult> | null>(null)
   const firstField = useRef<HTMLInputElement>(null)
   const titleId = useId()
   const cards = useStore(state => state.cards)
@@ -61,7 +60,7 @@ export function RepoPicker(props: RepoPickerProps) {
   const choose = (chosen: RepoEntry) => {
     if (chosen.path !== repo?.path) {
       setBaseBranch(null)
-      accountSaving.current = null
+      setAccount(null)
       reject(null)
     }
     setRepo(chosen)
@@ -72,16 +71,15 @@ export function RepoPicker(props: RepoPickerProps) {
     const named = ownRepos(cards ?? []).find(({ label }) => label === firstField.current?.value)
     const target = picked.repo ?? repo ?? named
     if (!target) return reject(t.common.pickRepo)
-    // A branch chosen for another repository means nothing in this one.
-    const kept = target.path === repo?.path ? baseBranch : null
-    const branch = picked.baseBranch === undefined ? kept : picked.baseBranch
-    const groupId = group?.id ?? null
-    const form = { title, baseBranch: branch, groupId, pending, concierge: autopilot.on }
+    // What was chosen for another repository means nothing in this one.
+    const kept = target.path === repo?.path ? { baseBranch, account } : null
+    const branch = picked.baseBranch === undefined ? (kept?.baseBranch ?? null) : picked.baseBranch
+    const form = {
+      ...{ title, baseBranch: branch, accountId: kept?.account ?? null },
+      ...{ groupId: group?.id ?? null, pending, concierge: autopilot.on },
+    }
     setBlocked(null)
     run(async () => {
-      // The session must not start on the account that was there before. The field says why not.
-      const saved = await accountSaving.current
-      if (saved && !saved.ok) return { ok: false }
       const result = team
         ? await team.onStart(target.path, teamLaunchOptions(form))
         : await window.quorl.launch(target.path, launchOptions(form))
@@ -145,12 +143,9 @@ export function RepoPicker(props: RepoPickerProps) {
           <RepoAccountField
             repoPath={repo?.path ?? ''}
             disabled={busy}
-            onSaving={saved => {
-              accountSaving.current = saved
-              saved.then(() => {
-                if (accountSaving.current === saved) accountSaving.current = null
-              })
-            }}
+            value={account}
+            onChange={setAccount}
+            note={pending && !team ? texts.accountOnceHeld : texts.accountOnceStarted}
           />
         </div>
         {repo && <NewRepoNote repoPath={repo.path} />}

@@ -3,6 +3,7 @@ import type { LaunchOptions, TeamLaunchOptions } from '../../shared/session/laun
 interface LaunchForm {
   title: string
   baseBranch: string | null
+  accountId: string | null
   groupId: string | null
   pending: boolean
   concierge: boolean
@@ -24,5 +25,6 @@ export function teamLaunchOptions(form: LaunchForm): TeamLaunchOptions {
   return {
     ...(title && { title }),
     ...(form.baseBranch !== null && { baseBranch: form.baseBranch }),
+    ...(form.accountId !== null && { accountId: form.accountId }),
   }
 }

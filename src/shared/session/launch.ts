@@ -7,9 +7,11 @@ export interface LaunchOptions {
   concierge?: true
   /** Without "origin/"; the repository's default branch when absent. */
   baseBranch?: string
+  /** The repository runs on this AI account once the session starts; on its own when absent. */
+  accountId?: string
 }
 
-export type TeamLaunchOptions = Pick<LaunchOptions, 'title' | 'baseBranch'>
+export type TeamLaunchOptions = Pick<LaunchOptions, 'title' | 'baseBranch' | 'accountId'>
 
 export interface LaunchInput {
   repoPath: string
@@ -24,6 +26,7 @@ export interface LaunchInput {
   concierge?: boolean
   model?: string
   baseBranch?: string
+  accountId?: string
 }
 
 export type LaunchResult =

@@ -131,6 +131,8 @@ export const overview: Dictionary['overview'] = {
     heading: 'Title',
     newRepo:
       'Sessions run commands without asking. They work in a folder of their own, but can reach everything that you can',
+    accountOnceStarted: 'From this start on, all sessions of this repository run on it',
+    accountOnceHeld: 'Once this is held, all sessions of this repository run on it',
     preparingBox: 'Preparing the placeholder',
     preparingWorktree: 'Preparing the workspace',
     openAccountSettings: 'Open AI account settings',

@@ -128,6 +128,10 @@ export const overview = {
     heading: '見出し',
     newRepo:
       'セッションは、確認を求めずにコマンドを実行します。作業は専用のフォルダで行いますが、あなたがアクセスできるものには、すべてアクセスできます',
+    accountOnceStarted:
+      'この開始から、このリポジトリのすべてのセッションが、この AIアカウント で動きます',
+    accountOnceHeld:
+      'これを置いた時から、このリポジトリのすべてのセッションが、この AIアカウント で動きます',
     preparingBox: '置き場を用意しています',
     preparingWorktree: '作業場所を用意しています',
     openAccountSettings: 'AIアカウント の設定を開く',
