@@ -5,60 +5,89 @@ import { join } from 'node:path'
 import { expect } from 'vitest'
 import { apiEntries } from '../../src/shared/api-spec'
 import { ELECTRON_START } from './electron-start'
-import { journey, type Kit } from './kit'
+import { type App, journey, type Kit, until } from './kit'
+import { sessionsOn } from './sessions-on'
+
+const onMac = (deeds: string, env: Record<string, string> = {}) => ({
+  env: { NODE_OPTIONS: `--import=${ELECTRON_START}`, STANDIN_ELECTRON: deeds, ...env },
+})
+const told = ({ output }: Pick<App, 'output'>) =>
+  [...output().matchAll(/^electron: (.*)$/gm)].map(line => line[1])
 
 /** What a person notices who does these things at a Mac, until the application has ended. */
-async function noticed(kit: Kit, deeds: string, env: Record<string, string> = {}) {
-  const app = kit.run({
-    env: { NODE_OPTIONS: `--import=${ELECTRON_START}`, STANDIN_ELECTRON: deeds, ...env },
-  })
+async function noticed(kit: Kit, deeds: string, env?: Record<string, string>) {
+  const app = kit.run(onMac(deeds, env))
   expect(await app.ended).toBe(0)
-  return [...app.output().matchAll(/^electron: (.*)$/gm)].map(line => line[1])
+  return told(app)
 }
 
-const CHANNELS = apiEntries()
-const PAGE = `page with text/javascript; charset=utf-8 and ${CHANNELS.length} calls in quorl`
+const ASKED = 'may Vantrel notify?'
 const QUIT = ['shown', 'asked, Quit', 'closed', 'ended']
 
 journey('on a Mac each way out asks, and ends after the last step', async kit => {
   expect(await noticed(kit, 'quit=1,close=1,activate,close')).toEqual([
-    PAGE,
+    ASKED,
     ...['shown', 'asked, Cancel'],
     ...['shown', 'asked, Cancel'],
     'shown',
     ...QUIT,
   ])
-  expect(await noticed(kit, 'quit')).toEqual([PAGE, ...QUIT])
+  expect(await noticed(kit, 'quit')).toEqual([ASKED, ...QUIT])
 })
 
 journey('on a Mac an update is installed without a question, and started', async kit => {
   const { folder } = kit.standIns
   writeFileSync(join(folder, 'update-feed.txt'), 'https://updates.example/feed')
   expect(await noticed(kit, 'install', { STANDIN_ELECTRON_RESOURCES: folder })).toEqual([
-    PAGE,
+    ASKED,
     'closed',
     'starts again as the new version',
     'ended',
   ])
 })
 
-journey('on a Mac the page reads why a call failed in the application’s own words', async kit => {
-  expect(await noticed(kit, 'ask,quit')).toEqual([
-    PAGE,
-    'answered false',
-    'refused, Session not found: nobody',
-    ...QUIT,
-  ])
-})
-
 journey(
   'on a Mac pages inside the page, which an AI may have written, can call nothing',
   async kit => {
-    const calls = CHANNELS.filter(([, kind]) => kind === 'invoke' || kind === 'send').length
+    const calls = apiEntries().filter(([, kind]) => kind === 'invoke' || kind === 'send').length
     expect(await noticed(kit, 'intrude,quit')).toEqual([
-      PAGE,
+      ASKED,
       `a page inside the page got through 0 times with ${calls} calls`,
       ...QUIT,
     ])
   },
 )
+
+journey('the first hour on a Mac: a session calls, and the new layout is tried', async kit => {
+  const app = await kit.start(onMac('allow'))
+  const page = await kit.attach(app)
+  const { quorl, launch, tell } = sessionsOn(page)
+  // Of an error only its own words arrive.
+  expect(await quorl.getDiff('nobody').catch(String)).toContain('Error: Session not found: nobody')
+
+  await tell(await launch(kit.clone().repo), 'Hello?')
+  await until(() => told(app).some(line => line?.startsWith('notified,')))
+  // Nobody was asked for a password: there is no account whose key the keychain holds.
+  expect(told(app)).toEqual([
+    ASKED,
+    'the Dock shows 1',
+    expect.stringContaining('notified, app: Yes.'),
+  ])
+
+  await page.click('[data-setup="open"]')
+  await page.click('[data-app-settings-tab="appearance"]')
+  await page.click('[data-appearance="next-ui"]')
+  await page.locator(':root[data-theme="paper"]').waitFor()
+  const here = page.url()
+  await page.evaluate(() => location.assign('/elsewhere'))
+  await page.locator('[data-setup="open"]').waitFor()
+  expect(page.url()).toBe(here)
+})
+
+journey('a Mac that shows no notifications: the window says where to allow them', async kit => {
+  const app = await kit.start(onMac('refuse'))
+  const page = await kit.attach(app)
+  const { launch, tell } = sessionsOn(page)
+  await tell(await launch(kit.clone().repo), 'Hello?')
+  await page.getByText('System Settings > Notifications > Vantrel').waitFor()
+})

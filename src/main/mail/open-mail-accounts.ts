@@ -39,7 +39,9 @@ export function openMailAccounts({ stateDir, frame, originKeyOf }: OpenMailAccou
     endpoints,
     async init() {
       await book.init()
-      // The first answer can take seconds, and the browser of the first login would wait for it.
+      // After each new signature, macOS asks the person for their login password here.
+      if (book.list().length === 0) return
+      // The first answer can take seconds, and the first command would wait for it.
       secrets.available().catch(error => console.warn('Could not ask the keychain', error))
     },
   }

@@ -54,7 +54,7 @@ test('the system’s refusal is told once', () => {
   const { notify, shown } = notifier()
   for (let i = 0; i < 4; i++) notify()
   for (const [i, error] of ['denied', 'denied', 'full'].entries()) shown[i]?.failed(error)
-  expect(toasts).toEqual(['denied', 'full'].map(t.notify.failed))
+  expect(toasts).toEqual([t.notify.failed, t.notify.failed])
 })
 
 test('the Dock is touched for a new number only, and not at all when the user wants no calls', () => {

@@ -26,7 +26,10 @@ export class Notifier {
   private badge: string | null = null
   private lastFailure: string | null = null
 
-  constructor(private readonly deps: NotifierDeps) {}
+  constructor(private readonly deps: NotifierDeps) {
+    // The first question makes macOS ask the person, and it refuses all that comes before their answer.
+    if (deps.enabled) deps.frame.notificationsSupported()
+  }
 
   get liveCount(): number {
     return this.live.size
@@ -70,6 +73,6 @@ export class Notifier {
   private tellFailure(error: string): void {
     if (error === this.lastFailure) return
     this.lastFailure = error
-    toasts.show(t.notify.failed(error))
+    toasts.show(t.notify.failed, error)
   }
 }

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { makeCard } from '../../../test/window/cards'
 import { openGallery } from '../../../test/window/run/for-tests'
@@ -7,6 +8,13 @@ import { setLocale } from '../../shared/i18n'
 import { elapsedText, resetTimeText } from './elapsed-text'
 
 const gallery = openGallery()
+
+/** Another application comes to the front, or this one again. */
+const turn = (page: Page, to: 'focus' | 'blur') =>
+  page.evaluate(event => {
+    document.hasFocus = () => event === 'focus'
+    window.dispatchEvent(new Event(event))
+  }, to)
 
 test('times are as short as they can be', () => {
   setLocale('en')
@@ -49,16 +57,11 @@ test('what moves all day rests while another application is in front', async () 
   const page = await gallery.show('overview/busy', { motion: true })
   const moving = () =>
     page.evaluate(() => document.getAnimations().filter(one => one.playState === 'running').length)
-  const turn = (to: 'focus' | 'blur') =>
-    page.evaluate(event => {
-      document.hasFocus = () => event === 'focus'
-      window.dispatchEvent(new Event(event))
-    }, to)
   await expect.poll(moving).toBeGreaterThan(4)
   // The window begins to listen a moment after it first moves.
-  await turn('blur')
+  await turn(page, 'blur')
   await expect.poll(moving).toBe(0)
-  await turn('focus')
+  await turn(page, 'focus')
   await expect.poll(moving).toBeGreaterThan(4)
 })
 
@@ -88,6 +91,11 @@ test('toasts make room for newer ones and leave by themselves', async () => {
   await page.click('#b')
   await page.clock.runFor(12_000)
   expect(await shown()).toHaveLength(2)
+  // Nobody reads them behind another application.
+  await turn(page, 'blur')
+  await page.clock.runFor(60_000)
+  expect(await shown()).toHaveLength(2)
+  await turn(page, 'focus')
   await page.clock.runFor(12_000)
   expect(await shown()).toEqual([])
 })

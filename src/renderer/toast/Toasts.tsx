@@ -10,6 +10,7 @@ import {
 import { Icon, type IconName } from '../icons/Icon'
 import { stackToasts, type Toast, type ToastKind } from './stack-toasts'
 import { toastLife } from './toast-life'
+import { whileInFront } from './while-in-front'
 
 export type Notify = (kind: ToastKind, text: string) => void
 
@@ -22,7 +23,7 @@ export function useToast(): Notify {
 
 export function ToastProvider({ children }: { children: ReactNode }) {
   const [toasts, setToasts] = useState<Toast[]>([])
-  const timers = useRef(new Map<number, number>())
+  const running = useRef(new Map<number, () => void>())
   const [notify] = useState<Notify>(() => {
     let count = 0
     let shown: Toast[] = []
@@ -37,19 +38,19 @@ export function ToastProvider({ children }: { children: ReactNode }) {
         text,
       ])
       show(stackToasts(shown, { id, kind, text, life }))
-      const timer = window.setTimeout(() => {
-        timers.current.delete(id)
+      const giveUp = whileInFront(life, () => {
+        running.current.delete(id)
         show(shown.filter(toast => toast.id !== id))
-      }, life)
-      timers.current.set(id, timer)
+      })
+      running.current.set(id, giveUp)
     }
   })
 
   useEffect(() => {
-    const running = timers.current
+    const all = running.current
     return () => {
-      for (const timer of running.values()) clearTimeout(timer)
-      running.clear()
+      for (const giveUp of all.values()) giveUp()
+      all.clear()
     }
   }, [])
 

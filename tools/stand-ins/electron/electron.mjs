@@ -1,18 +1,18 @@
-// As much of Electron as shows in which order the application opens, asks, updates and ends. It
-// prints what a person at a Mac would notice, and does what STANDIN_ELECTRON says: a list of `quit`,
-// `close`, `install` and `activate`, each with the button that answers the question, as in `quit=1`.
-// With `ask`, the page makes a call that is answered and one that is refused.
+// As much of Electron as shows in which order the application opens, asks, updates and ends, and how
+// it calls the person. It prints what somebody at a Mac would notice, and the address where a browser
+// sees the window. It does what STANDIN_ELECTRON says: a list of `quit`, `close`, `install` and
+// `activate`, each with the button that answers the question, as in `quit=1`; `allow` and `refuse`
+// answer macOS, which asks whether the application may notify.
 // With `intrude`, a page inside the window's page makes the calls that only the window may make.
 
 import { EventEmitter } from 'node:events'
-import { readFileSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
-import { runInNewContext } from 'node:vm'
+import { drawPage } from './page.mjs'
 
 const tell = (...words) => process.stdout.write(`electron: ${words.join(' ')}\n`)
-const refusable = (emitter, name) => {
+const refusable = (emitter, name, details = {}) => {
   let refused = false
-  emitter.emit(name, { preventDefault: () => (refused = true) })
+  emitter.emit(name, { ...details, preventDefault: () => (refused = true) })
   return refused
 }
 const calls = new Map()
@@ -23,14 +23,13 @@ let isQuitting = false
 let answer = 0
 /** @type {BrowserWindow | null} */
 let open = null
-/** @type {any} what the preload gives the page */
-let page = null
 
 class App extends EventEmitter {
   isPackaged = Boolean(resources)
   commandLine = { appendSwitch() {} }
   getVersion = () => '1.0.0'
   getPreferredSystemLanguages = () => ['en-US']
+  dock = { setBadge: text => notifying === 'allowed' && tell('the Dock shows', text || 'nothing') }
   setPath() {}
   setActivationPolicy() {}
   focus() {}
@@ -67,31 +66,46 @@ class App extends EventEmitter {
 }
 export const app = new App()
 
+/** Only what the page begins itself is asked about. */
+class WebContents extends EventEmitter {
+  session = { setPermissionRequestHandler() {}, setPermissionCheckHandler() {} }
+  /** @type {Awaited<ReturnType<typeof drawPage>> | null} */
+  page = null
+
+  setWindowOpenHandler() {}
+  send = (...message) => this.page?.send(...message)
+
+  mayGo(url) {
+    return !refusable(this, 'will-frame-navigate', { url, isMainFrame: true })
+  }
+}
+
 export class BrowserWindow extends EventEmitter {
   constructor({ webPreferences }) {
     super()
     if (!isReady) throw new Error('There is no window before the application is ready')
     open = this
-    this.bridge = preload(webPreferences.preload)
+    this.preload = webPreferences.preload
   }
 
-  webContents = Object.assign(new EventEmitter(), {
-    session: { setPermissionRequestHandler() {}, setPermissionCheckHandler() {} },
-    setWindowOpenHandler() {},
-    send() {},
-  })
-
+  webContents = new WebContents()
   isDestroyed = () => open !== this
   isVisible = () => true
+  isFocused = () => false
   isMinimized = () => false
   show = () => tell('shown')
   focus() {}
 
   async loadURL(address) {
-    const html = await (await serve({ url: address })).text()
-    const script = /<script[^>]* src="([^"]+)"/.exec(html)?.[1] ?? ''
-    const { headers } = await serve({ url: new URL(script, address).href })
-    tell(`page with ${headers.get('Content-Type')} and ${this.bridge}`)
+    const page = await drawPage({
+      address,
+      preload: this.preload,
+      read: url => serve({ url }),
+      call: async (channel, args) => calls.get(channel)({ senderFrame: { parent: null } }, ...args),
+      mayGo: url => this.webContents.mayGo(url),
+    })
+    this.webContents.page = page
+    process.stdout.write(`Window: ${page.address}\n`)
     void live()
   }
 
@@ -101,36 +115,11 @@ export class BrowserWindow extends EventEmitter {
       return
     }
     open = null
+    this.webContents.page?.close()
     tell('closed')
     this.emit('closed')
     if (isQuitting) app.end()
     else app.emit('window-all-closed')
-  }
-}
-
-/** A sandboxed page runs its preload as a plain script that can load little more than Electron. */
-function preload(file) {
-  let bridge = 'no bridge'
-  const contextBridge = {
-    exposeInMainWorld(name, api) {
-      bridge = `${Object.keys(api).length} calls in ${name}`
-      page = api
-    },
-  }
-  const require = name => {
-    if (name !== 'electron') throw new Error(`module not found: ${name}`)
-    return { contextBridge, ipcRenderer: { invoke }, webUtils: {} }
-  }
-  runInNewContext(readFileSync(file, 'utf8'), { require, exports: {}, module: { exports: {} } })
-  return bridge
-}
-
-/** Of an error only its text arrives, with Electron's own words before it. */
-async function invoke(channel, ...args) {
-  try {
-    return structuredClone(await calls.get(channel)({ senderFrame: { parent: null } }, ...args))
-  } catch (error) {
-    throw new Error(`Error invoking remote method '${channel}': ${error}`)
   }
 }
 
@@ -175,13 +164,55 @@ export const ipcMain = {
   handle: (channel, run) => calls.set(channel, run),
   on: (channel, run) => calls.set(channel, run),
 }
+
+/** What macOS has of the person: it asks once. @type {'unasked' | 'asked' | 'allowed' | 'refused'} */
+let notifying = 'unasked'
+function askToNotify() {
+  if (notifying !== 'unasked') return
+  notifying = 'asked'
+  tell('may Vantrel notify?')
+}
+
+/** Its first use asks, whatever that is. What comes before the answer is lost. */
 export class Notification extends EventEmitter {
-  static isSupported = () => false
+  static isSupported() {
+    askToNotify()
+    return true
+  }
+
+  constructor(content) {
+    super()
+    askToNotify()
+    this.content = content
+  }
+
+  show() {
+    const { title, body } = this.content
+    setImmediate(() => {
+      if (notifying === 'allowed') {
+        tell('notified,', `${title}: ${body}`)
+        this.emit('show', {})
+      } else {
+        const error = 'The operation couldn’t be completed. (UNErrorDomain error 1.)'
+        this.emit('failed', {}, error)
+      }
+    })
+  }
 }
 export const powerSaveBlocker = { start: () => 1, stop() {} }
 export const systemPreferences = { isTrustedAccessibilityClient: () => false }
 export const nativeImage = {}
-export const safeStorage = {}
+
+/** After each new signature macOS wants the login password before it gives out the key. */
+const withKey = answer => async text => {
+  tell('the keychain is asked')
+  return answer(text)
+}
+export const safeStorage = {
+  isAsyncEncryptionAvailable: withKey(() => true),
+  encryptStringAsync: withKey(plain => Buffer.from(plain).reverse()),
+  decryptStringAsync: withKey(sealed => ({ result: Buffer.from(sealed).reverse().toString() })),
+}
 export const shell = {}
 export const clipboard = {}
 
@@ -194,15 +225,11 @@ async function live() {
     if (name === 'quit') app.quit()
     else if (name === 'close') open?.close()
     else if (name === 'activate') app.emit('activate', {}, false)
-    else if (name === 'ask') await ask()
-    else if (name === 'install') calls.get('runUpdate')({ senderFrame: { parent: null } })
+    else if (name === 'allow' || name === 'refuse') {
+      if (notifying === 'asked') notifying = name === 'allow' ? 'allowed' : 'refused'
+    } else if (name === 'install') calls.get('runUpdate')({ senderFrame: { parent: null } })
     else if (name === 'intrude') await intrude()
   }
-}
-
-async function ask() {
-  tell('answered', await page.isDirty('nobody'))
-  await page.getDiff('nobody').catch(error => tell('refused,', error.message))
 }
 
 async function intrude() {

@@ -5,7 +5,7 @@ import { servePage } from './page'
 
 export class ElectronWindow implements FrameWindow {
   private readonly window: BrowserWindow
-  private devServer: string | null = null
+  private address = ''
 
   constructor(options: WindowOptions, preload: string) {
     const { stayBehind, permissionAllowed } = options
@@ -49,9 +49,8 @@ export class ElectronWindow implements FrameWindow {
       webContents.reload()
     })
     webContents.on('will-frame-navigate', event => {
-      const mayGo =
-        event.isMainFrame && this.devServer !== null && event.url.startsWith(this.devServer)
-      if (!mayGo) event.preventDefault()
+      const loadsItselfAgain = event.isMainFrame && event.url.split('#')[0] === this.address
+      if (!loadsItselfAgain) event.preventDefault()
     })
     webContents.session.setPermissionRequestHandler((_contents, permission, answer, details) =>
       answer(permissionAllowed(permission, details.isMainFrame)),
@@ -62,8 +61,8 @@ export class ElectronWindow implements FrameWindow {
   }
 
   async load({ dir, devServer }: PagePlace): Promise<void> {
-    this.devServer = devServer
-    await this.window.loadURL(devServer ?? servePage(dir))
+    this.address = new URL(devServer ?? servePage(dir)).href
+    await this.window.loadURL(this.address)
   }
 
   send(channel: string, ...args: unknown[]): void {

@@ -9,8 +9,8 @@ export const notify: Dictionary['notify'] = {
   exited: 'Session ended',
   autopilotTitle: repo => `Autopilot · ${repo}`,
   ciPassed: pr => `CI passed on PR #${pr}`,
-  failed: error =>
-    `Could not show a desktop notification, so you may miss things that need you (${error})`,
+  failed:
+    'Could not show a desktop notification, so you may miss things that need you. Allow them in System Settings > Notifications > Vantrel',
   soundDirFailed: reason =>
     `Could not prepare the folder for notification sounds. The OS default sound will play (${reason})`,
   soundFileFailed: (file, reason) =>

@@ -76,7 +76,7 @@ export const setup: Dictionary['setup'] = {
       title: 'Notification permission',
       role: 'Desktop notifications',
       now: 'The app cannot tell whether notifications are allowed',
-      why: 'Vantrel uses notifications to tell you when it is your turn and when a session ends. If you deny them, the only way to notice is the number on the Dock badge',
+      why: 'Vantrel uses notifications to tell you when it is your turn and when a session ends. If you deny them, the only way to notice is to look at the list of sessions',
       steps: ['System Settings', 'Notifications', 'Vantrel', 'Allow'],
       note: 'If you denied them in the dialog on first launch',
     },

@@ -7,7 +7,8 @@ export const notify = {
   exited: 'セッションが終了しました',
   autopilotTitle: (repo: string) => `おまかせ · ${repo}`,
   ciPassed: (pr: number) => `PR #${pr} の CI が通りました`,
-  failed: (error: string) => `デスクトップ通知を出せませんでした。要対応に気づけません（${error}）`,
+  failed:
+    'デスクトップ通知を出せませんでした。要対応に気づけません。「システム設定 > 通知 > Vantrel」で許可してください',
   soundDirFailed: (reason: string) =>
     `通知音の置き場を用意できませんでした。OS の既定音で鳴ります（${reason}）`,
   soundFileFailed: (file: string, reason: string) =>
