@@ -17,11 +17,11 @@ import type { MergeBy } from '../../shared/repos'
 import { messageOf } from '../../shared/result'
 import { hasBackgroundAgent } from '../../shared/session/card-rules'
 import type { SessionRecord } from '../../shared/session/record'
-import type { SeenChecks } from '../github/check-look'
 import type { GhClient, OpenPrRow, PrOrigin } from '../github/gh-client'
 import { awaitsCheck } from '../github/merge-pr'
 import type { PrReviews } from '../github/pr-readers'
 import { type OpenPr, type ReadingGh, readPr } from '../pr-road/reading'
+import type { Watch } from '../pr-road/road'
 import type { SessionRuntime } from '../session/runtime'
 
 /**
@@ -43,16 +43,15 @@ export interface Looks {
   mergeBy(repoPath: string): MergeBy
 }
 
-/** The looks at a run's pull request, from the end of a turn to the next instruction. */
-export interface Watch {
-  session: SessionRuntime
-  run: ConciergeRun
+/** What the Autopilot keeps of a look beside what each road does. */
+export interface Waits {
   /** Until then work goes on that opens a turn when it reports (epoch ms). */
   awaitsTurnUntil: number
-  last: SeenChecks | null
   /** Why GitHub didn't merge it yet. */
   notYet: string | null
 }
+
+type LookedAt = Watch<ConciergeRun> & Waits
 
 /** What a look at a session's pull request leads to. */
 export type Next =
@@ -70,23 +69,20 @@ const AGAIN: Next = { kind: 'again' }
 const stopped = (detail: string): Next => ({ kind: 'end', result: 'stopped', detail })
 
 /** Agents in the background still add to what the turn has left. */
-function hasHelpers({ session, awaitsTurnUntil }: Watch): boolean {
+function hasHelpers({ session, awaitsTurnUntil }: LookedAt): boolean {
   return hasBackgroundAgent(session.card) && Date.now() < awaitsTurnUntil
 }
 
 /** Reads how a run's pull request is, and says what comes next. Rejects when GitHub doesn't answer. */
 export class PullRequestLooks {
-  /** The commit that each run's last fix was asked for. */
-  private readonly faulty = new WeakMap<ConciergeRun, string>()
-
   constructor(private readonly deps: Looks) {}
 
-  at(watch: Watch): Promise<Next> {
+  at(watch: LookedAt): Promise<Next> {
     return watch.run.phase === 'working' ? this.find(watch) : this.check(watch)
   }
 
   /** Whether the turn that has ended left a pull request. */
-  private async find({ session, run, awaitsTurnUntil }: Watch): Promise<Next> {
+  private async find({ session, run, awaitsTurnUntil }: LookedAt): Promise<Next> {
     const { record } = session
     const open = await this.deps.prsOf(record)
     const pr =
@@ -111,20 +107,17 @@ export class PullRequestLooks {
     }
   }
 
-  private async check(watch: Watch): Promise<Next> {
+  private async check(watch: LookedAt): Promise<Next> {
     const { session, run } = watch
     const { pr, skills } = run
     const texts = t.autopilot
     if (pr === null) return stopped(texts.prCheckFailed('PR #?'))
-    const looked = { last: watch.last, faulty: this.faulty.get(run) }
-    const look = await readPr(this.deps.gh, session.record.repoPath, pr, looked)
-    watch.last = looked.last
+    const look = await readPr(this.deps.gh, session.record.repoPath, pr, watch)
     if (look.ended) return stopped(texts.prBecame(pr, look.ended))
     const { status } = look
     // Before the checks: GitHub starts none for a pull request that conflicts.
     if (look.conflict) {
       if (run.conflictFixed) return stopped(texts.stillConflicting(pr))
-      this.faulty.set(run, status.headOid)
       const text = conflictInstruction(pr, status.base, skills)
       const change = { conflictFixed: true }
       return { kind: 'fix', text, notSent: texts.conflictNotSent, change }
@@ -139,7 +132,6 @@ export class PullRequestLooks {
     if (look.checks === 'red') {
       const { failed } = look
       if (run.ciFixes >= MAX_CI_FIXES) return stopped(texts.ciRed(failed.join(', ') || '?'))
-      this.faulty.set(run, status.headOid)
       const text = runFixInstruction(pr, failed, skills)
       const change = { ciFixes: run.ciFixes + 1 }
       return { kind: 'fix', text, notSent: texts.fixNotSent, change }
@@ -149,7 +141,7 @@ export class PullRequestLooks {
     return isLast && (!look.sure || hasHelpers(watch)) ? AGAIN : next
   }
 
-  private async reviews(watch: Watch, pr: number, look: OpenPr): Promise<Next> {
+  private async reviews(watch: LookedAt, pr: number, look: OpenPr): Promise<Next> {
     const { run } = watch
     const reviews = await look.reviews()
     if (reviews === 'moved') return AGAIN
@@ -180,7 +172,7 @@ export class PullRequestLooks {
 
   /** It is green. */
   private async decide(
-    watch: Watch,
+    watch: LookedAt,
     pr: number,
     look: OpenPr,
     { isMine, objectors }: PrReviews,
@@ -208,7 +200,6 @@ export class PullRequestLooks {
       return { kind: 'merge', pr, headOid, holds: () => why() === null }
     }
     if (run.behindFixes >= MAX_BEHIND_FIXES) return handOver(t.autopilot.waits.behind(base))
-    this.faulty.set(run, headOid)
     return {
       kind: 'fix',
       text: t.prompt.team.behind.fix(mergeHow(base, run.skills), pr, base),
@@ -236,7 +227,7 @@ export class PullRequestLooks {
   }
 }
 
-async function isBehind({ notYet }: Watch, { status, behind }: OpenPr): Promise<boolean> {
+async function isBehind({ notYet }: LookedAt, { status, behind }: OpenPr): Promise<boolean> {
   const { lacks, base } = status
   if (lacks === 'base') return true
   const isLikely = lacks !== null || (notYet !== null && awaitsCheck(notYet))

@@ -2,7 +2,6 @@ import { change } from '../../shared/change'
 import type { ConciergeRun } from '../../shared/concierge/run'
 import { runEndText, stopDetail } from '../../shared/concierge/run-texts'
 import type { RunResult } from '../../shared/concierge/workflow'
-import { CI_INTERVAL_MS } from '../../shared/github/ci'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { runsBuiltIn } from '../../shared/session/slash-commands'
@@ -10,11 +9,11 @@ import type { TurnEnd } from '../../shared/session/turn-end'
 import type { GhClient } from '../github/gh-client'
 import { isLimitSpent, isLostWay, untilNextTry } from '../github/lost-way'
 import { deleteMergedBranch, lookUpMerge, type MergeOutcome, mergeCommit } from '../github/merge-pr'
-import { isBusy } from '../session/at-rest'
+import { PrRoad, type Watch } from '../pr-road/road'
 import type { SessionRuntime } from '../session/runtime'
 import { type Approval, type ApprovalPorts, Approvals } from './approvals'
 import { AutopilotNews, type NewsDeps } from './news'
-import { type Looks, MOST_FAILURES, type Next, PullRequestLooks, type Watch } from './pr-looks'
+import { type Looks, MOST_FAILURES, type Next, PullRequestLooks, type Waits } from './pr-looks'
 
 interface RunDeps extends Looks, ApprovalPorts, NewsDeps {
   sessions(): SessionRuntime[]
@@ -23,17 +22,23 @@ interface RunDeps extends Looks, ApprovalPorts, NewsDeps {
     Pick<GhClient, 'prRef' | 'mergePr' | 'behindBase' | 'deleteRemoteBranch'>
 }
 
-interface RunWatch extends Watch {
-  /** Reads in a row that brought no answer. */
-  failures: number
+interface MergeWaits extends Waits {
   /** What came in place of GitHub's answer to the merge; empty when that says nothing. */
   mergeFailure: string | null
   /** How often GitHub said that it merges it later. */
   refusals: number
   /** `claude` has answered nothing to what it was told last. */
   unanswered: boolean
-  timer?: NodeJS.Timeout
 }
+
+type RunWatch = Watch<ConciergeRun> & MergeWaits
+
+type Step =
+  | Next
+  /** Nothing came of the last words. */
+  | { kind: 'back' }
+  /** What became of a merge whose answer was lost. */
+  | { kind: 'settle'; outcome: MergeOutcome }
 
 /** As long as the user hears nothing of any other session whose checks don't end. */
 const LONGEST_SILENCE_MS = 60 * 60_000
@@ -46,7 +51,7 @@ const LONGEST_BACKGROUND_MS = 30 * 60_000
  * it does next stands in the session's record first, so that the next start goes on from there.
  */
 export class ConciergeRunBook {
-  private readonly watches = new Map<string, RunWatch>()
+  private readonly road: PrRoad<ConciergeRun, MergeWaits, Step>
   private readonly approvals: Approvals
   private readonly news: AutopilotNews
   /** Why runs were paused before the user's last words; null for those that had a look under way. */
@@ -56,6 +61,14 @@ export class ConciergeRunBook {
 
   constructor(private readonly deps: RunDeps) {
     this.looks = new PullRequestLooks(deps)
+    this.road = new PrRoad({
+      look: watch => this.look(watch),
+      act: (watch, step) => this.act(watch, step),
+      noAnswer: (watch, error) => this.noAnswer(watch, error),
+      unseen: ({ session, run }, _, spent) => {
+        if (spent && !session.disposed) this.noteWait(session, run, messageOf(spent))
+      },
+    })
     this.news = new AutopilotNews(deps)
     this.approvals = new Approvals({
       ...deps,
@@ -78,7 +91,7 @@ export class ConciergeRunBook {
       // Who breaks off their own words may want to hold the run up.
       if (turn.event.isError && this.before.get(id) === null) this.before.delete(id)
       // After a resume, the turn that answers comes behind this one.
-      if (!this.watches.has(id)) this.watch(session, run, awaitsTurnUntil, true)
+      if (!this.road.of(id)) this.watch(session, run, awaitsTurnUntil, true)
       return
     }
     this.before.delete(id)
@@ -96,10 +109,10 @@ export class ConciergeRunBook {
     if (!session || !run?.phase) return
     if (!own) this.noteWords(session, text)
     if (run.phase === 'merging') return
-    const watch = this.watches.get(sessionId)
+    const watch = this.road.of(sessionId)
     if (run.phase === 'paused') this.before.set(sessionId, run.stopDetail ?? t.chat.turnAborted)
     else if (watch && !watch.unanswered) this.before.set(sessionId, null)
-    this.unwatch(sessionId)
+    this.road.leave(sessionId)
     if (run.phase === 'working') return
     if (run.phase === 'paused') {
       void session.recordEvent({ kind: 'notice', text: t.autopilot.notice.resumed })
@@ -138,7 +151,7 @@ export class ConciergeRunBook {
   }
 
   forget(sessionId: string): void {
-    this.unwatch(sessionId)
+    this.road.leave(sessionId)
     this.before.delete(sessionId)
   }
 
@@ -158,7 +171,7 @@ export class ConciergeRunBook {
   /** The next start goes on from the records. */
   dispose(): void {
     this.closed = true
-    for (const id of this.watches.keys()) this.unwatch(id)
+    for (const { session } of this.road.all()) this.road.leave(session.record.id)
   }
 
   // The looks
@@ -169,60 +182,26 @@ export class ConciergeRunBook {
     awaitsTurnUntil = 0,
     unanswered = false,
   ): void {
-    const { id } = session.record
-    this.unwatch(id)
     if (this.closed) return
-    const watch: RunWatch = {
-      session,
-      run,
+    const watch = this.road.enter(session, run, {
       awaitsTurnUntil,
       unanswered,
-      last: null,
-      failures: 0,
       mergeFailure: null,
       notYet: null,
       refusals: 0,
-    }
-    this.watches.set(id, watch)
-    if (unanswered) this.lookAgain(watch)
-    else void this.look(watch)
+    })
+    if (unanswered) this.road.lookAgain(watch)
+    else void this.road.look(watch)
   }
 
-  private unwatch(sessionId: string): void {
-    clearTimeout(this.watches.get(sessionId)?.timer)
-    this.watches.delete(sessionId)
-  }
-
-  private isOn(watch: RunWatch): boolean {
-    return this.watches.get(watch.session.record.id) === watch
-  }
-
-  private lookAgain(watch: RunWatch, wait = CI_INTERVAL_MS): void {
-    watch.timer = setTimeout(() => void this.look(watch), wait)
-  }
-
-  private async look(watch: RunWatch): Promise<void> {
-    const { session, run } = watch
-    // On its way out of the list it may yet stay, and a process that starts will take a fix.
-    const canAct = () => !session.disposed && !session.starting && !isBusy(session)
-    if (!canAct()) return this.lookAgain(watch)
-    if (watch.unanswered) return this.goBack(watch)
-    if (run.phase === 'merging' && run.pr !== null) {
-      const { repoPath } = session.record
-      const reason = watch.mergeFailure ?? ''
-      return this.settleMerge(watch, await lookUpMerge(this.deps.gh, repoPath, run.pr, reason))
-    }
-    let next: Next
-    try {
-      next = await this.looks.at(watch)
-    } catch (error) {
-      if (this.isOn(watch)) this.noAnswer(watch, error)
-      return
-    }
-    if (!this.isOn(watch)) return
-    watch.failures = 0
-    if (canAct()) await this.act(watch, next)
-    else this.lookAgain(watch)
+  private async look(watch: RunWatch): Promise<Step> {
+    if (watch.unanswered) return { kind: 'back' }
+    const { session, run, mergeFailure } = watch
+    if (run.phase !== 'merging' || run.pr === null) return this.looks.at(watch)
+    const { repoPath } = session.record
+    const outcome = await lookUpMerge(this.deps.gh, repoPath, run.pr, mergeFailure ?? '')
+    if (outcome.kind === 'unknown') throw outcome.error
+    return { kind: 'settle', outcome }
   }
 
   /** Nothing came of the last words, such as a command that needs no model: all is as before them. */
@@ -235,29 +214,32 @@ export class ConciergeRunBook {
     else this.pause(session, run, before ?? t.chat.turnAborted, { silent: before !== undefined })
   }
 
-  private noAnswer(watch: RunWatch, error: unknown, reason = messageOf(error)): void {
-    const { session, run } = watch
-    const { mergeFailed, prCheckFailed } = t.autopilot
-    if (isLimitSpent(error)) {
-      if (!session.disposed) this.noteWait(session, run, messageOf(error))
-      this.lookAgain(watch, untilNextTry(error))
+  private noAnswer(watch: RunWatch, error: unknown): void {
+    const { session, run, failures, mergeFailure } = watch
+    if (session.disposed || failures < MOST_FAILURES) {
+      this.road.lookAgain(watch)
       return
     }
-    watch.failures++
-    if (session.disposed || watch.failures < MOST_FAILURES) this.lookAgain(watch)
-    else this.stop(session, run, (run.phase === 'merging' ? mergeFailed : prCheckFailed)(reason))
+    const { mergeFailed, prCheckFailed } = t.autopilot
+    const isMerging = run.phase === 'merging'
+    const detail = isMerging ? mergeFailed(mergeFailure ?? '') : prCheckFailed(messageOf(error))
+    this.stop(session, run, detail)
   }
 
-  private async act(watch: RunWatch, next: Next): Promise<void> {
+  private async act(watch: RunWatch, next: Step): Promise<void> {
     const { session, run } = watch
     switch (next.kind) {
+      case 'back':
+        return this.goBack(watch)
+      case 'settle':
+        return this.settleMerge(watch, next.outcome)
       case 'again':
         if (next.change) {
           change(run, next.change)
           this.news.keep(session)
         }
         if (next.why) this.noteWait(session, run, next.why)
-        return this.lookAgain(watch, next.wait)
+        return this.road.lookAgain(watch, next.wait)
       case 'found':
         change(run, {
           phase: 'ci',
@@ -266,7 +248,7 @@ export class ConciergeRunBook {
           ...next.change,
         })
         this.news.keep(session)
-        return this.look(watch)
+        return this.road.look(watch)
       case 'pause':
         return this.pause(session, run, next.detail)
       case 'fix':
@@ -289,15 +271,9 @@ export class ConciergeRunBook {
 
   private async askForFix(watch: RunWatch, fix: Next & { kind: 'fix' }): Promise<void> {
     const { session, run } = watch
-    const { ciFixes, reviewFixes, conflictFixed, behindFixes } = run
-    change(run, { ...BACK_TO_WORK, ...fix.change })
-    await this.news.keep(session)
-    if (!this.isOn(watch)) {
-      // The user was faster: this one wasn't asked for.
-      change(run, { ciFixes, reviewFixes, conflictFixed, behindFixes })
-      return
-    }
-    this.unwatch(session.record.id)
+    change(run, BACK_TO_WORK)
+    const save = () => this.news.keep(session)
+    if (!(await this.road.leaveToFix(watch, run, fix.change, save))) return
     if (!this.deps.send(session.record.id, fix.text)) this.stop(session, run, fix.notSent)
   }
 
@@ -310,8 +286,8 @@ export class ConciergeRunBook {
     const { session, run } = watch
     run.phase = 'merging'
     await this.news.keep(session)
-    if (!this.isOn(watch)) return
-    if (session.disposed) return this.lookAgain(watch)
+    if (!this.road.isOn(watch)) return
+    if (session.disposed) return this.road.lookAgain(watch)
     if (!holds()) return this.goOnWaiting(watch)
     await this.settleMerge(
       watch,
@@ -321,13 +297,13 @@ export class ConciergeRunBook {
 
   private async settleMerge(watch: RunWatch, outcome: MergeOutcome): Promise<void> {
     const { session, run } = watch
-    if (!this.isOn(watch)) return
+    if (!this.road.isOn(watch)) return
     if (outcome.kind === 'merged') {
       const { repoPath } = session.record
       const failure = await deleteMergedBranch(this.deps.gh, repoPath, run.pr)
-      if (!this.isOn(watch)) return
+      if (!this.road.isOn(watch)) return
       if (session.disposed || isLimitSpent(failure)) {
-        return this.lookAgain(watch, untilNextTry(failure))
+        return this.road.lookAgain(watch, untilNextTry(failure))
       }
       if (failure !== null) {
         const text = t.autopilot.remoteBranchFailed(failure)
@@ -335,15 +311,15 @@ export class ConciergeRunBook {
       }
       return this.end(session, run, 'merged')
     }
-    if (session.disposed) return this.lookAgain(watch)
+    if (session.disposed) return this.road.lookAgain(watch)
     if (outcome.kind === 'unknown') {
       watch.mergeFailure ??= outcome.reason
-      return this.noAnswer(watch, outcome.error, outcome.reason)
+      return this.road.noAnswer(watch, outcome.error)
     }
     // The request may have been lost instead of its answer, and may still arrive.
     if (outcome.kind === 'refused' && isLostWay(outcome.reason)) {
       watch.mergeFailure = ''
-      return this.lookAgain(watch, untilNextTry(outcome.reason))
+      return this.road.lookAgain(watch, untilNextTry(outcome.reason))
     }
     // Without a reason nobody refused it: perhaps it was never asked for.
     const isFinal = outcome.kind === 'refused' || ++watch.refusals >= MOST_FAILURES
@@ -363,7 +339,7 @@ export class ConciergeRunBook {
     run.phase = 'ci'
     watch.mergeFailure = null
     this.news.keep(session)
-    this.lookAgain(watch)
+    this.road.lookAgain(watch)
   }
 
   // Pauses and ends
@@ -375,7 +351,7 @@ export class ConciergeRunBook {
     { silent = false } = {},
   ): void {
     change(run, { phase: 'paused', stopDetail: detail })
-    this.unwatch(session.record.id)
+    this.road.leave(session.record.id)
     const call = silent ? null : { sound: 'stopped' as const }
     this.news.handBack(session, t.autopilot.notice.paused(detail), call)
   }
@@ -393,7 +369,7 @@ export class ConciergeRunBook {
   ): void {
     const endedAt = new Date().toISOString()
     change(run, { phase: null, result, stopDetail: detail, endedAt })
-    this.unwatch(session.record.id)
+    this.road.leave(session.record.id)
     const sound = result === 'stopped' ? ('attention' as const) : null
     const call = silent ? null : { sound }
     if (result === 'merged') {

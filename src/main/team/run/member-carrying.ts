@@ -1,11 +1,10 @@
 import { change } from '../../../shared/change'
-import { CI_INTERVAL_MS } from '../../../shared/github/ci'
 import type { CiCheck } from '../../../shared/github/pull-requests'
 import { t } from '../../../shared/i18n'
 import type { TeamLedgerEntry } from '../../../shared/team/ledger-entry'
 import type { MemberEnd } from '../../../shared/team/run-report'
-import { isLimitSpent, isLostWay, untilNextTry } from '../../github/lost-way'
-import { isBusy } from '../../session/at-rest'
+import { isLostWay } from '../../github/lost-way'
+import { canAct, PrRoad } from '../../pr-road/road'
 import type { TeamLedgerBook } from '../ledger-book'
 import { letterFrom } from '../letter-from'
 import { isUnread, type Letters, tellManager } from '../letters'
@@ -15,6 +14,7 @@ import {
   MemberLooks,
   type MemberLooksDeps,
   type MemberNext,
+  type MemberWaits,
   type MemberWatch,
 } from './member-looks'
 import { ledgerAi, type ReportDeps, reportOf } from './member-report'
@@ -24,9 +24,6 @@ import type { MemberRun } from './member-run'
 const MINUTE_MS = 60_000
 const SLOW_MINUTES = 30
 const LONGEST_MINUTES = 60
-
-/** No look is that late: the Mac has slept, and nothing was waited for. */
-const ASLEEP_MS = 5 * MINUTE_MS
 
 /** A fix that is due waits so long for the reviewer, to carry its findings along. */
 const REVIEW_PATIENCE_MS = 120_000
@@ -53,24 +50,18 @@ export interface MemberCarryingDeps
   stuck(run: MemberRun): void
 }
 
-interface Watch extends MemberWatch {
-  /** When the last look began (epoch ms). */
-  lookedAt: number
-  /** How long after it the next one was to begin. */
-  pause: number
-  /** Reads in a row that brought no answer. */
-  failures: number
+interface Waits extends MemberWaits {
   /** The application has restarted, and GitHub hasn't answered since. */
   restarted: boolean
   /** Since when a fix is due (epoch ms). */
   fixSince: number | null
-  /** Absent while a look is under way. */
-  timer?: NodeJS.Timeout
 }
+
+type Watch = MemberWatch & Waits
 
 /** From the end of a member's work to the next fix, or to the report. */
 export class MemberCarrying {
-  private readonly watches = new Map<MemberRun, Watch>()
+  private readonly road: PrRoad<MemberRun, Waits, MemberNext>
   private readonly looks: MemberLooks
   private readonly reviews: MemberReviews
 
@@ -81,15 +72,26 @@ export class MemberCarrying {
       ...deps,
       assignedPr: id => ledger.current(id)?.assignedPr ?? null,
       // A look that was overtaken still comes to its end.
-      review: (watch, headOid) =>
-        this.watches.get(watch.run) === watch && this.reviews.begin(watch.run, headOid),
+      review: (watch, headOid) => this.road.isOn(watch) && this.reviews.begin(watch.run, headOid),
+    })
+    this.road = new PrRoad({
+      look: async watch => {
+        const next = await this.looks.at(watch)
+        watch.restarted = false
+        return next
+      },
+      act: (watch, next) => this.act(watch, next),
+      noAnswer: (watch, error) => this.noAnswer(watch, error),
+      unseen: ({ run: { record } }, ms) => {
+        if (record.ciSince !== null) record.ciSince += ms
+      },
     })
   }
 
   /** The member's work has come to an end. */
   begin(run: MemberRun): void {
     run.record.phase = 'working'
-    void this.look(this.watch(run))
+    void this.road.look(this.watch(run))
   }
 
   /** Goes on with a run of the application's last start. */
@@ -103,11 +105,11 @@ export class MemberCarrying {
     }
     record.ciSince = null
     watch.restarted = true
-    void this.look(watch)
+    void this.road.look(watch)
   }
 
   isOn(run: MemberRun): boolean {
-    return this.watches.has(run)
+    return this.road.of(run.record.memberId)?.run === run
   }
 
   /** The member works again: what was seen of its pull request counts no more. */
@@ -120,80 +122,31 @@ export class MemberCarrying {
 
   /** The next start goes on from the file. */
   dispose(): void {
-    for (const run of this.watches.keys()) {
+    for (const { run } of this.road.all()) {
       this.unwatch(run)
       this.reviews.abort(run)
     }
   }
 
   private watch(run: MemberRun): Watch {
-    this.unwatch(run)
-    const watch: Watch = {
-      run,
-      last: null,
-      unreadReviews: 0,
-      lookedAt: Date.now(),
-      pause: 0,
-      failures: 0,
-      restarted: false,
-      fixSince: null,
-    }
-    this.watches.set(run, watch)
-    return watch
+    run.member.card.ci = null
+    const nothing = { unreadReviews: 0, restarted: false, fixSince: null }
+    return this.road.enter(run.member, run, nothing)
   }
 
   private unwatch(run: MemberRun): void {
-    clearTimeout(this.watches.get(run)?.timer)
-    this.watches.delete(run)
+    this.road.leave(run.record.memberId)
     run.member.card.ci = null
-  }
-
-  private isCurrent(watch: Watch): boolean {
-    return this.watches.get(watch.run) === watch
   }
 
   // The looks
 
-  private lookAgain(watch: Watch, wait = CI_INTERVAL_MS): void {
-    watch.pause = wait
-    watch.timer = setTimeout(() => void this.look(watch), wait)
-  }
-
-  private async look(watch: Watch): Promise<void> {
-    const { member, record } = watch.run
-    watch.timer = undefined
-    const now = Date.now()
-    const late = now - watch.lookedAt - watch.pause
-    if (late > ASLEEP_MS && record.ciSince !== null) record.ciSince += late
-    watch.lookedAt = now
-    // On its way out of the list it may yet stay.
-    const canAct = () => !member.disposed && !isBusy(member)
-    if (!canAct()) return this.lookAgain(watch)
-    let next: MemberNext
-    try {
-      next = await this.looks.at(watch)
-    } catch (error) {
-      if (this.isCurrent(watch)) await this.noAnswer(watch, error)
-      return
-    }
-    if (!this.isCurrent(watch)) return
-    change(watch, { failures: 0, restarted: false })
-    if (canAct()) await this.act(watch, next)
-    else this.lookAgain(watch)
-  }
-
   private async noAnswer(watch: Watch, error: unknown): Promise<void> {
     const { record } = watch.run
-    if (isLimitSpent(error)) {
-      const wait = untilNextTry(error)
-      // Nobody sees the checks meanwhile.
-      if (record.ciSince !== null) record.ciSince += wait
-      return this.lookAgain(watch, wait)
-    }
     const isFirst = record.phase === 'working' || watch.restarted
     if (!isFirst) return this.wait(watch, null)
     // After a sleep the network comes back a little later than the application.
-    if (isLostWay(error) && ++watch.failures < MOST_LOST) return this.lookAgain(watch)
+    if (isLostWay(error) && watch.failures < MOST_LOST) return this.road.lookAgain(watch)
     console.warn(`Could not read the pull request of ${record.memberId}`, error)
     const { pr } = record
     const end: MemberEnd = watch.restarted
@@ -207,7 +160,7 @@ export class MemberCarrying {
     const { record } = run
     switch (next.kind) {
       case 'again':
-        return this.lookAgain(watch)
+        return this.road.lookAgain(watch)
       case 'found': {
         const { pr, base, head } = next
         change(record, {
@@ -220,7 +173,7 @@ export class MemberCarrying {
         })
         this.deps.ledger.patch(record.memberId, { pr, ci: null })
         void this.deps.keep(run)
-        return this.look(watch)
+        return this.road.look(watch)
       }
       case 'pending':
         return this.wait(watch, next.checks, next.wait)
@@ -229,7 +182,7 @@ export class MemberCarrying {
         run.member.card.ci = null
         this.enter(run, 'reviewing')
         // Its end is told. One that met the usage limit of `claude` may be hours away.
-        return this.lookAgain(watch, next.wait)
+        return this.road.lookAgain(watch, next.wait)
       case 'fix':
         return this.askForFix(watch, next)
       case 'end':
@@ -270,17 +223,14 @@ export class MemberCarrying {
       this.enter(run, 'ci')
       this.deps.show(run)
     }
-    this.lookAgain(watch, pause)
+    this.road.lookAgain(watch, pause)
   }
 
   private noteReview(run: MemberRun): void {
     const { record, review } = run
     this.deps.ledger.patch(record.memberId, { ai: ledgerAi(record) })
     void this.deps.keep(run)
-    const watch = this.watches.get(run)
-    if (review || !watch?.timer) return
-    clearTimeout(watch.timer)
-    void this.look(watch)
+    if (!review && this.isOn(run)) this.road.hurry(record.memberId)
   }
 
   // What comes of them
@@ -290,19 +240,12 @@ export class MemberCarrying {
     const { member, record } = run
     const { keep, letters, ledger, mates, stuck } = this.deps
     watch.fixSince ??= lookedAt
-    if (run.review && lookedAt - watch.fixSince < REVIEW_PATIENCE_MS) return this.lookAgain(watch)
+    if (run.review && lookedAt - watch.fixSince < REVIEW_PATIENCE_MS)
+      return this.road.lookAgain(watch)
     this.reviews.abort(run)
-    const before = { ...record }
-    change(record, { ...fix.change, phase: 'working' })
-    // First: told before it is saved, the next start would ask for the same once more.
-    await keep(run)
-    if (!this.isCurrent(watch)) {
-      // Somebody was faster with other words.
-      for (const key of Object.keys(fix.change)) {
-        change(record, { [key]: before[key as keyof typeof before] })
-      }
-      return
-    }
+    record.phase = 'working'
+    if (!(await this.road.leaveToFix(watch, record, fix.change, () => keep(run)))) return
+    member.card.ci = null
     const manager = mates.managerOf(member)
     if (!manager) return this.deps.ended(run)
     const { pr, prHead } = record
@@ -311,8 +254,6 @@ export class MemberCarrying {
     const last = record.aiCycles.at(-1)
     if (fix.handsOver && last) last.delivered = true
     run.approvals = null
-    run.faulty = watch.last?.headOid
-    this.unwatch(run)
     const { ciFixes } = record
     // A pull request that conflicts may have had no checks at all.
     const passed = fix.change.conflictFixed ? null : 'green'
@@ -327,8 +268,8 @@ export class MemberCarrying {
     const { run } = watch
     const { member, record, mergeable } = run
     const { text, aiLeft } = await reportOf(this.deps, run, end)
-    if (!this.isCurrent(watch)) return
-    if (member.disposed || isBusy(member)) return this.lookAgain(watch)
+    if (!this.road.isOn(watch)) return
+    if (!canAct(watch)) return this.road.lookAgain(watch)
     const settled = this.endOfPr(run, end)
     const report = [text, ...(settled?.lines ?? [])].join('\n')
     const manager = this.deps.mates.managerOf(member)

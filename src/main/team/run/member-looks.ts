@@ -13,10 +13,10 @@ import { MAX_AI_CYCLES } from '../../../shared/review/report'
 import type { SessionRecord } from '../../../shared/session/record'
 import type { MemberRunRecord } from '../../../shared/team/member-run'
 import type { MemberEnd } from '../../../shared/team/run-report'
-import type { SeenChecks } from '../../github/check-look'
 import type { GhClient, OpenPrRow, PrRef } from '../../github/gh-client'
 import { isLostWay, unlessSpent } from '../../github/lost-way'
 import { type OpenPr, type ReadingGh, readPr } from '../../pr-road/reading'
+import type { Watch } from '../../pr-road/road'
 import type { MemberRun } from './member-run'
 import { branchForCommand } from './name-pr'
 
@@ -46,12 +46,12 @@ const ended = (end: MemberEnd): MemberNext => ({ kind: 'end', end })
 /** One more try is worth it while only the way is lost. */
 const READS_OF_REVIEWS = 3
 
-/** The looks from the end of a member's turn to the next fix, or to the report. */
-export interface MemberWatch {
-  run: MemberRun
-  last: SeenChecks | null
+/** What a member's run keeps of a look beside what each road does. */
+export interface MemberWaits {
   unreadReviews: number
 }
+
+export type MemberWatch = Watch<MemberRun> & MemberWaits
 
 /** Reads how a member's pull request is, and says what comes next. Rejects when GitHub doesn't answer. */
 export class MemberLooks {
@@ -94,10 +94,8 @@ export class MemberLooks {
     const { pr, prBase: base, plan, ciFixes, conflictFixed, behindFixed } = record
     const { gh, review } = this.deps
     if (pr === null) return ended({ kind: 'prUnknown' })
-    const looked = { last: watch.last, faulty: run.faulty }
-    const look = await readPr(gh, member.record.repoPath, pr, looked)
+    const look = await readPr(gh, member.record.repoPath, pr, watch)
     if (look.ended) return ended({ kind: 'prClosed', pr, state: look.ended })
-    watch.last = looked.last
     const { headOid, checks, mergeable } = look.status
     run.mergeable = mergeable
 
@@ -106,7 +104,7 @@ export class MemberLooks {
     // GitHub starts no checks for a pull request that conflicts.
     const conflicts = look.conflict && !conflictFixed && base !== null
     if (look.checks === 'waiting' && !conflicts) {
-      if (headOid !== run.faulty) review(watch, headOid)
+      if (headOid !== watch.faulty) review(watch, headOid)
       return { kind: 'pending', checks, wait: look.wait }
     }
     const isMeasured = base !== null && !look.conflict

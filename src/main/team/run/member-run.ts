@@ -32,8 +32,6 @@ export interface MemberRun {
   /** Its words to the manager are on their way to the disk. */
   asking: Promise<void> | null
   approvals: { humans: string[]; bots: string[] } | null
-  /** The commit that the last fix was asked for. */
-  faulty?: string
   /** As GitHub said at the last look. */
   mergeable: string
   /** Commits that its base branch has gained since. */
