@@ -104,17 +104,17 @@ export const rows: BenchRow[] = [
       const app = await openTrash(place)
       app.set.retention = 3
       const names = Array.from({ length: 50 }, (_, index) => `b${index}`)
+      const purgeTip = git(repo, 'rev-parse', 'main')
       const cut = () => {
-        const main = git(repo, 'rev-parse', 'main')
-        for (const name of names) write(repo, { [`.git/refs/heads/${name}`]: `${main}\n` })
+        for (const name of names) write(repo, { [`.git/refs/heads/${name}`]: `${purgeTip}\n` })
       }
       // A deleted branch is told in the log, fifty times a round.
       const { log } = console
       const quietly = async (work: () => Promise<unknown>) => {
         console.log = () => {}
-        const time = await timed(work)
-        console.log = log
-        return time
+        return timed(work).finally(() => {
+          console.log = log
+        })
       }
       return {
         async ours() {
@@ -122,11 +122,14 @@ export const rows: BenchRow[] = [
           for (const name of names) {
             write(folder, { [`sessions/${name}/events.jsonl`]: '' })
             const record = normalizeRecord({ id: name, name, repoPath: repo, state: 'dormant' })
-            const entry = { record, heading: name, branch: name, purgeBranch: name }
+            const entry = { record, heading: name, branch: name, purgeBranch: name, purgeTip }
             await app.book.add(entry, '2020-01-01T00:00:00.000Z')
           }
           const time = await quietly(() => app.book.sweep())
-          if (readdirSync(join(folder, 'sessions')).length > 0) throw new Error('Nothing was swept')
+          const left = [join(folder, 'sessions'), join(repo, '.git/refs/heads')].flatMap(place =>
+            readdirSync(place),
+          )
+          if (left.join() !== 'main') throw new Error(`These were not swept: ${left}`)
           return time
         },
         async bare() {

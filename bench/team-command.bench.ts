@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { EventLog } from '../src/main/session/event-log'
 import { SessionRegistry } from '../src/main/session/registry'
-import { record } from '../src/main/session/test-kit'
+import { FakeDriver, record } from '../src/main/session/test-kit'
 import { TeamCommands } from '../src/main/team/command/commands'
 import { sessionList } from '../src/main/team/command/listings'
 import { startTeamServer } from '../src/main/team/command/server'
@@ -38,6 +38,8 @@ export const rows: BenchRow[] = [
       const [own] = Array.from({ length: 60 }, (_, i) =>
         registry.register(record(`${i}`.padStart(8, '0'), { title: `Session number ${i}` })),
       )
+      // Only a session whose process lives may ask.
+      own!.driver = new FakeDriver()
       const at = (name: string) => join(folder, name)
       const tokens = new TeamTokens({ socketPath: at('ours.sock'), binDir: folder })
       const commands = new TeamCommands({

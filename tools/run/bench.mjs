@@ -19,20 +19,40 @@ const { runnerImport } = await import('vite')
 const wanted = process.argv.slice(2)
 
 let missed = 0
-for await (const row of rowsOf('.bench.ts', 'rows')) {
+let failed = 0
+for await (const row of rowsOf('.bench.ts', 'rows')) await tried(row.name, () => measure(row))
+
+let counted = 0
+for await (const row of rowsOf('.counts.ts', 'counts')) {
+  if (counted++ === 0) console.log(`\n${cells('counted', 'aim')}what a day costs`)
+  await tried(row.name, async () => {
+    const count = await row.count()
+    const isOver = row.aim !== undefined && count > row.aim
+    if (isOver) missed += 1
+    console.log(cells(count, row.aim ?? '') + row.name + (isOver ? ' MISSED' : ''))
+  })
+}
+if (missed + failed > 0) console.log(`\n${missed} over their aim, ${failed} failed`)
+// What the measured code left open must not hold the end.
+process.exit(missed + failed > 0 ? 1 : 0)
+
+async function measure(row) {
   const { ours, bare, dispose } = await row.prepare()
   const times = { ours: [], bare: [] }
-  // The first round warms both up. They take turns, so that a busy moment hits both.
-  for (let round = 0; round <= ROUNDS; round++) {
-    for (const [name, work] of Object.entries({ bare, ours })) {
-      const started = performance.now()
-      // Work that prepares each round by itself answers how long the measured part took.
-      const told = await work()
-      const time = typeof told === 'number' ? told : performance.now() - started
-      if (round > 0) times[name].push(time)
+  try {
+    // The first round warms both up. They take turns, so that a busy moment hits both.
+    for (let round = 0; round <= ROUNDS; round++) {
+      for (const [name, work] of Object.entries({ bare, ours })) {
+        const started = performance.now()
+        // Work that prepares each round by itself answers how long the measured part took.
+        const told = await work()
+        const time = typeof told === 'number' ? told : performance.now() - started
+        if (round > 0) times[name].push(time)
+      }
     }
+  } finally {
+    await dispose?.()
   }
-  await dispose?.()
   const ratio = median(times.ours) / median(times.bare)
   const late = row.aim !== undefined && ratio > row.aim
   if (late) missed += 1
@@ -41,16 +61,15 @@ for await (const row of rowsOf('.bench.ts', 'rows')) {
   )
 }
 
-let counted = 0
-for await (const row of rowsOf('.counts.ts', 'counts')) {
-  if (counted++ === 0) console.log(`\n${cells('counted', 'aim')}what a day costs`)
-  const count = await row.count()
-  const isOver = row.aim !== undefined && count > row.aim
-  if (isOver) missed += 1
-  console.log(cells(count, row.aim ?? '') + row.name + (isOver ? ' MISSED' : ''))
+/** One row that fails tells why, and the others go on. */
+async function tried(name, work) {
+  try {
+    await work()
+  } catch (error) {
+    failed += 1
+    console.log(` FAILED  ${name}\n${error?.stack ?? error}`)
+  }
 }
-// What the measured code left open must not hold the end.
-process.exit(missed > 0 ? 1 : 0)
 
 function median(times) {
   return times.toSorted((a, b) => a - b)[times.length >> 1]
@@ -60,8 +79,11 @@ function median(times) {
 async function* rowsOf(ending, list) {
   const isWanted = name => name.endsWith(ending) && wanted.every(word => name.includes(word))
   for (const file of readdirSync(join(ROOT, 'bench')).filter(isWanted).sort()) {
-    const { module } = await runnerImport(join(ROOT, 'bench', file))
-    yield* module[list]
+    let found = []
+    await tried(file, async () => {
+      found = (await runnerImport(join(ROOT, 'bench', file))).module[list]
+    })
+    yield* found
   }
 }
 

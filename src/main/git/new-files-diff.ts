@@ -17,18 +17,20 @@ export async function newFilesDiff(
   cwd: string,
   files: string[],
 ): Promise<GitRun[]> {
-  const shown: string[] = []
-  let large = ''
-  for (const file of files) {
-    // Names that end in "/" are repositories inside the worktree.
-    if (file.endsWith('/')) continue
-    const size = await stat(join(cwd, file)).then(
-      found => found.size,
-      () => 0,
-    )
-    if (size > LARGE) large += largeFileDiff(file, size)
-    else shown.push(file)
-  }
+  // Names that end in "/" are repositories inside the worktree.
+  const own = files.filter(file => !file.endsWith('/'))
+  const sizes = await Promise.all(
+    own.map(file =>
+      stat(join(cwd, file)).then(
+        found => found.size,
+        () => 0,
+      ),
+    ),
+  )
+  const shown = own.filter((_, at) => sizes[at]! <= LARGE)
+  const large = own
+    .map((file, at) => (sizes[at]! > LARGE ? largeFileDiff(file, sizes[at]!) : ''))
+    .join('')
   const rest = { stdout: large, stderr: '', code: 0 }
   if (shown.length === 0) return [rest]
   const folder = await mkdtemp(join(tmpdir(), 'vantrel-index-'))

@@ -38,9 +38,10 @@ export class SessionBranches extends GitReader {
   async hasMoved(
     repoPath: string,
     branch: string,
+    now: string,
     { tip, removedAt }: BranchAtRemoval,
   ): Promise<boolean> {
-    if (tip !== undefined) return (await this.tip(repoPath, branch)) !== tip
+    if (tip !== undefined) return now !== tip
     const last = ['log', '--walk-reflogs', '--max-count=1', '--date=unix', '--format=%gd']
     const entry = await this.ask([...last, `refs/heads/${branch}`, '--'], repoPath)
     const seconds = Number(/@\{(\d+)\}$/.exec(entry ?? '')?.[1] ?? Number.NaN)

@@ -213,10 +213,13 @@ export class WorkReader extends GitReader {
 
   /** The changes of tracked files, then each new file. The notice tells of a diff cut short. */
   async rawDiff(cwd: string, base: string): Promise<DiffText> {
-    const tracked = await this.run([...DIFF_CONFIG, 'diff', ...DIFF_FLAGS, base, '--'], cwd)
+    // Either reads the whole worktree.
+    const [tracked, { list, added }] = await Promise.all([
+      this.run([...DIFF_CONFIG, 'diff', ...DIFF_FLAGS, base, '--'], cwd),
+      this.newFiles(cwd),
+    ])
     if (tracked.code !== 0 && tracked.stdout === '') throw diffFailed(tracked, cwd)
-    const list = await this.listNewFiles(cwd)
-    const runs = [tracked, ...(await newFilesDiff(this.run, cwd, listed(list)))]
+    const runs = [tracked, ...added]
     const text = runs
       .map(({ stdout }) => (stdout === '' || stdout.endsWith('\n') ? stdout : `${stdout}\n`))
       .join('')
@@ -349,6 +352,11 @@ export class WorkReader extends GitReader {
   /** The one command for "uncommitted": build output and new files don't make a tree dirty. */
   private dirtyStatus(worktreePath: string): Promise<GitRun> {
     return this.run(['status', '--porcelain', '--untracked-files=no'], worktreePath)
+  }
+
+  private async newFiles(cwd: string): Promise<{ list: GitRun; added: GitRun[] }> {
+    const list = await this.listNewFiles(cwd)
+    return { list, added: await newFilesDiff(this.run, cwd, listed(list)) }
   }
 
   private listNewFiles(cwd: string): Promise<GitRun> {

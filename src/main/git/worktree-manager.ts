@@ -263,15 +263,16 @@ export class WorktreeManager extends WorkReader {
    */
   deleteBranch(repoPath: string, branch: string, removal: BranchAtRemoval): Promise<ActionResult> {
     return this.serial(repoPath, async () => {
-      if (!(await this.branches.exists(repoPath, branch))) {
+      const [tip, isDefault] = await Promise.all([
+        this.branches.tip(repoPath, branch),
+        this.isDefault(repoPath, branch),
+      ])
+      if (tip === null) {
         const failure = await this.gitFailure()
         if (failure === null) return { ok: true }
         return { ok: false, reason: t.session.worktree.branchDeleteFailed(branch, failure) }
       }
-      if (
-        (await this.isDefault(repoPath, branch)) ||
-        (await this.branches.hasMoved(repoPath, branch, removal))
-      ) {
+      if (isDefault || (await this.branches.hasMoved(repoPath, branch, tip, removal))) {
         console.log(`Branch ${branch} stays: it is more than what the removed session left`)
         return { ok: true }
       }
