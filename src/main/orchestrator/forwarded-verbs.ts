@@ -2,11 +2,12 @@ import { t } from '../../shared/i18n'
 import { reviewStats } from '../../shared/review/stats'
 import { shortId } from '../../shared/session/heading'
 import { resolvePeer } from '../../shared/team/peers'
+import type { ForwardedVerb } from '../../shared/team/verbs'
 import type { AnswerCall, CommandCall } from '../team/command/commands'
 import { historyReply, takeOf } from '../team/command/history-reply'
 import type { Orchestrator } from './orchestrator'
 
-interface ForwardedVerb {
+interface Answer {
   answer: AnswerCall
   /**
    * What a team's member reads instead: only sessions that the user talks to may call it. Without
@@ -18,11 +19,11 @@ interface ForwardedVerb {
 /** Verbs of the `vantrel` command that the books of other features answer, by their first word. */
 export function forwardedVerbs(hub: Orchestrator): ReadonlyMap<string, AnswerCall> {
   const { instructions, mail, style, reader, aiReviewLog } = hub.deps
-  const verbs = new Map<string, ForwardedVerb>()
+  const verbs = new Map<ForwardedVerb, Answer>()
   if (instructions) {
     const answer: AnswerCall = ({ caller: { record }, verb, to, q, body }) =>
       instructions.command(record.repoPath, verb, to, q, body, record.id)
-    for (const verb of ['rule', 'memory', 'instructions']) verbs.set(verb, { answer })
+    for (const verb of ['rule', 'memory', 'instructions'] as const) verbs.set(verb, { answer })
   }
   if (mail) {
     verbs.set('mail', {
@@ -72,7 +73,7 @@ function answerHistory(hub: Orchestrator, { caller, to, q }: CommandCall) {
   return historyReply(visit => session.scanHistory(visit), to, rest, shortId(id))
 }
 
-function guarded(hub: Orchestrator, { answer, notForMembers }: ForwardedVerb): AnswerCall {
+function guarded(hub: Orchestrator, { answer, notForMembers }: Answer): AnswerCall {
   if (!notForMembers) return answer
   return call =>
     hub.roles.isHumanFacing(call.caller) ? answer(call) : { ok: false, text: notForMembers() }

@@ -1,22 +1,13 @@
-/** Verbs whose second word is text already, and no session or sub-verb. */
-const UNTARGETED_VERBS = ['sessions', 'report', 'help', 'read', 'compose']
-
-/** Verb and sub-verb that take standard input. Any other would wait for it for ever. */
-const BODY_VERBS = [
-  'rule:set',
-  'memory:add',
-  'memory:set',
-  'style:set',
-  'compose:',
-  'mail:draft',
-  'mail:label',
-]
+import { VERBS } from '../../../shared/team/verbs'
 
 /**
  * The `vantrel` command. Words are any text, so each goes through an encoder; curl's own settings
  * and proxies are left out, as they would lead the call elsewhere.
  */
 export function teamShim(): string {
+  const rows = Object.entries(VERBS)
+  const withText = rows.flatMap(([verb, { text }]) => (text ? verb : []))
+  const withInput = rows.flatMap(([verb, { input = [] }]) => input.map(sub => `${verb}:${sub}`))
   return `#!/bin/sh
 # Vantrel writes this file anew at every start.
 if [ -z "$VANTREL_SOCKET" ] || [ -z "$VANTREL_SESSION_TOKEN" ]; then
@@ -39,7 +30,7 @@ verb=\${1:-help}
 [ $# -eq 0 ] || shift
 to=
 case $verb in
-  ${UNTARGETED_VERBS.join(' | ')}) ;;
+  ${withText.join(' | ')}) ;;
   *)
     to=$1
     [ $# -eq 0 ] || shift
@@ -49,7 +40,7 @@ esac
 words=$*
 set -- --data-urlencode "q=$words"
 case $verb:$to in
-  ${BODY_VERBS.join(' | ')})
+  ${withInput.join(' | ')})
     set -- "$@" --data-urlencode body@-
     exec 4<&0
     ;;
