@@ -2,6 +2,8 @@
 export interface Refusal {
   ok: false
   reason: string
+  /** Said where the card is to know when it's there again. */
+  missing?: 'clone' | 'login'
 }
 
 /** How an operation of the window ended: it never throws, it says why it didn't happen. */
@@ -9,6 +11,20 @@ export type ActionResult = { ok: true } | Refusal
 
 export function refuse(reason: string): Refusal {
   return { ok: false, reason }
+}
+
+/** A refusal that goes on by being thrown. */
+export class Refused extends Error {
+  readonly missing: Refusal['missing']
+
+  constructor({ reason, missing }: Refusal) {
+    super(reason)
+    this.missing = missing
+  }
+}
+
+export function missingOf(error: unknown): Refusal['missing'] {
+  return error instanceof Refused ? error.missing : undefined
 }
 
 /** What a thrown value says, to put into a sentence for the user. */

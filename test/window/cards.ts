@@ -37,6 +37,7 @@ export function makeCard(card: Partial<CardData> = {}): CardData {
     question: null,
     title: null,
     statusLine: '',
+    statusKind: null,
     preparing: false,
     handingOff: false,
     subRunning: false,

@@ -160,7 +160,10 @@ describe('the gate of a session start', () => {
 
     window.visible = true
     await book.setForRepo('acme/api', login)
-    expect(book.gate(account)).toEqual({ ...refused(ai().notLoggedIn), accountId: login })
+    expect(book.gate(account)).toEqual({
+      ...refused(ai().notLoggedIn),
+      ...{ accountId: login, missing: 'login' },
+    })
 
     its.claude({ login: { after: 1000 } })
     expect(await book.beginLogin(login)).toMatchObject({ ok: true })

@@ -187,27 +187,25 @@ export class AccountBook {
   gate(account: Account, linked = true): AccountGate {
     if (this.manager.ready(account)) return { ok: true }
     const texts = t.accounts.ai
-    let reason = texts.notLoggedIn
+    const { id: accountId } = account
     if (account.kind === 'bedrock') {
-      reason = texts.noAwsProfile(account.profile || texts.noProfileSelected)
-    } else if (!linked) {
-      const isOwn = account.id === DEFAULT_ACCOUNT_ID
-      reason = isOwn ? texts.ownNotLoggedIn : texts.defaultNotLoggedIn
+      const reason = texts.noAwsProfile(account.profile || texts.noProfileSelected)
+      return { ...refuse(reason), accountId }
     }
-    return { ...refuse(reason), accountId: account.id }
+    const unlinked =
+      accountId === DEFAULT_ACCOUNT_ID ? texts.ownNotLoggedIn : texts.defaultNotLoggedIn
+    return { ...refuse(linked ? texts.notLoggedIn : unlinked), accountId, missing: 'login' }
   }
 
-  /** Whether a line tells that a start was refused for a login that is there by now. */
-  isOutdated(line: string, accountId: string | null): boolean {
-    const { notLoggedIn, ownNotLoggedIn, defaultNotLoggedIn } = t.accounts.ai
-    const refusals = [notLoggedIn, ownNotLoggedIn, defaultNotLoggedIn]
-    return refusals.some(each => line.includes(each)) && this.gate(this.byId(accountId)).ok
+  /** By the last reading. */
+  isLoggedIn(accountId: string | null): boolean {
+    return this.gate(this.byId(accountId)).ok
   }
 
   /** By the reading that is under way, if there is one. */
   async isReady(accountId: string): Promise<boolean> {
     await this.manager.settle(accountId)
-    return this.gate(this.byId(accountId)).ok
+    return this.isLoggedIn(accountId)
   }
 
   /** By a reading of its own. */

@@ -4,6 +4,7 @@ import { type ConciergePlan, DEFAULT_WORKFLOW } from '../../shared/concierge/wor
 import { CI_INTERVAL_MS } from '../../shared/github/ci'
 import { setLocale, t } from '../../shared/i18n'
 import { refuse } from '../../shared/result'
+import { unsentNotice } from '../../shared/session/notices'
 import { init, result, said } from '../../shared/session/samples'
 import type { SpecAnswer } from '../digest/catchup-book'
 import { type Engine, engine } from '../session/test-kit'
@@ -442,12 +443,11 @@ test('words that the application did not live to send are told at the next start
   const { book, session } = talking()
   session.recordEvent({ kind: 'user_echo', text: 'Sort the teas' })
   session.recordEvent({ kind: 'notice', text: 'Bug fix' })
-  const notSent = { kind: 'notice', text: t.session.notSentNotRunning('Sort the teas') }
   book.restore()
   book.restore()
   expect(session.snapshot.tail.filter(({ kind }) => kind === 'notice')).toEqual([
     { kind: 'notice', text: 'Bug fix' },
-    notSent,
+    unsentNotice('Sort the teas'),
   ])
 
   session.recordEvent({ kind: 'user_echo', text: 'By name' })

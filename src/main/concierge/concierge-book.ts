@@ -11,6 +11,7 @@ import {
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { isEmptyTurn, type SessionEvent } from '../../shared/session/events'
+import { saysUnapproved, saysUnsent } from '../../shared/session/notices'
 import { runsBuiltIn } from '../../shared/session/slash-commands'
 import type { SessionSnapshot } from '../../shared/session/snapshot'
 import type { TurnEnd } from '../../shared/session/turn-end'
@@ -48,6 +49,8 @@ type SpecState =
   /** Somebody wrote on before that. What the answer comes to needs another page. */
   | { state: 'late' }
 
+const UNAPPROVED = { unapproved: true } as const
+
 /** The spec is being settled with the user. */
 function isTalking({ specPhase }: SessionSnapshot): boolean {
   return specPhase === 'asked' || specPhase === 'talking'
@@ -72,8 +75,9 @@ function unsentWords(tail: SessionEvent[]): string | null {
   const last = tail.findLastIndex(({ kind }) => SPOKEN.includes(kind))
   const event = tail[last]
   if (event?.kind !== 'user_echo' || event.via) return null
-  const told = t.session.notSentNotRunning(event.text)
-  const isTold = tail.slice(last).some(each => each.kind === 'notice' && each.text === told)
+  const isTold = tail
+    .slice(last)
+    .some(each => each.kind === 'notice' && saysUnsent(each, event.text))
   return isTold ? null : event.text
 }
 
@@ -88,8 +92,7 @@ function isLeftAgreed({ tail, lastTurnText, specPhase }: SessionSnapshot): boole
   )
   const end = tail[last]
   if (end?.kind !== 'result' || end.isError) return false
-  const [refused = ''] = t.concierge.promoteFailed('\n').split('\n')
-  return !tail.slice(last).some(each => each.kind === 'notice' && each.text.startsWith(refused))
+  return !tail.slice(last).some(saysUnapproved)
 }
 
 /**
@@ -121,7 +124,7 @@ export class ConciergeBook {
       if (!this.isOn(session) || record.conciergeRun !== null) continue
       if (isLeftAgreed(snapshot)) {
         const failure = t.concierge.promoteFailed(t.autopilot.restarted)
-        this.news.handBack(session, t.concierge.tryAgain(failure))
+        this.news.handBack(session, t.concierge.tryAgain(failure), null, UNAPPROVED)
       }
       const words = isTalking(snapshot) ? null : unsentWords(snapshot.tail)
       if (words !== null) session.noteUnsent([words])
@@ -361,11 +364,11 @@ export class ConciergeBook {
   /** Who has agreed on a spec waits for its pull request, and has perhaps left. */
   private callBack(session: SessionRuntime, reason: string): void {
     const text = t.concierge.tryAgain(t.concierge.promoteFailed(reason))
-    this.news.handBack(session, text, { sound: 'attention' })
+    this.news.handBack(session, text, { sound: 'attention' }, UNAPPROVED)
   }
 
   private notApproved(session: SessionRuntime, reason: string): void {
-    this.news.handBack(session, t.concierge.promoteFailed(reason))
+    this.news.handBack(session, t.concierge.promoteFailed(reason), null, UNAPPROVED)
   }
 
   forget(sessionId: string): void {

@@ -1,5 +1,6 @@
 import { t } from '../../shared/i18n'
 import { repoLabel } from '../../shared/repos'
+import type { NoticeMeaning } from '../../shared/session/events'
 import type { DesktopNotice, SoundRole } from '../../shared/shell/notification'
 import type { SessionRuntime } from '../session/runtime'
 import type { Sessions } from './approvals'
@@ -15,8 +16,13 @@ type Call = { sound: SoundRole | null }
 export class AutopilotNews {
   constructor(private readonly deps: NewsDeps) {}
 
-  tell(session: SessionRuntime, body: string, call: Call | null = null): void {
-    void session.recordEvent({ kind: 'notice', text: body })
+  tell(
+    session: SessionRuntime,
+    body: string,
+    call: Call | null = null,
+    meaning: NoticeMeaning = {},
+  ): void {
+    void session.recordEvent({ kind: 'notice', text: body, ...meaning })
     if (!call) return
     const { id: sessionId, repoPath } = session.record
     const title = t.notify.autopilotTitle(repoLabel(repoPath))
@@ -24,8 +30,8 @@ export class AutopilotNews {
   }
 
   /** The next move is the user's. */
-  handBack(session: SessionRuntime, text: string, call: Call | null = null): void {
-    this.tell(session, text, call)
+  handBack(session: SessionRuntime, ...said: [string, (Call | null)?, NoticeMeaning?]): void {
+    this.tell(session, ...said)
     session.card.unseenTurns ||= 1
     void this.keep(session)
   }

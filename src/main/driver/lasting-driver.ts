@@ -1,5 +1,5 @@
 import { t } from '../../shared/i18n'
-import { type ActionResult, messageOf, refuse } from '../../shared/result'
+import { type ActionResult, messageOf, type Refusal, refuse } from '../../shared/result'
 import type { SessionEvent } from '../../shared/session/events'
 import type { PermissionDecision } from '../../shared/session/permission'
 import type {
@@ -168,15 +168,15 @@ export class LastingDriver implements ClaudeDriver {
     void this.wake()
       .catch(error => refuse(messageOf(error)))
       .then(woken => {
-        if (!woken.ok) this.stayAsleep(woken.reason)
+        if (!woken.ok) this.stayAsleep(woken)
       })
   }
 
   /** Only words that nobody will hear are worth an end that everybody sees. */
-  private stayAsleep(reason: string): void {
+  private stayAsleep({ reason, missing }: Refusal): void {
     if (this.state !== 'waking') return
     if (this.waiting.some(({ words }) => words !== undefined)) {
-      this.end(({ onStartError }) => onStartError?.(reason))
+      this.end(({ onStartError }) => onStartError?.(reason, missing))
     } else {
       this.state = 'resting'
       this.dropWaiting()

@@ -1,4 +1,5 @@
 import { t } from '../../shared/i18n'
+import type { EventOf } from '../../shared/session/events'
 import type { DriverStart } from './types'
 
 const BASE_ARGS = [
@@ -75,7 +76,7 @@ const DEGRADE_STEPS = [
 interface NextTry {
   args: string[]
   /** What the conversation says of it. */
-  notice: string
+  notice: EventOf<'notice'>
 }
 
 /**
@@ -89,7 +90,8 @@ export function degraded(args: string[], stderr: string, mayBeGone = false): Nex
   if (resume >= 0) {
     const refused = stderr.includes(args[resume + 1]!)
     if (mayBeGone && (refused || !named)) {
-      return { args: args.toSpliced(resume, 2), notice: t.session.conversationGone }
+      const text = t.session.conversationGone
+      return { args: args.toSpliced(resume, 2), notice: { kind: 'notice', text, gone: true } }
     }
     // No flag less would bring it back.
     if (refused) return null
@@ -97,5 +99,5 @@ export function degraded(args: string[], stderr: string, mayBeGone = false): Nex
   const step = named ?? candidates[0]
   if (!step) return null
   const less = args.toSpliced(args.indexOf(step.flag), step.arity)
-  return { args: less, notice: step.notice() }
+  return { args: less, notice: { kind: 'notice', text: step.notice() } }
 }

@@ -252,7 +252,7 @@ export class SessionDriver implements ClaudeDriver {
       }
       return
     }
-    this.emit({ kind: 'notice', text: next.notice })
+    this.emit(next.notice)
     this.startProcess(next.args)
     // Under their old ids, so that their echoes are still known as this driver's own.
     for (const { line } of this.unread) this.write(line)

@@ -1,4 +1,5 @@
 import type { Account } from '../../shared/accounts/accounts'
+import type { Refusal } from '../../shared/result'
 import type { SessionEvent } from '../../shared/session/events'
 import type { PermissionDecision } from '../../shared/session/permission'
 import type { SubSessionView } from '../../shared/session/sub-session'
@@ -49,7 +50,7 @@ export interface DriverHandlers {
   onEvent(event: SessionEvent): void
   /** Null when a signal ended the process. */
   onExit(code: number | null): void
-  onStartError?(message: string): void
+  onStartError?(message: string, missing?: Refusal['missing']): void
 }
 
 /** How `claude` answered a control request. Asking never rejects. */

@@ -1,12 +1,12 @@
 import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { change } from '../../shared/change'
-import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
 import { isInTurn } from '../../shared/session/screen-rules'
 import type { DigestUpdate, SummaryOrder } from '../digest/digest-pipeline'
 import type { EventListener } from '../session/driver-events'
 import type { LifecycleSteps } from '../session/lifecycle-book'
 import type { SessionRuntime } from '../session/runtime'
+import { setStatus } from '../session/status-line'
 import type { TurnListener, TurnSteps } from '../session/turn-book'
 import type { Orchestrator } from './orchestrator'
 
@@ -134,8 +134,7 @@ function summaryOrder(hub: Orchestrator, session: SessionRuntime): SummaryOrder 
 /** A line that says why the session stopped or didn't start stays, whatever the summary says. */
 export function applyDigestUpdate(card: CardData, update: DigestUpdate): void {
   const { statusLine, ...rest } = update
-  const digestStatusLines = [t.digest.formatting, t.digest.formattingFailed]
-  const isOwn = card.statusLine === '' || digestStatusLines.includes(card.statusLine)
-  if (statusLine !== undefined && isOwn) card.statusLine = statusLine
+  const isOwn = card.statusKind === null || card.statusKind === 'summary'
+  if (statusLine !== undefined && isOwn) setStatus(card, statusLine, 'summary')
   change(card, rest)
 }

@@ -6,6 +6,7 @@ import { type ConciergeRun, drivingText } from '../../shared/concierge/run'
 import { PLAIN_PLAN } from '../../shared/concierge/workflow'
 import { t } from '../../shared/i18n'
 import { commit, git } from '../git/test-repo'
+import { setStatus } from '../session/status-line'
 import { routeConcierge } from './concierge-route'
 import { applyDigestUpdate } from './events'
 import { testWorld, until } from './test-world'
@@ -124,7 +125,7 @@ test('a summary never writes over why a session stopped', async () => {
     return card.statusLine
   }
   expect([line(t.digest.formatting), line('')]).toEqual([t.digest.formatting, ''])
-  card.statusLine = t.session.resumeFailedLine
+  setStatus(card, t.session.resumeFailedLine)
   expect(line(t.digest.formatting)).toBe(t.session.resumeFailedLine)
 })
 

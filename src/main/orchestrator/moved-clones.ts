@@ -7,6 +7,7 @@ import type { SessionRecord } from '../../shared/session/record'
 import { isCutOff, isThere, isUnmounted } from '../git/moved-clone'
 import { recordOf } from '../git/worktree-folder'
 import type { SessionRuntime } from '../session/runtime'
+import { setStatus } from '../session/status-line'
 import type { Orchestrator } from './orchestrator'
 
 /**
@@ -34,7 +35,7 @@ export class MovedClones {
     if (!(await this.isLost(record))) return { ok: true }
     await this.search()
     if (!(await this.isLost(record))) return { ok: true }
-    return refuse(t.session.worktree.cloneGone(record.repoPath))
+    return { ...refuse(t.session.worktree.cloneGone(record.repoPath)), missing: 'clone' }
   }
 
   /**
@@ -56,7 +57,7 @@ export class MovedClones {
       })
     }
     for (const { card, record } of await this.lost()) {
-      card.statusLine = t.session.worktree.cloneGone(record.repoPath)
+      setStatus(card, t.session.worktree.cloneGone(record.repoPath), 'clone')
     }
     this.hub.registry.publish()
   }
@@ -87,12 +88,11 @@ export class MovedClones {
     record.worktreePath = place
     // Another clone may lie there by now, with sessions of its own.
     const isGone = !(await isThere(repoPath))
-    const gone = t.session.worktree.cloneGone(repoPath)
     for (const other of isGone ? [session, ...this.withoutWorktree(repoPath)] : [session]) {
       other.record.repoPath = clone
       other.card.repoPath = clone
       other.card.repo = repoLabel(clone)
-      if (other.card.statusLine === gone) other.card.statusLine = ''
+      if (other.card.statusKind === 'clone') setStatus(other.card)
       features.teams.noteMoved(other, repoPath)
       await registry.save(other.record)
     }

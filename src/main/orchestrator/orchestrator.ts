@@ -24,6 +24,7 @@ import { restoreSessions } from '../session/restore-sessions'
 import { headingOf, type SessionRuntime } from '../session/runtime'
 import { ShellBook } from '../session/shell-book'
 import { SlashCommandBook } from '../session/slash-command-book'
+import { setStatus } from '../session/status-line'
 import { SubSessionBook } from '../session/sub-book'
 import { TerminalBook } from '../session/terminal-book'
 import { SessionTransitions } from '../session/transitions'
@@ -388,7 +389,7 @@ export class Orchestrator {
   publishCards(): void {
     const { accounts } = this.deps
     for (const { record, card } of this.registry.all()) {
-      if (accounts.isOutdated(card.statusLine, record.accountId)) card.statusLine = ''
+      if (card.statusKind === 'login' && accounts.isLoggedIn(record.accountId)) setStatus(card)
     }
     this.registry.publish()
   }

@@ -121,7 +121,7 @@ export class Processes {
     session.driver = null
     if (!driver?.running) return
     if (session.openTurn.unended) {
-      session.recordEvent({ kind: 'notice', text: t.chat.turnAborted })
+      session.recordEvent({ kind: 'notice', text: t.chat.turnAborted, ended: true })
     }
     session.noteUnsent(driver.unheard)
     driver.stop()

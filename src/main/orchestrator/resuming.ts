@@ -4,11 +4,12 @@ import type { Account } from '../../shared/accounts/accounts'
 import { reaccountBlock } from '../../shared/accounts/labels'
 import { t } from '../../shared/i18n'
 import { type ActionResult, messageOf, type Refusal, refuse } from '../../shared/result'
-import { saysGone } from '../../shared/session/history'
+import { saysGone } from '../../shared/session/notices'
 import { carryTranscript } from '../accounts/carry-transcript'
 import { transcriptPathOf } from '../accounts/transcript-path'
 import { isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
+import { setStatus } from '../session/status-line'
 import { toasts } from '../shell/toast-bus'
 import type { Orchestrator } from './orchestrator'
 import { applySpawnEnv, issueTeamEnv, prepareSpawnEnv, resolveSpawnEnv } from './prepare-env'
@@ -31,7 +32,7 @@ export class Resuming {
       return
     }
     const { card, record } = session
-    card.statusLine = ''
+    setStatus(card)
     card.removeFailure = null
     try {
       if (!record.claudeSessionId) {
@@ -41,10 +42,10 @@ export class Resuming {
       const resumed = await processes.starting(session, () => this.goOn(session))
       if (resumed.ok) return
       if (tell) toasts.show(t.session.resumeFailed(resumed.reason))
-      card.statusLine = resumed.reason
+      setStatus(card, resumed.reason, resumed.missing)
     } catch (error) {
       toasts.show(t.session.resumeFailed(messageOf(error)), error)
-      card.statusLine = t.session.resumeFailedLine
+      setStatus(card, t.session.resumeFailedLine)
     }
     registry.publish()
   }

@@ -1,9 +1,10 @@
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { isBetweenTurns, isResumable } from '../../shared/session/card-rules'
-import type { TeamLetter } from '../../shared/session/events'
+import type { EventOf, TeamLetter } from '../../shared/session/events'
 import { shortId } from '../../shared/session/heading'
 import type { ResumeStoppedResult } from '../../shared/session/launch'
+import { unsentNotice } from '../../shared/session/notices'
 import type { QuestionAnswers } from '../../shared/session/permission'
 import { isPicked } from '../../shared/session/questions'
 import { isInTurn } from '../../shared/session/screen-rules'
@@ -142,11 +143,13 @@ export class Sending {
   private refuse(sessionId: string, text: string, notes?: string[]): void {
     const { registry } = this.hub
     const session = registry.get(sessionId)
-    const { notSentNotRunning, handoff } = t.session
-    const said = session?.card.handingOff ? handoff.notSentWhileHandingOff : notSentNotRunning
+    const { notSentWhileHandingOff } = t.session.handoff
     if (!session?.card.handingOff) console.warn(`send: session ${sessionId} does not run`)
     if (!session) return
-    session.recordEvent({ kind: 'notice', text: said(text), ...(notes && { notes }) })
+    const notice: EventOf<'notice'> = session.card.handingOff
+      ? { kind: 'notice', text: notSentWhileHandingOff(text) }
+      : unsentNotice(text)
+    session.recordEvent({ ...notice, ...(notes && { notes }) })
     registry.refresh(session)
   }
 

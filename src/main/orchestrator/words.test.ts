@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../shared/i18n'
+import { unsentNotice } from '../../shared/session/notices'
 import { said } from '../../shared/session/samples'
 import { openTestHub } from './test-hub'
 import { isAlive, sessionStarts, testWorld, until } from './test-world'
@@ -53,8 +54,7 @@ test('an answer that a dying claude can not read stays in the conversation, and 
   hub.permissions.answer(id, session.openRequests[0]!, { 'Where?': 'Under the stairs' })
   await until(() => session.card.state === 'exited')
   const events = (await hub.views.historyEvents(id)).map(({ event }) => event)
-  const notice = { kind: 'notice', text: t.session.notSentNotRunning('Under the stairs') }
-  expect(events).toContainEqual(notice)
+  expect(events).toContainEqual(unsentNotice('Under the stairs'))
   expect(events.find(({ kind }) => kind === 'permission_response')).toBeUndefined()
   expect(events.find(({ kind }) => kind === 'permission_cancel')).toMatchObject({ lost: true })
 })

@@ -53,8 +53,8 @@ export class DriverEvents {
       onExit: code => {
         if (isCurrent()) lifecycle.exited(session, code)
       },
-      onStartError: message => {
-        if (isCurrent()) lifecycle.startFailed(session, message)
+      onStartError: (message, missing) => {
+        if (isCurrent()) lifecycle.startFailed(session, message, missing)
       },
     }
   }

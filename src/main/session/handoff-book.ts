@@ -12,6 +12,7 @@ import { toasts } from '../shell/toast-bus'
 import type { PendingBook } from './pending-book'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
+import { setStatus } from './status-line'
 import type { Hold } from './transitions'
 
 interface HandoffBookDeps {
@@ -186,7 +187,7 @@ export class HandoffBook {
     if (child.disposed) return { failed: cancelled }
     if (!outcome.ok) {
       // Nothing was ever recorded for this session, so its card is the place to say it.
-      child.card.statusLine = fixAndRun(outcome.reason)
+      setStatus(child.card, fixAndRun(outcome.reason))
       toasts.show(childFailed(outcome.reason))
       return { failed: outcome.reason }
     }

@@ -1,7 +1,9 @@
 import { t } from '../../shared/i18n'
+import type { Refusal } from '../../shared/result'
 import { lostRequest } from '../../shared/session/cut-off'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
+import { setStatus } from './status-line'
 import { tell } from './tell'
 import type { SessionTransitions } from './transitions'
 
@@ -45,9 +47,9 @@ export class LifecycleBook {
     }
   }
 
-  startFailed(session: SessionRuntime, message: string): void {
+  startFailed(session: SessionRuntime, message: string, missing?: Refusal['missing']): void {
     const text = t.session.startFailed(message)
-    session.card.statusLine = text
+    setStatus(session.card, text, missing)
     forgetProcess(session)
     session.recordEvent({ kind: 'notice', text, lost: true })
     session.noteUnsent(session.driver?.unheard ?? [])
@@ -61,10 +63,14 @@ export class LifecycleBook {
     if (code !== 0 && !selfStopped) {
       console.warn(`claude ended with ${code} (session ${session.record.id})`)
     }
-    session.card.statusLine = text
+    setStatus(session.card, text)
     dropRequests(session)
     forgetProcess(session)
-    session.recordEvent({ kind: 'notice', text, ...(selfStopped ? {} : { lost: true }) })
+    session.recordEvent({
+      kind: 'notice',
+      text,
+      ...(selfStopped ? { ended: true } : { lost: true }),
+    })
     session.noteUnsent(session.driver?.unheard ?? [])
     this.transitions.apply(session, 'exit')
     this.tellLost(session, { kind: 'exited', text, selfStopped })

@@ -22,6 +22,7 @@ export function newCard(record: SessionRecord): CardData {
     checklist: [],
     doneNote: null,
     statusLine: '',
+    statusKind: null,
     question: null,
     unseenTurns: record.unseenTurns ?? 0,
     elapsedMin: 0,

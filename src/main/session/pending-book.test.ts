@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
 import type { SessionRecord } from '../../shared/session/record'
 import { PendingBook } from './pending-book'
+import { setStatus } from './status-line'
 import { type Engine, engine } from './test-kit'
 
 let its: Engine
@@ -71,7 +72,7 @@ test('a refused resume is the answer, and stays on the card', async () => {
   const { session, driver, world, book, held } = await holding(['One'], { state: 'dormant' })
   driver.running = false
   world.resume = async () => {
-    session.card.statusLine = 'Log in again'
+    setStatus(session.card, 'Log in again')
   }
   world.accepts = false
   expect(await book.run('s1')).toEqual({ ok: false, reason: 'Log in again' })

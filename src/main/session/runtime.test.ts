@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { t } from '../../shared/i18n'
 import type { RecordedEvent, SessionEvent } from '../../shared/session/events'
+import { unsentNotice } from '../../shared/session/notices'
 import {
   answer,
   call,
@@ -167,7 +168,7 @@ test('what claude had not taken up when the application died is said once, and l
   const told = (text: string) => ({ ...echo(text), awaited: true }) as SessionEvent
   history(
     ...[told('heard'), { kind: 'taken_up', count: 1 } as const, init(), result()],
-    ...[told('refused'), { kind: 'notice', text: t.session.notSentNotRunning('refused') } as const],
+    ...[told('refused'), unsentNotice('refused')],
     { kind: 'team_message', letters: [letter], awaited: true },
     told('lost'),
     // Recorded by an earlier version, or for the Autopilot.
@@ -178,7 +179,7 @@ test('what claude had not taken up when the application died is said once, and l
   const events = (await session.replayEvents()).slice(9)
   expect(events.map(({ event }) => event)).toEqual([
     { kind: 'team_queued', letter },
-    { kind: 'notice', text: t.session.notSentNotRunning('lost') },
+    unsentNotice('lost'),
   ])
   expect(session.snapshot.teamInbox).toEqual([letter])
 })

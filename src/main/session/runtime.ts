@@ -13,6 +13,7 @@ import {
 } from '../../shared/session/events'
 import { gistOf, sessionHeading, shortId, toDoneNote } from '../../shared/session/heading'
 import { History } from '../../shared/session/history'
+import { unsentNotice } from '../../shared/session/notices'
 import type { OpenTurn } from '../../shared/session/open-turn'
 import { runningParallel, type TaskOutput } from '../../shared/session/parallel-tasks'
 import { pendingPreview } from '../../shared/session/pending-notes'
@@ -148,7 +149,7 @@ export class SessionRuntime {
     for (const text of texts) {
       const letters = this.history.awaited.find(({ words }) => words === text)?.letters
       if (letters && !this.disposed) this.keepLetters(letters)
-      else if (text) this.recordEvent({ kind: 'notice', text: t.session.notSentNotRunning(text) })
+      else if (text) this.recordEvent(unsentNotice(text))
     }
   }
 

@@ -43,7 +43,7 @@ test('the contract comes with the first assignment, also when that was held', as
   expect(driver.sent.map(text => text.includes('Contract of m1'))).toEqual([false, true, false])
 
   turn.end(member)
-  member.recordEvent({ kind: 'notice', text: t.session.conversationGone })
+  member.recordEvent({ kind: 'notice', text: 'Begun anew', gone: true })
   letters.deliver(member, [letter('A month later', 'assignment', 'lead')])
   await member.said()
   expect(driver.sent.at(-1)).toContain('Contract of m1')

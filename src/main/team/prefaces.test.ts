@@ -31,7 +31,7 @@ test('a manager reads its contract before its first instruction, and only there'
   expect(books.forManager(next)).toBe(contract())
   instruct(next, 'Build it')
   expect(books.forManager(next)).toBeNull()
-  next.recordEvent({ kind: 'notice', text: t.session.conversationGone })
+  next.recordEvent({ kind: 'notice', text: 'Begun anew', gone: true })
   expect(books.forManager(next)).toBe(contract())
 })
 

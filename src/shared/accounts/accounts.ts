@@ -71,11 +71,10 @@ export type AccountAddResult = { ok: true; id: string } | Refusal
 export type AccountLoginStart = { ok: true; url: string } | { ok: false; error: string }
 
 /** Whether a session may start under an account; a refusal names the one to look after. */
-export type AccountGate = { ok: true } | { ok: false; reason: string; accountId: string }
+export type AccountGate = { ok: true } | (Refusal & { accountId: string })
 
 /** What a session starts on. */
-export type StartAccount =
-  { ok: true; account: Account } | { ok: false; reason: string; accountId?: string }
+export type StartAccount = { ok: true; account: Account } | (Refusal & { accountId?: string })
 
 export interface RepoAccount {
   key: string | null

@@ -1,5 +1,5 @@
-import { inEveryLocale, t } from '../i18n'
 import type { SessionEvent, TeamLetter } from './events'
+import { saysUnsent, unsentNotice } from './notices'
 import { isSameLetter } from './open-turn'
 
 /** What `claude` was told and hasn't taken up yet: that can be an hour later, or never. */
@@ -33,9 +33,7 @@ export function followAwaited(
     case 'taken_up':
       return awaited.slice(event.count)
     case 'notice': {
-      const at = awaited.findIndex(({ words }) =>
-        inEveryLocale(({ session }) => session.notSentNotRunning(words)).includes(event.text),
-      )
+      const at = awaited.findIndex(({ words }) => saysUnsent(event, words))
       return awaited.filter((_, index) => index !== at)
     }
     case 'team_queued':
@@ -52,5 +50,5 @@ export function followAwaited(
 /** How it is recorded that nobody took it up: words are told to the user, letters wait again. */
 export function unheard({ words, letters }: Awaited): SessionEvent[] {
   if (letters) return letters.map(letter => ({ kind: 'team_queued', letter }))
-  return words ? [{ kind: 'notice', text: t.session.notSentNotRunning(words) }] : []
+  return words ? [unsentNotice(words)] : []
 }

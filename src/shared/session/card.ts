@@ -41,6 +41,9 @@ export interface ContextFill {
  * Each group below names who changes it. "The list" is the registry, which fills these fields in
  * whenever it lists the cards; "the snapshot" is copied after every event.
  */
+/** "stopped": why the session's process ended, or why there is none. "clone" and "login" are missing. */
+export type StatusKind = 'stopped' | 'clone' | 'login' | 'summary'
+
 export interface CardData {
   // Fixed when the session is made
   sessionId: string
@@ -101,8 +104,10 @@ export interface CardData {
 
   // Whoever starts, resumes, hands over or removes the session
   title: string | null
-  /** One line about the process or the last thing that failed. */
+  /** One line about the process or the last thing that failed. `setStatus` writes it. */
   statusLine: string
+  /** Whose line it is, and who may take it away; null while it is empty. */
+  statusKind: StatusKind | null
   /** Its first instruction is being written by the session that hands over to it. */
   preparing: boolean
   handingOff: boolean

@@ -157,6 +157,22 @@ interface Told {
   awaited?: true
 }
 
+/** What a notice means to the application itself, which never goes by its text. */
+export interface NoticeMeaning {
+  /** The `claude` process went away unasked. */
+  lost?: true
+  /** It went away because the application let go of it. */
+  ended?: true
+  /** `claude` has deleted the conversation before. */
+  gone?: true
+  /** What was agreed with the user was not approved, and no longer will be. */
+  unapproved?: true
+  /** What never reached `claude`. */
+  unsent?: string
+  /** The repository's setup is what helps. */
+  setup?: true
+}
+
 /** Written by the application, to mark what it did to the session. */
 type OwnEvent =
   /** `command`: one of `claude`'s own, so what goes before a first instruction is still to come. */
@@ -198,11 +214,7 @@ type OwnEvent =
   /** The process ended within the turn of the last `mail_send_told`: all of that is to be told again. */
   | { kind: 'mail_send_unheard' }
   | { kind: 'instructions_changed'; repo: string; change: InstructionsChange }
-  /**
-   * `lost` says that the `claude` process went away unasked, `setup` that the repository's setup is
-   * what helps.
-   */
-  | ({ kind: 'notice'; text: string; markdown?: true; lost?: true; setup?: true } & MadeOf)
+  | ({ kind: 'notice'; text: string; markdown?: true } & NoticeMeaning & MadeOf)
 
 /** Only in logs of earlier versions. */
 type LegacyEvent =

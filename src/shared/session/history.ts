@@ -1,6 +1,6 @@
-import { inEveryLocale } from '../i18n'
 import { type Awaited, followAwaited } from './awaited'
 import { type EventOf, isEmptyTurn, type SessionEvent, type SlashCommand } from './events'
+import { saysGone } from './notices'
 import { AT_REST, followTurn, type OpenTurn } from './open-turn'
 import { emptySnapshot, reduceSession } from './reduce-session'
 import { capToolResult } from './screen-history'
@@ -130,13 +130,4 @@ export class History {
         break
     }
   }
-}
-
-/** `claude` has deleted the session's conversation: it goes on in one that knows nothing. */
-export function saysGone(event: SessionEvent): boolean {
-  const texts = inEveryLocale(({ session }) => [
-    session.conversationGone,
-    ...session.conversationGonePast,
-  ])
-  return event.kind === 'notice' && texts.flat().includes(event.text)
 }

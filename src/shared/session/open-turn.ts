@@ -1,5 +1,5 @@
-import { inEveryLocale } from '../i18n'
-import { type EventOf, isEmptyTurn, type SessionEvent, type TeamLetter } from './events'
+import { isEmptyTurn, type SessionEvent, type TeamLetter } from './events'
+import { saysEnded } from './notices'
 
 /** Where a session stands between the words that it was told and the end of their turn. */
 export interface OpenTurn {
@@ -70,12 +70,6 @@ export function followTurn(turn: OpenTurn, event: SessionEvent): OpenTurn {
     default:
       return turn
   }
-}
-
-/** The session's process has ended, or was given up for another. */
-function saysEnded({ lost, text }: EventOf<'notice'>): boolean {
-  const texts = inEveryLocale(({ session, chat }) => [session.exited, chat.turnAborted])
-  return lost === true || texts.flat().includes(text)
 }
 
 export function isSameLetter(a: TeamLetter, b: TeamLetter): boolean {

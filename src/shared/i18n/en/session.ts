@@ -21,9 +21,6 @@ export const session: Dictionary['session'] = {
   resumeFailedLine: 'Failed to resume',
   conversationGone:
     "claude has lost this session's earlier conversation. It goes on in a new one that knows nothing of it",
-  conversationGonePast: [
-    'claude no longer has the earlier conversation of this session, so it goes on in a new one that does not know what was said before',
-  ],
   terminalClosedByRemoval: 'Closed because the session was deleted',
   removedLost: 'The session was deleted',
   removeFailed: 'Could not delete it',

@@ -20,11 +20,6 @@ export const session = {
   resumeFailedLine: '再開に失敗しました',
   conversationGone:
     'このセッションのこれまでの会話が claude に残っていません。以前のやり取りを知らない、新しい会話で続けます',
-  // `conversationGone` is searched for in recorded histories. Whoever changes it adds its former text
-  // here; nothing in this list is ever changed or removed.
-  conversationGonePast: [
-    'このセッションの以前の会話が claude に残っていないため、新しい会話で続けます。これまでのやり取りは引き継がれません',
-  ],
   terminalClosedByRemoval: 'セッションを削除したため終了しました',
   removedLost: 'セッションは削除されました',
   removeFailed: '削除できませんでした',
