@@ -104,7 +104,10 @@ export async function boot(start: StartUp): Promise<void> {
   frame.onQuit(await keepTranscripts(stateDir))
   const accounts = await openAccounts(ground)
   // Until a slow shell has told where `claude` is, nobody is logged in.
-  void loginShell.answered().then(() => accounts.accounts.wake())
+  void loginShell.answered().then(() => {
+    accounts.accounts.wake()
+    accounts.accounts.publish()
+  })
   const readerHost = await createAppReaderHost(frame)
   const mac = openMac(ground, accounts, readerHost)
   const sessions = await openSessions(ground, accounts, mac)

@@ -6,6 +6,7 @@ import { join, resolve } from 'node:path'
 import { resolveLocale, setLocale, t } from '../shared/i18n'
 import { messageOf } from '../shared/result'
 import { boot } from './boot'
+import { keepKeysAside } from './programs/shell-keys'
 import { loadConfig } from './shell/config'
 import { debugPort } from './shell/debug-port'
 import { openLogFile, teeConsole } from './shell/log-file'
@@ -13,6 +14,7 @@ import { opensInBackground, showMainWindow } from './shell/main-window'
 import { closeStateDir, resolveStateDir } from './shell/state-dir'
 import { surviveStrays } from './shell/stray-errors'
 
+keepKeysAside()
 // The log comes before anything that can end the start.
 const stateDir = resolveStateDir(process.env, homedir())
 const log = openLogFile(stateDir)

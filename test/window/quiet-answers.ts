@@ -71,7 +71,7 @@ export const quietAnswers: Answers = {
   openLink: undefined,
   repoAccount: { key: null, accountId: null, reason: null },
 
-  getAccounts: { accounts: [], defaultId: 'default', loggingIn: null },
+  getAccounts: { accounts: [], defaultId: 'default', loggingIn: null, keysLeftOut: [] },
   refreshUsageLimits: { ok: true },
   listWorktime: [],
   mailAccounts: [],

@@ -20,11 +20,3 @@ export function accountEnv(account: Account): Variables | undefined {
     ...(region !== '' && { AWS_REGION: region }),
   }
 }
-
-/**
- * Takes away a Bedrock switch that the application inherited, which would bill every session to
- * Bedrock while the screen names a subscription.
- */
-export function clearedBedrockEnv(env: Variables = process.env): Variables | undefined {
-  return env.CLAUDE_CODE_USE_BEDROCK ? { CLAUDE_CODE_USE_BEDROCK: undefined } : undefined
-}

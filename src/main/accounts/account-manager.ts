@@ -9,6 +9,7 @@ import {
 import { accountLabel, accountReady } from '../../shared/accounts/labels'
 import { toMeters, type UsageLimits, type UsageRefreshResult } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
+import { keysLeftOut } from '../programs/shell-keys'
 import { accountEnv } from './account-env'
 import { accountView } from './account-view'
 import { defaultConfigDir, ensureAccountDir } from './config-dir'
@@ -125,6 +126,7 @@ export class AccountManager {
       }),
       defaultId,
       loggingIn: this.logins.accountId,
+      keysLeftOut: keysLeftOut(),
     }
   }
 

@@ -10,18 +10,15 @@ export type IdentityReader = (extra?: Variables) => Promise<string | null>
 interface IdentityReaderOptions {
   claudeBin?: string
   timeoutMs?: number
-  /** Laid over the application's variables at every read, below those of the account. */
-  env?(): Variables | undefined
 }
 
 export function createIdentityReader({
   claudeBin = 'claude',
   timeoutMs = 5000,
-  env,
 }: IdentityReaderOptions = {}): IdentityReader {
   return async extra => {
     const read = readOutput(claudeBin, ['auth', 'status'], {
-      env: { ...process.env, ...env?.(), ...extra },
+      env: { ...process.env, ...extra },
       timeoutMs,
       maxBytes: 1024 * 1024,
     })

@@ -17,14 +17,14 @@ test.each([
 describe('reading', () => {
   test('asks claude under the variables of the account', async () => {
     const its = withStandIns()
-    const read = createIdentityReader({ env: () => ({ BASE: '1', GONE: undefined }) })
-    vi.stubEnv('GONE', 'inherited')
+    const read = createIdentityReader()
     expect(parseIdentity(await read())).toMatchObject({ email: 'sample@example.com' })
-    const other = await read({ CLAUDE_CONFIG_DIR: its.cwd, BASE: '2' })
+    const other = await read({ CLAUDE_CONFIG_DIR: its.cwd })
     expect(JSON.parse(other!)).toEqual({ loggedIn: false })
-    expect(its.recorded('claude').map(({ args, env }) => [args, env.BASE, env.GONE])).toEqual([
-      [['auth', 'status'], '1', undefined],
-      [['auth', 'status'], '2', undefined],
+    const asked = its.recorded('claude').map(({ args, env }) => [args, env.CLAUDE_CONFIG_DIR])
+    expect(asked).toEqual([
+      [['auth', 'status'], undefined],
+      [['auth', 'status'], its.cwd],
     ])
   })
 

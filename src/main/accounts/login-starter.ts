@@ -10,7 +10,6 @@ import { messageOf } from '../../shared/result'
 import { killGroup } from '../programs/child-process'
 import { guarded } from '../programs/guarded'
 import { isMissing } from '../stores/json-file'
-import { clearedBedrockEnv } from './account-env'
 
 const URL_TIMEOUT_MS = 20_000
 const KILL_GRACE_MS = 2000
@@ -68,7 +67,6 @@ export function createLoginStarter({
       writeFileSync(shim, SHIM, { mode: 0o755 })
       const env = {
         ...process.env,
-        ...clearedBedrockEnv(),
         BROWSER: shim,
         QUORL_LOGIN_URL_FILE: urlFile,
         ...(configDir !== null && { CLAUDE_CONFIG_DIR: configDir }),

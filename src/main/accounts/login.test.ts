@@ -1,7 +1,7 @@
 import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import { eventually } from '../../../test/wait'
 import type { AccountLoginStart } from '../../shared/accounts/accounts'
 import { setLocale, t } from '../../shared/i18n'
@@ -15,12 +15,10 @@ describe('one attempt', () => {
   test('captures the address of the approval, for the folder of the account', async () => {
     const its = withStandIns()
     its.claude({ login: { url: 'https://login.example.com/a?b=c&d=%20', after: 300 } })
-    vi.stubEnv('CLAUDE_CODE_USE_BEDROCK', '1')
     const attempt = createLoginStarter()(its.cwd)
     expect(await attempt.url()).toEqual({ ok: true, url: 'https://login.example.com/a?b=c&d=%20' })
     const [start] = its.recorded('claude')
     expect(start).toMatchObject({ args: ['auth', 'login'], env: { CLAUDE_CONFIG_DIR: its.cwd } })
-    expect(start!.env.CLAUDE_CODE_USE_BEDROCK).toBeUndefined()
     await attempt.done()
     expect(existsSync(join(start!.env.BROWSER!, '..'))).toBe(false)
   })

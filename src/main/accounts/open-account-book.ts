@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { createProcessSpawner } from '../driver/process-spawner'
 import { RepoKeyStore } from '../stores/repo-key-store'
 import { AccountBook, type AccountBookDeps } from './account-book'
-import { accountEnv, clearedBedrockEnv } from './account-env'
+import { accountEnv } from './account-env'
 import { AccountStore } from './account-store'
 import { createIdentityReader } from './identity-reader'
 import { createLoginStarter } from './login-starter'
@@ -20,13 +20,10 @@ export function openAccountBook({ stateDir, ...deps }: OpenAccountBook): Account
     dir: stateDir,
     accounts: new AccountStore(join(stateDir, 'accounts.json')),
     repos: new RepoKeyStore(join(stateDir, 'repo-accounts.json')),
-    createReader: () => createIdentityReader({ env: () => clearedBedrockEnv() }),
+    createReader: () => createIdentityReader(),
     createProbe: account =>
       createUsageProbe({
-        spawn: createProcessSpawner('claude', () => ({
-          ...clearedBedrockEnv(),
-          ...accountEnv(account),
-        })),
+        spawn: createProcessSpawner('claude', () => accountEnv(account)),
         cwd: stateDir,
       }),
     startLogin: createLoginStarter(),

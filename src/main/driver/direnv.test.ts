@@ -20,7 +20,10 @@ describe('in the main clone', () => {
   test('it gives the variables of the repository, but none that decide who is billed', async () => {
     const its = withStandIns()
     vi.stubEnv('DIRENV_DIFF', 'from the shell that started the application')
-    allow(its.cwd, 'export PORT=4000\nexport ANTHROPIC_API_KEY=k\nexport CLAUDE_CONFIG_DIR=/x\n')
+    allow(
+      its.cwd,
+      'export PORT=4000\nexport ANTHROPIC_API_KEY=k\nexport CLAUDE_CONFIG_DIR=/x\nexport AWS_BEARER_TOKEN_BEDROCK=b\n',
+    )
     expect(await createDirenv().envFor(its.cwd)).toEqual({ PORT: '4000' })
     expect(its.recorded('direnv').at(-1)?.env).not.toHaveProperty('DIRENV_DIFF')
   })

@@ -17,7 +17,7 @@ const TIMES_LONGER = 4
  * `direnv`'s own marks would make the hook of a terminal's shell unload the variables again. The
  * others decide whom `claude` bills, and that is chosen in the application alone.
  */
-const DROPPED = /^(?:DIRENV|ANTHROPIC|CLAUDE)_/
+const DROPPED = /^(?:(?:DIRENV|ANTHROPIC|CLAUDE)_|AWS_BEARER_TOKEN_BEDROCK$)/
 
 /** Another folder has its own, also where a tool keeps all virtual environments in one place. */
 const OF_A_PLACE = new Set(['PATH', 'VIRTUAL_ENV'])

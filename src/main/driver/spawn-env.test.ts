@@ -26,15 +26,15 @@ describe('the layers of a process', () => {
       { PLAYWRIGHT_MCP_HEADLESS: 'false' },
     ],
     [
-      'a login, in an application that was started for Bedrock',
-      { account: LOGIN, direnvEnv: { CLAUDE_CODE_USE_BEDROCK: '1' } },
-      { CLAUDE_CODE_USE_BEDROCK: '1', PLAYWRIGHT_MCP_HEADLESS: '' },
-      { CLAUDE_CODE_USE_BEDROCK: undefined, CLAUDE_CONFIG_DIR: '/logins/l' },
+      'a login',
+      { account: LOGIN },
+      { PLAYWRIGHT_MCP_HEADLESS: '' },
+      { CLAUDE_CONFIG_DIR: '/logins/l' },
     ],
     [
       'a Bedrock profile',
       { account: BEDROCK, githubEnv: { EXTRA: '0' } },
-      { CLAUDE_CODE_USE_BEDROCK: '1', PLAYWRIGHT_MCP_HEADLESS: '' },
+      { PLAYWRIGHT_MCP_HEADLESS: '' },
       { CLAUDE_CODE_USE_BEDROCK: '1', AWS_PROFILE: 'work', EXTRA: '1' },
     ],
     [

@@ -1,8 +1,7 @@
-import { accountEnv, clearedBedrockEnv } from '../accounts/account-env'
+import { accountEnv } from '../accounts/account-env'
 import type { SpawnOptions, Variables } from './types'
 
 const HEADLESS = 'PLAYWRIGHT_MCP_HEADLESS'
-const BEDROCK = 'CLAUDE_CODE_USE_BEDROCK'
 
 /** Keeps the browsers of `claude`'s tools off the screen, unless the user has decided otherwise. */
 function headlessEnv(inherited: Variables): Variables {
@@ -17,14 +16,12 @@ export function spawnEnv(
   { account, githubEnv, browserEnv, direnvEnv, teamEnv }: SpawnOptions = {},
   own: Variables = process.env,
 ): Variables | undefined {
-  const billing = account && accountEnv(account)
   const env: Variables = {
     ...headlessEnv({ ...own, ...direnvEnv }),
     ...direnvEnv,
-    ...(!(billing && BEDROCK in billing) && clearedBedrockEnv(own)),
     ...githubEnv,
     ...browserEnv,
-    ...billing,
+    ...(account && accountEnv(account)),
   }
   if (teamEnv) {
     const path = env.PATH ?? own.PATH ?? ''

@@ -1,4 +1,5 @@
 import { t } from '../../shared/i18n'
+import { keysLeftOut } from '../programs/shell-keys'
 import type { SessionRuntime } from '../session/runtime'
 import type { Orchestrator } from './orchestrator'
 
@@ -6,12 +7,14 @@ import type { Orchestrator } from './orchestrator'
 export function hostNoteFor(hub: Orchestrator, session: SessionRuntime): string {
   const { deps, features, roles } = hub
   const { askNote, nameVantrel, team, replyNote } = t.prompt
+  const keys = keysLeftOut().join(', ')
   // What needs the `vantrel` command is told only to those who have it.
   const command = session.teamEnv !== undefined
   const ownWords = command && roles.isHumanFacing(session)
   return [
     askNote,
     nameVantrel,
+    keys && t.prompt.keysLeftOut(keys),
     features.ciWatch.hostNote(session),
     command && team.hostNote,
     ownWords && deps.style && replyNote,

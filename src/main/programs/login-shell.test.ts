@@ -3,6 +3,7 @@ import { basename, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { program, withStandIns } from '../driver/test-kit'
 import { LoginShell, parseShellEnv } from './login-shell'
+import { keepKeysAside } from './shell-keys'
 
 /** A shell whose start-up files run these lines. */
 function shell(startUp: string) {
@@ -31,9 +32,10 @@ LANG=lines' ANTHROPIC_MODEL=opus VANTREL_HOME=/other`,
 })
 
 test('what pays is kept from the variables that every claude inherits, with the address it is for', async () => {
-  const asked = async (startUp: string) => {
-    const env: NodeJS.ProcessEnv = { SHELL: shell(startUp).SHELL, PATH: '/bin', HOME: '/h' }
+  const asked = async (startUp: string, own: NodeJS.ProcessEnv = {}) => {
+    const env: NodeJS.ProcessEnv = { SHELL: shell(startUp).SHELL, PATH: '/bin', HOME: '/h', ...own }
     const keys = {}
+    keepKeysAside(env, keys)
     await new LoginShell({ first: true, env, keys }).ask()
     return { env, keys }
   }
@@ -45,6 +47,15 @@ test('what pays is kept from the variables that every claude inherits, with the 
     CLAUDE_CODE_USE_BEDROCK: '1',
   })
   expect(Object.keys(paid.env)).toEqual(['SHELL', 'PATH', 'HOME'])
+  // What the application was started with counts, and the shell's address is for that key.
+  const exported = { ANTHROPIC_API_KEY: 'own', AWS_BEARER_TOKEN_BEDROCK: 'b', CLAUDECODE: '1' }
+  const started = await asked(`${address} ANTHROPIC_API_KEY=k`, exported)
+  expect(started.keys).toEqual({
+    ANTHROPIC_API_KEY: 'own',
+    AWS_BEARER_TOKEN_BEDROCK: 'b',
+    ANTHROPIC_BASE_URL: 'http://us',
+  })
+  expect(Object.keys(started.env)).toEqual(['SHELL', 'PATH', 'HOME'])
   const free = await asked(address)
   expect(free.keys).toEqual({})
   expect(free.env.ANTHROPIC_BASE_URL).toBe('http://us')

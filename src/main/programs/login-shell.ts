@@ -2,6 +2,7 @@ import { delimiter } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { findProgram } from './child-process'
 import { readOutput } from './read-output'
+import { keepKeysAside, shellKeys } from './shell-keys'
 import { userShell } from './user-shell'
 
 /** Start-up files print greetings around the values. */
@@ -15,19 +16,8 @@ const BRIEFLY_MS = 3000
 
 /** What a shell says of itself, and what the application read for itself when it started. */
 const NOT_TAKEN = /^(?:_|SHLVL|PWD|OLDPWD|TERM|(?:VANTREL|QUORL)_.*)$/
-/** Each of them would pay in place of the account that a session's card names. */
-const PAYS =
-  /^(?:ANTHROPIC_(?:API_KEY|AUTH_TOKEN)|CLAUDE_CODE_(?:OAUTH_TOKEN|USE_.*)|AWS_BEARER_TOKEN_BEDROCK)$/
-/** Beside a key it is whose key that is: no account's login may be sent there. */
-const KEYS_ADDRESS = 'ANTHROPIC_BASE_URL'
 
 type Variables = Record<string, string | undefined>
-
-/**
- * What pays, from the login shell. It isn't among the application's own variables, which every
- * `claude` inherits: only the commands that the user runs get it.
- */
-export const shellKeys: Variables = {}
 
 interface LoginShellOptions {
   /**
@@ -97,14 +87,10 @@ export class LoginShell {
       console.warn('Could not ask the login shell, commands may not be found')
       return
     }
-    const taken = lacking(env, answer)
-    const keys = Object.keys(taken).filter(name => PAYS.test(name))
-    if (keys.length > 0) keys.push(KEYS_ADDRESS)
-    for (const name of keys) {
-      ;(options.keys ?? shellKeys)[name] = taken[name]
-      delete taken[name]
-    }
-    Object.assign(env, taken, { PATH: joinedPath(env.PATH, answer.PATH, options.first) })
+    const keys = options.keys ?? shellKeys
+    const PATH = joinedPath(env.PATH, answer.PATH, options.first)
+    Object.assign(env, lacking({ ...keys, ...env }, answer), { PATH })
+    keepKeysAside(env, keys)
   }
 }
 

@@ -191,7 +191,9 @@ export class SessionRegistry {
     card.firstRequest = session.firstRequest ?? card.pendingPreview
     card.model = deps.modelLabel(session)
     card.accountId = record.accountId
-    card.accountLabel = deps.accountLabel(record.accountId)
+    card.accountLabel = session.paidBy
+      ? t.accountUi.key(session.paidBy)
+      : deps.accountLabel(record.accountId)
   }
 
   /** In this order: published first, the card would show its old state for a moment. */

@@ -291,6 +291,10 @@ export class SessionRuntime {
   }
 
   /** A branch compares it with the value at its start, to see whether the session moved on. */
+  get paidBy(): string | null {
+    return this.history.paidBy
+  }
+
   get completedTurns(): number {
     return this.history.turns
   }

@@ -1,5 +1,5 @@
 import type { Variables } from '../driver/types'
-import { shellKeys } from '../programs/login-shell'
+import { shellKeys } from '../programs/shell-keys'
 
 /** Set by the desktop frame for itself; the user's own programs must not inherit them. */
 const FRAME_OWN = /^(?:ELECTRON_|NODE_OPTIONS$|NODE_ENV_ELECTRON_VITE$)/

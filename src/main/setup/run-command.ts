@@ -6,7 +6,7 @@ import { outputLines } from '../../shared/setup/repo-setup'
 import type { Variables } from '../driver/types'
 import { killGroup } from '../programs/child-process'
 import { guarded } from '../programs/guarded'
-import { shellKeys } from '../programs/login-shell'
+import { shellKeys } from '../programs/shell-keys'
 
 export interface SetupExecResult {
   code: number

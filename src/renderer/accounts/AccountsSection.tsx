@@ -69,6 +69,7 @@ function LoginSteps({ login: { flow, stop, reset } }: { login: AccountLogin }) {
 }
 
 function AccountList({ accounts, login }: { accounts: AccountView[]; login: AccountLogin }) {
+  const keysLeftOut = useStore(state => state.keysLeftOut)
   const { error, run } = useAccountChange()
   const resets = accounts.flatMap(({ limits }) => nextResetAt(limits) ?? [])
   useResetTick(resets.length > 0 ? Math.min(...resets) : null)
@@ -93,6 +94,11 @@ function AccountList({ accounts, login }: { accounts: AccountView[]; login: Acco
           />
         ))}
       </ul>
+      {keysLeftOut.length > 0 && (
+        <p className="note" data-accounts-keys="">
+          {t.accountUi.keysLeftOut(keysLeftOut.join(', '))}
+        </p>
+      )}
       {error && (
         <p className="failure" role="alert" data-accounts-error="">
           {error}

@@ -76,7 +76,7 @@ test('an event of a session nobody opened reaches the history fetched ahead, and
 test('a login that the setup missed has it looked at again, and no other news of accounts', async () => {
   const tell = (identity: AccountView['identity']) => {
     const accounts = [makeAccount({ identity })]
-    fake.push('onAccounts', { accounts, defaultId: 'default', loggingIn: null })
+    fake.push('onAccounts', { accounts, defaultId: 'default', loggingIn: null, keysLeftOut: [] })
     return settled()
   }
   const identity = { orgId: 'o', email: '', orgName: '', subscriptionType: '', authMethod: '' }

@@ -13,6 +13,7 @@ interface ApplicationState {
   listGap: ListGap | null
   accounts: AccountView[]
   loggingIn: string | null
+  keysLeftOut: string[]
   /** Null until they are known. From the first pushed ones on, an answer is old. */
   accountsFrom: 'answer' | 'push' | null
   /** Links to pull requests and issues open beside the conversation, and not in the browser. */
@@ -27,6 +28,7 @@ export const noApplication: ApplicationState = {
   listGap: null,
   accounts: [],
   loggingIn: null,
+  keysLeftOut: [],
   accountsFrom: null,
   githubViewer: true,
 }
@@ -55,8 +57,8 @@ export const applicationChanges = {
     { snapshot, initial = false }: { snapshot: AccountsSnapshot; initial?: boolean },
   ): AppState {
     if (initial && state.accountsFrom === 'push') return state
-    const { accounts, loggingIn } = snapshot
-    return { ...state, accounts, loggingIn, accountsFrom: initial ? 'answer' : 'push' }
+    const { accounts, loggingIn, keysLeftOut } = snapshot
+    return { ...state, accounts, loggingIn, keysLeftOut, accountsFrom: initial ? 'answer' : 'push' }
   },
 
   githubViewer(state: AppState, { enabled }: { enabled: boolean }): AppState {

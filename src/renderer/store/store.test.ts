@@ -334,7 +334,12 @@ describe('the drawers at the right', () => {
 })
 
 test('an answered list of accounts never replaces a pushed one', () => {
-  const snapshot = (loggingIn: string) => ({ accounts: [], defaultId: 'default', loggingIn })
+  const snapshot = (loggingIn: string) => ({
+    accounts: [],
+    defaultId: 'default',
+    loggingIn,
+    keysLeftOut: [],
+  })
   dispatch({ type: 'accounts', snapshot: snapshot('1'), initial: true })
   dispatch({ type: 'accounts', snapshot: snapshot('2'), initial: true })
   expect(state().loggingIn).toBe('2')

@@ -62,6 +62,8 @@ export interface AccountsSnapshot {
   accounts: AccountView[]
   defaultId: string
   loggingIn: string | null
+  /** Of the user's shell: they would pay in place of the accounts. */
+  keysLeftOut: string[]
 }
 
 export type AccountDraft = { kind: 'login' } | { kind: 'bedrock'; profile: string; region: string }

@@ -76,6 +76,8 @@ type ClaudeEvent =
       model: string
       permissionMode: string
       slashCommands: SlashCommand[]
+      /** The key that pays, by `claude`'s word for it; absent when the account's login does. */
+      paidBy?: string
     }
   | { kind: 'status'; status: string | null; permissionMode: string | null }
   | { kind: 'thinking_tokens' }

@@ -22,6 +22,8 @@ export class History {
   openTurn: OpenTurn = AT_REST
   /** What a team's manager asked of it first, as far as its conversation goes back. */
   assignment: string | null = null
+  /** The key that pays in place of the session's account. */
+  paidBy: string | null = null
   /** It was given an instruction here. One from another device comes without what goes with it. */
   instructed = false
   /** What `claude` was told and hasn't taken up, oldest first. */
@@ -47,6 +49,7 @@ export class History {
       this.openTurn = stored.openTurn
       this.slashCommands = stored.slashCommands
       this.assignment = stored.assignment
+      this.paidBy = stored.paidBy
       this.instructed = stored.instructed
       this.awaited = stored.awaited
     }
@@ -58,8 +61,8 @@ export class History {
   }
 
   toJSON() {
-    const { count, snapshot, turns, openTurn, awaited, slashCommands, assignment, instructed } =
-      this
+    const { count, snapshot, turns, openTurn, awaited, slashCommands, assignment } = this
+    const { paidBy, instructed } = this
     return {
       count,
       snapshot,
@@ -67,6 +70,7 @@ export class History {
       openTurn,
       slashCommands,
       assignment,
+      paidBy,
       instructed,
       awaited,
       teamCalls: [...this.teamCalls],
@@ -93,6 +97,7 @@ export class History {
         this.slashCommands = event.slashCommands ?? []
         this.openRequests.clear()
         this.conversations.add(event.sessionId)
+        this.paidBy = event.paidBy ?? null
         break
       case 'commands_changed':
         this.slashCommands = event.commands ?? []

@@ -1,5 +1,5 @@
 import { t } from '../i18n'
-import { asList, asName, asNumber, asRecord, asText, parseJson, textOrNull } from '../read'
+import { asList, asName, asNumber, asRecord, asText, isOneOf, parseJson, textOrNull } from '../read'
 import type {
   BackgroundTask,
   MessageUsage,
@@ -61,6 +61,9 @@ function readEvent(line: Fields): SessionEvent | null {
   }
 }
 
+/** From `claude`'s own settings. With any other source a login pays, or nothing tells who does. */
+const PAYING_KEYS = ['ANTHROPIC_API_KEY', 'apiKeyHelper']
+
 function readSystem(line: Fields): SessionEvent | null {
   switch (line.subtype) {
     case 'init':
@@ -73,6 +76,7 @@ function readSystem(line: Fields): SessionEvent | null {
         slashCommands: asList(line.slash_commands)
           .filter(name => typeof name === 'string')
           .map(name => ({ name, description: '', argumentHint: '' })),
+        ...(isOneOf(PAYING_KEYS, line.apiKeySource) && { paidBy: line.apiKeySource }),
       }
     case 'status':
       return {

@@ -42,6 +42,7 @@ export class Transcript {
   #toolRows = new Map<string, number>()
   #openCalls = new Set<number>()
   #openRequests = new Map<string, number>()
+  #paidBy: string | undefined
   #shellRows = new Map<string, number>()
   #mailSendRows = new Map<string, number>()
   #premiseRows = new Map<string, number>()
@@ -104,6 +105,10 @@ export class Transcript {
         this.#organizedRow = -1
         this.#loseCalls()
         for (const requestId of [...this.#openRequests.keys()]) this.#settle(requestId, 'stale')
+        if (event.paidBy && event.paidBy !== this.#paidBy) {
+          this.#append({ kind: 'notice', text: t.chat.paidBy(event.paidBy) })
+        }
+        this.#paidBy = event.paidBy
         break
       case 'result': {
         this.#loseCalls()

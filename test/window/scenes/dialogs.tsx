@@ -39,7 +39,7 @@ const forPicker: Answers = {
     branches: ['main', 'dev', 'release/2026-12', 'feature/Prices-With-Tax'],
     stale: true,
   },
-  getAccounts: { accounts: accounts(), defaultId: 'default', loggingIn: null },
+  getAccounts: { accounts: accounts(), defaultId: 'default', loggingIn: null, keysLeftOut: [] },
   repoAccount: path =>
     path === SHOP
       ? { key: 'github.com/acme/shop', accountId: 'work', reason: null }

@@ -17,7 +17,7 @@ export const scenes: Scenes = {
       listSessions: () => [...sampleCards(), ...stoppedCards()],
       getUpdateStatus: { ready: '1.4.0' },
       getClamshell: { enabled: true, ready: false, setupCommand: 'sudo true' },
-      getAccounts: { accounts: accounts(), defaultId: 'default', loggingIn: null },
+      getAccounts: { accounts: accounts(), defaultId: 'default', loggingIn: null, keysLeftOut: [] },
       repoAccount: path =>
         path === MOBILE
           ? { key: 'acme/mobile-app', accountId: 'work', reason: null }
@@ -28,7 +28,7 @@ export const scenes: Scenes = {
   'one-repo': {
     answers: {
       listSessions: () => sampleCards().filter(card => card.repoPath !== MOBILE),
-      getAccounts: { accounts: accounts(), defaultId: 'default', loggingIn: null },
+      getAccounts: { accounts: accounts(), defaultId: 'default', loggingIn: null, keysLeftOut: [] },
     },
     draw: () => <App />,
   },
@@ -40,7 +40,7 @@ export const scenes: Scenes = {
     layout: 'old',
     answers: {
       listSessions: sampleCards,
-      getAccounts: { accounts: accounts(), defaultId: 'default', loggingIn: null },
+      getAccounts: { accounts: accounts(), defaultId: 'default', loggingIn: null, keysLeftOut: [] },
     },
     draw: () => <App />,
   },

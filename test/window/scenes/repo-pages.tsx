@@ -30,6 +30,7 @@ const answers: Answers = {
   getAccounts: {
     defaultId: 'default',
     loggingIn: null,
+    keysLeftOut: [],
     accounts: [
       makeAccount({ label: 'Acme', detail: 'Max · taro@acme.example' }),
       makeAccount({

@@ -101,7 +101,7 @@ export const scenes: Scenes = {
       pendingCount: 2,
     },
     {
-      getAccounts: { accounts: [ACCOUNT], defaultId: 'default', loggingIn: null },
+      getAccounts: { accounts: [ACCOUNT], defaultId: 'default', loggingIn: null, keysLeftOut: [] },
       historyPacked: () =>
         packed([...TALK, call('t2', 'npm run build -- --workspace services/payment --verbose')]),
     },

@@ -14,7 +14,12 @@ import { usePresses } from '../use-presses'
 /** The list, over which a press on the gear or the account opens the settings. */
 const answers: Answers = {
   listSessions: sampleCards,
-  getAccounts: { accounts: accounts(), defaultId: 'default', loggingIn: null },
+  getAccounts: {
+    accounts: accounts(),
+    defaultId: 'default',
+    loggingIn: null,
+    keysLeftOut: ['ANTHROPIC_API_KEY'],
+  },
   getClamshell: { enabled: true, ready: false, setupCommand: 'sudo true' },
   getLocalePreference: null,
   setLocalePreference: undefined,

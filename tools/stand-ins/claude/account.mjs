@@ -33,6 +33,16 @@ export function identity(scenario) {
   }
 }
 
+/** The key that pays instead of the login, by the name that `claude` has for it. */
+export function keySource() {
+  let settings = {}
+  try {
+    settings = JSON.parse(readFileSync(join(configFolder(), 'settings.json'), 'utf8'))
+  } catch {}
+  if (process.env.ANTHROPIC_API_KEY || settings.env?.ANTHROPIC_API_KEY) return 'ANTHROPIC_API_KEY'
+  return settings.apiKeyHelper ? 'apiKeyHelper' : 'none'
+}
+
 /**
  * `auth status` prints who is logged in; `auth login` opens the address where a person would
  * approve, and is approved by itself a moment later.

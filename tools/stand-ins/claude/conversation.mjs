@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { leave } from '../lib/leave.mjs'
 import { pickRule, steeringFile } from '../lib/rules.mjs'
-import { identity } from './account.mjs'
+import { identity, keySource } from './account.mjs'
 import { answerInstruction } from './assistant.mjs'
 import { answerControl } from './controls.mjs'
 import { modelId } from './models.mjs'
@@ -220,6 +220,7 @@ export class Conversation {
       subtype: 'init',
       cwd: process.cwd(),
       model: this.model,
+      apiKeySource: keySource(),
       permissionMode: this.permissionMode,
       tools: this.tools,
       slash_commands: commands(this.flags).map(command => command.name),

@@ -38,7 +38,12 @@ test('whose sessions run on another account needs no login of their own', async 
   await needs.getByText('claude auth login').waitFor()
   const accounts = [makeAccount({ isDefault: false, ready: false }), makeAccount({ id: 'work' })]
   await page.evaluate(accounts => {
-    window.fake.push('onAccounts', { accounts, defaultId: 'work', loggingIn: null })
+    window.fake.push('onAccounts', {
+      accounts,
+      defaultId: 'work',
+      loggingIn: null,
+      keysLeftOut: [],
+    })
   }, accounts)
   await page.getByText('No sessions yet').waitFor()
   expect(await needs.count()).toBe(0)

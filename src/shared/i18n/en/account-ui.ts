@@ -11,6 +11,9 @@ export const accountUi: Dictionary['accountUi'] = {
   loading: 'Loading',
   defaultSign: label => `Default · ${label}`,
   defaultMark: ' (default)',
+  key: name => `API key (${name})`,
+  keysLeftOut: names =>
+    `Sessions aren't paid with ${names} from your shell. To pay that way, put it under env in ~/.claude/settings.json.`,
   reaccount: {
     removing: 'Being deleted',
     pending: 'It has never been started. Send an instruction first to start it',

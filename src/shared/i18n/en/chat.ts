@@ -62,6 +62,8 @@ export const chat: Dictionary['chat'] = {
     write: file => `Create ${file}`,
     search: pattern => `Search: ${pattern}`,
   },
+  paidBy: key =>
+    `This session is paid with the key from Claude Code's settings (${key}), not by an AI account`,
   turnAborted: 'This turn ended with an interruption or error',
   team: {
     sessions: phase =>

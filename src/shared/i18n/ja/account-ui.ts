@@ -9,6 +9,9 @@ export const accountUi = {
   loading: '読み込み中',
   defaultSign: (label: string) => `既定 · ${label}`,
   defaultMark: '（既定）',
+  key: (name: string) => `API キー（${name}）`,
+  keysLeftOut: (names: string) =>
+    `シェルの ${names} は、セッションの支払いには使いません。使う場合は ~/.claude/settings.json の env に書いてください。`,
   reaccount: {
     removing: '削除中です',
     pending: 'まだ一度も起動していません。先に指示を送って起動してください',

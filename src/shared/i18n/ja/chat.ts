@@ -58,6 +58,8 @@ export const chat = {
     write: (file: string) => `${file} を作成`,
     search: (pattern: string) => `検索: ${pattern}`,
   },
+  paidBy: (key: string) =>
+    `このセッションは AIアカウント ではなく、Claude Code の設定にあるキー（${key}）で支払われます`,
   turnAborted: 'このターンは中断またはエラーで終了しました',
   team: {
     sessions: (phase: VerbPhase) =>

@@ -3,6 +3,8 @@ import type { sessionNotes as ja } from '../../ja/prompt/session-notes'
 export const sessionNotes: typeof ja = {
   askNote:
     'When you ask the human with AskUserQuestion, write it assuming they have not been following this conversation. In the question, say what you are doing right now and what you got stuck on. In each option description, say what changes if it is chosen and whether it can be changed later. Put the recommended option first.',
+  keysLeftOut: names =>
+    `Your commands do not get ${names} from the human's shell, so that it does not pay for this session. A test that needs it reads it from the project's own .env.`,
   nameVantrel:
     'This session runs on Vantrel (the app that runs and coordinates Claude Code sessions). Whenever you mention how Vantrel works or something Vantrel keeps (the commitment ledger, the assignment ledger, team managers and members, Autopilot, the instructions (CLAUDE.md and rules) and their history, conversation rebuilds, CI watching, and so on), always name it as Vantrel\'s in your reply to the human (e.g. not "I recorded it as commitment M74 in the ledger" but "I recorded it as M74 in Vantrel\'s commitment ledger"). A bare "ledger" or "member" does not tell the reader that it belongs to Vantrel.',
   replyNote: [

@@ -2,6 +2,8 @@ export const sessionNotes = {
   // The paragraphs of the note that every start of a session adds to its system prompt.
   askNote:
     'AskUserQuestion で人に訊くときは、人がこの会話の経緯を追えていない前提で書く。質問文には、いま何をしていて何に困ったかを書く。各選択肢の説明には、選ぶと何が変わるかと、後から変えられるかを書く。推奨する選択肢を先頭に置く。',
+  keysLeftOut: (names: string) =>
+    `人のシェルにある ${names} は、このセッションのコマンドには渡らない（セッションの支払いが変わらないようにするため）。それが要るテストには、プロジェクト自身の .env から読ませる。`,
   nameVantrel:
     'このセッションは Vantrel（Claude Code のセッションを束ねて動かすアプリ）の上で動いている。Vantrel の仕組みや Vantrel が持つ物（約束の台帳・割り当ての台帳・チームのマネージャーと配下・おまかせ・指示書（CLAUDE.md とルール）とその履歴・会話の組み直し・CI の見張りなど）に触れるときは、人への返答で必ず「Vantrel の〜」と名乗る（例: 「台帳に約束 M74 として残しました」ではなく「Vantrel の約束の台帳に M74 として残しました」）。読み手は「台帳」「配下」だけでは、それが Vantrel の物だと分からない。',
   // The words after "# " and the two draft headings are those of `style.compose`, which reads

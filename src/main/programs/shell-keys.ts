@@ -1,0 +1,30 @@
+type Variables = Record<string, string | undefined>
+
+/** Each of them would pay in place of the account that a session's card names. */
+const PAYS =
+  /^(?:ANTHROPIC_(?:API_KEY|AUTH_TOKEN)|CLAUDE_CODE_(?:OAUTH_(?:REFRESH_)?TOKEN|(?:API_KEY|OAUTH_TOKEN)_FILE_DESCRIPTOR|USE_.*)|AWS_BEARER_TOKEN_BEDROCK)$/
+/** Beside a key they belong to whoever gave it: no account's login may be sent there. */
+const WITH_A_KEY = ['ANTHROPIC_BASE_URL', 'ANTHROPIC_CUSTOM_HEADERS']
+/** A `claude` that finds them takes itself for one that another `claude` has started, and refuses. */
+const OF_A_CLAUDE = ['CLAUDECODE', 'CLAUDE_CODE_ENTRYPOINT']
+
+/**
+ * What pays, from the shell that started the application and from the login shell. It isn't among the
+ * application's own variables, which every `claude` inherits: only the commands that the user runs get it.
+ */
+export const shellKeys: Variables = {}
+
+export function keepKeysAside(env: Variables = process.env, keys = shellKeys): void {
+  const move = (name: string) => {
+    if (env[name] !== undefined) keys[name] = env[name]
+    delete env[name]
+  }
+  for (const name of Object.keys(env)) if (PAYS.test(name)) move(name)
+  if (Object.keys(keys).length > 0) WITH_A_KEY.forEach(move)
+  for (const name of OF_A_CLAUDE) delete env[name]
+}
+
+/** Those that would have paid, by name. */
+export function keysLeftOut(): string[] {
+  return Object.keys(shellKeys).filter(name => PAYS.test(name))
+}
