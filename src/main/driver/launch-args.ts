@@ -20,10 +20,20 @@ const OWN_AGENTS_ONLY = [
   `{ echo "SendMessage is limited to this session's subagents" >&2; exit 2; }`,
 ].join(' ')
 
+/**
+ * A clone has one list of stashes for all of its worktrees: a session that pops takes what the person,
+ * or another session, has put there. Looking at the list and `apply` leave it as it is.
+ */
+const CHANGES_STASHES = ['git', 'git -C *'].flatMap(git => [
+  `Bash(${git} stash)`,
+  `Bash(${git} stash -*)`,
+  ...['push', 'save', 'pop', 'drop', 'clear', 'branch'].map(verb => `Bash(${git} stash ${verb} *)`),
+])
+
 /** Keeps the session apart from every other `claude` of the Mac. */
 const ISOLATION_SETTINGS = JSON.stringify({
   crossSessionInbound: 'refuse',
-  permissions: { deny: ['ListAgents'] },
+  permissions: { deny: ['ListAgents', ...CHANGES_STASHES] },
   hooks: {
     PreToolUse: [
       { matcher: 'SendMessage', hooks: [{ type: 'command', command: OWN_AGENTS_ONLY }] },

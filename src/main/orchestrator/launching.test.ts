@@ -45,8 +45,10 @@ test('a launched session works in a worktree of its own, and the next start know
   // Not as whoever is logged in on this machine.
   const env = { PLAYWRIGHT_MCP_HEADLESS: 'true', GH_TOKEN: 'w' }
   expect(start).toMatchObject({ cwd: worktreePath, env })
-  const { askNote, nameVantrel, ciWatched, team } = t.prompt
-  expect(start!.args.at(-1)).toBe([askNote, nameVantrel, ciWatched, team.hostNote].join('\n\n'))
+  const { askNote, nameVantrel, stashNote, ciWatched, team } = t.prompt
+  expect(start!.args.at(-1)).toBe(
+    [askNote, nameVantrel, stashNote, ciWatched, team.hostNote].join('\n\n'),
+  )
   expect(branchesOf(world.repo)).toEqual(['main', `vantrel/${name}`])
 
   const again = await hub.launching.launchSession({ repoPath: world.repo, name })

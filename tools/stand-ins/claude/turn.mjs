@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { pace, sleep } from '../lib/pace.mjs'
 import { configFolder } from './account.mjs'
+import { isDenied } from './permissions.mjs'
 import { shell } from './shell.mjs'
 
 /** Thrown through a turn that the user interrupted. */
@@ -98,7 +99,11 @@ export class Turn {
     let output = ''
     let failed = false
     try {
-      output = this.conversation.hasTool(name) ? await work(id) : fail(`There is no tool ${name}`)
+      if (!this.conversation.hasTool(name)) fail(`There is no tool ${name}`)
+      if (isDenied(this.conversation.flags, name, input)) {
+        fail(`Permission to use ${name} with command ${input.command} has been denied.`)
+      }
+      output = await work(id)
     } catch (error) {
       this.signal.throwIfAborted()
       output = /** @type {Error} */ (error).message
