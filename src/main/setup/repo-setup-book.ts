@@ -94,8 +94,10 @@ export class RepoSetupBook {
   /** `direnv` reads these for the session's start, and that comes before the setup. */
   async bringEnvFiles(repoPath: string, worktreePath: string): Promise<void> {
     const { signal } = new AbortController()
-    for (const path of this.settingsFor(repoPath).files) {
-      if (/^(?:\.\/)?\.env[^/]*$/.test(path)) await this.carry(repoPath, worktreePath, path, signal)
+    const { files } = this.settingsFor(repoPath)
+    for (const path of files) {
+      if (!/^(?:\.\/)?\.env[^/]*$/.test(path)) continue
+      await this.carry(repoPath, worktreePath, path, { files, signal })
     }
   }
 
@@ -116,10 +118,23 @@ export class RepoSetupBook {
 
   /** Tests fail for want of an ignored `.env`, and nothing else tells why. */
   private async tellMissing(session: SessionRuntime, worktreePath: string): Promise<void> {
-    const paths = await this.host.missing(session.record.repoPath, worktreePath)
-    if (paths.length === 0 || session.disposed) return
+    const hooks = await this.tellHooks(session, worktreePath)
+    const missing = await this.host.missing(session.record.repoPath, worktreePath)
+    const paths = missing.filter(path => hooks === null || !`${path}/`.startsWith(`${hooks}/`))
+    if (paths.length === 0) return
     const named = paths.slice(0, MAX_NAMED)
-    const text = t.session.repoSetup.notHere(named, paths.length - named.length)
+    await this.tellOnce(session, t.session.repoSetup.notHere(named, paths.length - named.length))
+  }
+
+  /** Without them commits and pushes go past the checks. Answers the folder that is missing. */
+  private async tellHooks(session: SessionRuntime, worktreePath: string): Promise<string | null> {
+    const hooks = await this.host.missingHooks(session.record.repoPath, worktreePath)
+    if (hooks !== null) await this.tellOnce(session, t.session.repoSetup.noHooks(hooks))
+    return hooks
+  }
+
+  private async tellOnce(session: SessionRuntime, text: string): Promise<void> {
+    if (session.disposed) return
     // A session that was never instructed starts anew with each application.
     const said = (await session.replayEvents()).some(
       ({ event }) => event.kind === 'notice' && event.text === text,
@@ -138,6 +153,7 @@ export class RepoSetupBook {
       const steps = await this.execute(session, setup, worktreePath, running)
       const text = repoSetupNotice(steps, running.controller.signal.aborted)
       if (text !== null) session.recordEvent({ kind: 'notice', text, markdown: true })
+      await this.tellHooks(session, worktreePath)
     } catch (error) {
       toasts.show(texts.unexpected(messageOf(error)), error)
       session.recordEvent({ kind: 'notice', text: texts.incomplete })
@@ -171,7 +187,8 @@ export class RepoSetupBook {
     }
     for (const path of setup.files) {
       if (!signal.aborted) begin()
-      steps.push(await this.carry(session.record.repoPath, worktreePath, path, signal))
+      const all = { files: setup.files, signal }
+      steps.push(await this.carry(session.record.repoPath, worktreePath, path, all))
     }
     const env =
       setup.commands.length > 0 ? await this.variablesOf(session, worktreePath) : undefined
@@ -222,7 +239,7 @@ export class RepoSetupBook {
     repoPath: string,
     worktreePath: string,
     path: string,
-    signal: AbortSignal,
+    { files, signal }: { files: string[]; signal: AbortSignal },
   ): Promise<RepoSetupStep> {
     if (signal.aborted) return { kind: 'skippedFile', path }
     // The stored list can be edited by hand.
@@ -233,7 +250,10 @@ export class RepoSetupBook {
     // The session would commit a file that git sees, with the secrets in it.
     if (!ignored) return { kind: 'tracked', path }
     try {
-      const kind = await this.host.copy(join(repoPath, path), join(worktreePath, path), signal)
+      const coming = files.map(file => join(worktreePath, file))
+      const place = { worktree: worktreePath, coming }
+      const [from, to] = [join(repoPath, path), join(worktreePath, path)]
+      const kind = await this.host.copy(from, to, signal, place)
       return { kind, path }
     } catch (error) {
       if (signal.aborted) return { kind: 'skippedFile', path }

@@ -1,11 +1,11 @@
 import { existsSync } from 'node:fs'
 import { realpath, stat } from 'node:fs/promises'
-import { join, normalize } from 'node:path'
+import { isAbsolute, join, normalize } from 'node:path'
 import { t } from '../../shared/i18n'
 import type { Variables } from '../driver/types'
 import { createGitRunner, type GitRun } from '../git/git-runner'
 import { placedByHand } from '../git/ignored-files'
-import { copyPath } from './copy-path'
+import { type CopyPlace, copyPath } from './copy-path'
 import { runCommand, type SetupExecResult } from './run-command'
 
 export interface IgnoreVerdict {
@@ -29,8 +29,18 @@ export interface RepoSetupHost {
   ignored(repoPath: string, worktreePath: string, relPath: string): Promise<IgnoreVerdict>
   /** What the person keeps in the main clone, and git doesn't bring to the worktree. Never fails. */
   missing(repoPath: string, worktreePath: string): Promise<string[]>
+  /**
+   * The folder of the clone's hooks, when git looks for them in the worktree and they aren't there: it
+   * then runs none, and says nothing. Never fails.
+   */
+  missingHooks(repoPath: string, worktreePath: string): Promise<string | null>
   /** Rejects when the copy fails or is aborted. */
-  copy(from: string, to: string, signal: AbortSignal): Promise<'copied' | 'missing'>
+  copy(
+    from: string,
+    to: string,
+    signal: AbortSignal,
+    place: CopyPlace,
+  ): Promise<'copied' | 'missing'>
 }
 
 const runGit = createGitRunner(1024 * 1024)
@@ -51,6 +61,12 @@ export const defaultHost: RepoSetupHost = {
   async missing(repoPath, worktreePath) {
     const paths = await placedByHand(runGit, repoPath)
     return paths.filter(path => !existsSync(join(worktreePath, path)))
+  },
+  async missingHooks(repoPath, worktreePath) {
+    const { code, stdout } = await runGit(['rev-parse', '--git-path', 'hooks'], worktreePath)
+    const path = normalize(stdout.trim())
+    if (code !== 0 || isAbsolute(path)) return null
+    return existsSync(join(repoPath, path)) && !existsSync(join(worktreePath, path)) ? path : null
   },
   copy: copyPath,
 }

@@ -136,6 +136,8 @@ export const session: Dictionary['session'] = {
       `Not in this worktree: ${files.join(', ')}${more > 0 ? ` and ${more} more` : ''}`,
     firstNotSent: reason => `Could not send the first instruction after the setup (${reason})`,
     signal: sig => `Ended by ${sig}`,
+    noHooks: folder =>
+      `Git runs no hooks in this worktree, so commits and pushes skip their checks: ${folder} is missing. It usually comes with an install, such as npm install`,
     exitCode: code => `Exit code ${code}`,
     checkIgnoreFailed: code => `git check-ignore ended with ${code}`,
     seenInWorktree: "Not in the worktree's .gitignore, so git would list it as a new file",

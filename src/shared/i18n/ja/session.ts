@@ -131,6 +131,8 @@ export const session = {
       `この作業場所に無いファイル：${files.join('、')}${more > 0 ? ` ほか${more}件` : ''}`,
     firstNotSent: (reason: string) => `手当ての後の最初の指示を送れませんでした（${reason}）`,
     signal: (sig: string) => `${sig} で終わりました`,
+    noHooks: (folder: string) =>
+      `この worktree には ${folder} が無いため、git のフックが動かず、コミットや push のときのチェックが行われません。ふつうは npm install などのインストールで作られます`,
     exitCode: (code: number) => `終了コード ${code}`,
     checkIgnoreFailed: (code: number) => `git check-ignore が ${code} で終わりました`,
     seenInWorktree:
