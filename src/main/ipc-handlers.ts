@@ -1,3 +1,4 @@
+import { homedir } from 'node:os'
 import type { IpcHandlers } from '../shared/api-spec'
 import { currentLocale } from '../shared/i18n'
 import { isTrashRetention } from '../shared/trash'
@@ -74,6 +75,7 @@ export function buildHandlers(deps: HandlerDeps): IpcHandlers {
     ...readerHandlers(deps.reader, deps.readerHost),
 
     listRepos: () => hub.movedClones.list(),
+    homeFolder: () => homedir(),
     listBranches: repoPath => worktrees.listBranches(repoPath),
     defaultBranch: repoPath => worktrees.defaultBranch(repoPath),
     listWorktime: () => deps.worktime.spans(),

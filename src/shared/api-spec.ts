@@ -227,6 +227,9 @@ export const API_SPEC = {
   /** One of them, while the others are still looked for. */
   onRepoFound: on<(repo: RepoEntry) => void>(),
   listBranches: invoke<(repoPath: string) => BranchList>(),
+  /** The list again: macOS had held a part of the search until the person answered. */
+  onReposOpened: on<(list: RepoList) => void>(),
+  homeFolder: invoke<() => string>(),
   defaultBranch: invoke<(repoPath: string) => string | null>(),
   openLink: invoke<(url: string, repoPath: string | null) => void>(),
 

@@ -67,6 +67,7 @@ export const quietAnswers: Answers = {
 
   listRepos: { entries: [], notice: null },
   listBranches: { branches: ['main'], stale: false },
+  homeFolder: '/home/sample',
   defaultBranch: 'main',
   openLink: undefined,
   repoAccount: { key: null, accountId: null, reason: null },

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { eventually } from '../../../test/wait'
 import { setLocale, t } from '../../shared/i18n'
+import type { RepoList } from '../../shared/repos'
 import { listRepos } from './repos'
 
 let home: string
@@ -47,27 +48,40 @@ test('a scan that is cut short says so and answers what it has', async () => {
   expect(await found({ emptyMs: -1 })).toMatchObject({ ...cut, paths: [] })
 })
 
-test('folders whose reading never returns come last, and leave a thread for all other files', async () => {
+test('a folder that macOS asks about is looked through once the person has answered', async () => {
   for (const path of ['Desktop/a', 'Downloads/b', 'net/c', 'work/d']) clone(path)
+  const open = new Set<string>()
   const letGo: (() => void)[] = []
+  const pushed: RepoList[] = []
   const read = (dir: string) => {
     const hangs = /(Desktop|Documents|Downloads|net)$/.test(dir)
-    const ready = new Promise<void>(resolve => (hangs ? letGo.push(resolve) : resolve()))
+    const ready = new Promise<void>(resolve => {
+      if (hangs && !open.has(dir)) letGo.push(() => resolve(void open.add(dir)))
+      else resolve()
+    })
     return ready.then(() => readdir(dir, { withFileTypes: true }))
   }
   mkdirSync(join(home, 'Documents'))
-  const search = () => listRepos(home, { dirMs: 250 }, read)
+  const news = { opened: (list: RepoList) => void pushed.push(list) }
+  const search = () => listRepos(home, { dirMs: 250 }, read, news)
   const [list, same] = await Promise.all([search(), search()])
   expect(list).toEqual({
     entries: [{ label: 'work/d', path: join(home, 'work/d') }],
-    notice: t.session.reposTruncated,
+    notice: t.session.reposAsked('Documents'),
   })
   expect(same).toBe(list)
-  expect(letGo).toHaveLength(3)
-  expect(await search()).toBe(list)
-  expect(letGo).toHaveLength(3)
+  expect(await search()).toEqual(list)
+  // Of four threads two are left for all other files.
+  expect(letGo).toHaveLength(2)
 
-  // Somebody answered the dialogs.
-  for (const go of letGo) go()
-  await eventually(async () => expect((await listRepos(home)).entries).toHaveLength(4))
+  for (const asked of ['Desktop', 'Downloads', null]) {
+    letGo.pop()!()
+    const notice = asked && t.session.reposAsked(asked)
+    await eventually(async () => expect(pushed.at(-1)).toMatchObject({ notice }))
+  }
+  expect(pushed.at(-1)!.entries.map(({ label }) => label)).toEqual(
+    expect.arrayContaining(['Desktop/a', 'Downloads/b', 'work/d']),
+  )
+  letGo.pop()!()
+  await eventually(async () => expect((await search()).entries).toHaveLength(4))
 })

@@ -1,6 +1,6 @@
 import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { t } from '../../shared/i18n'
 import { type RepoEntry, type RepoList, repoLabel } from '../../shared/repos'
 
@@ -19,42 +19,52 @@ const LIMITS: ScanLimits = { depth: 5, dirs: 20_000, ms: 1500, emptyMs: 6000, di
 
 const SKIP = new Set(['node_modules', 'Library', 'Applications', 'Pictures', 'Music', 'Movies'])
 
-/** macOS may hold a read of these until the person has answered a dialog. */
-const GUARDED = ['Desktop', 'Documents', 'Downloads']
+/** macOS holds the first read of each of these until the person has answered its question. */
+const GUARDED = ['Documents', 'Desktop', 'Downloads']
 
-/** Each read that doesn't return keeps one of the four threads that all file work shares. */
-const stuck = new Set<string>()
+/** Reads that haven't returned. Each keeps one of the four threads that all file work shares. */
+const stuck = new Map<string, Promise<unknown>>()
 const MOST_STUCK = 3
 let running: Promise<RepoList> | null = null
 let last: RepoList | null = null
+
+/** What the search tells beside its answer. */
+interface RepoNews {
+  /** Each clone, while the others are still looked for. */
+  found?(repo: RepoEntry): void
+  /** The list anew, once the person has let us into a folder that macOS had asked about. */
+  opened?(list: RepoList): void
+}
 
 /** The main clones in the home folder. What lies deeper is typed as a path. */
 export async function listRepos(
   home: string,
   limits: Partial<ScanLimits> = {},
   read: ReadFolder = fromDisk,
-  /** Hears of each clone while the others are still looked for. */
-  tell: (repo: RepoEntry) => void = () => {},
+  news: RepoNews = {},
 ): Promise<RepoList> {
   if (last && stuck.size >= MOST_STUCK) return last
   // Two at once would each wait for the same folders.
-  running ??= search(home, { ...LIMITS, ...limits }, read, tell).finally(() => {
+  running ??= search(home, { ...LIMITS, ...limits }, read, news).then(({ list, answer }) => {
     running = null
+    last = list
+    void answer?.then(async () => news.opened?.(await listRepos(home, limits, read, news)))
+    return list
   })
-  last = await running
-  return last
+  return running
 }
 
 async function search(
   home: string,
   { depth, dirs, ms, emptyMs, dirMs }: ScanLimits,
   readFolder: ReadFolder,
-  tell: (repo: RepoEntry) => void,
-): Promise<RepoList> {
+  news: RepoNews,
+): Promise<{ list: RepoList; answer?: Promise<unknown> | undefined }> {
   const started = Date.now()
   const found: RepoEntry[] = []
   let read = 0
   let cut = false
+  let asked: string | null = null
 
   const walk = async (dir: string, level: number): Promise<void> => {
     if (read >= dirs || Date.now() - started > (found.length > 0 ? ms : emptyMs)) {
@@ -64,7 +74,9 @@ async function search(
     read += 1
     const entries = await readdirWithin(dir, dirMs, readFolder)
     if (!entries) {
-      cut = stuck.size >= MOST_STUCK
+      // One question at a time: each of them would keep a thread.
+      if (level === 1 && GUARDED.includes(basename(dir)) && stuck.has(dir)) asked = dir
+      cut = asked !== null || stuck.size >= MOST_STUCK
       return
     }
     if (level === 0) entries.sort((a, b) => GUARDED.indexOf(a.name) - GUARDED.indexOf(b.name))
@@ -74,7 +86,7 @@ async function search(
       if (git.isDirectory()) {
         const repo = { label: repoLabel(dir), path: dir }
         found.push(repo)
-        tell(repo)
+        news.found?.(repo)
       }
       return
     }
@@ -88,7 +100,9 @@ async function search(
   await walk(home, 0)
 
   found.sort((a, b) => a.label.localeCompare(b.label))
-  return { entries: found, notice: cut ? t.session.reposTruncated : null }
+  const answer = asked === null ? undefined : stuck.get(asked)
+  const why = () => (asked ? t.session.reposAsked(basename(asked)) : t.session.reposTruncated)
+  return { list: { entries: found, notice: cut ? why() : null }, answer }
 }
 
 type ReadFolder = (dir: string) => Promise<Dirent[]>
@@ -102,8 +116,10 @@ async function readdirWithin(dir: string, ms: number, read = fromDisk): Promise<
   let timer: NodeJS.Timeout | undefined
   const late = new Promise<null>(resolve => {
     timer = setTimeout(() => {
-      stuck.add(dir)
-      reading.finally(() => stuck.delete(dir))
+      stuck.set(
+        dir,
+        reading.finally(() => stuck.delete(dir)),
+      )
       resolve(null)
     }, ms).unref()
   })

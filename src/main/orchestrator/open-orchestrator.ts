@@ -76,7 +76,11 @@ export function openOrchestrator({
   return new Orchestrator({
     ...deps,
     originKeyOf,
-    listRepos: () => listRepos(homedir(), {}, undefined, repo => deps.push('onRepoFound', repo)),
+    listRepos: () =>
+      listRepos(homedir(), {}, undefined, {
+        found: repo => deps.push('onRepoFound', repo),
+        opened: list => deps.push('onReposOpened', list),
+      }),
     store: new SessionStore(at('sessions.json')),
     trash: new TrashStore(at('trash.json')),
     groups: new GroupStore(at('groups.json')),

@@ -23,6 +23,7 @@ export function RepoField({ value, onChange, initialOpen = true, ...rest }: Repo
   const [list, setList] = useState<RepoList | null>(null)
   const cards = useStore(state => state.cards)
   const [found, setFound] = useState<RepoEntry[]>([])
+  const [home, setHome] = useState('')
   const entries = useMemo(
     () => inOrder(ownRepos(cards ?? []), found, list?.entries ?? []),
     [cards, found, list],
@@ -34,7 +35,12 @@ export function RepoField({ value, onChange, initialOpen = true, ...rest }: Repo
     window.quorl.listRepos().then(setList, (error: unknown) => {
       setList({ entries: [], notice: messageOf(error) })
     })
-    return end
+    window.quorl.homeFolder().then(setHome, () => {})
+    const endLate = window.quorl.onReposOpened(setList)
+    return () => {
+      end()
+      endLate()
+    }
   }, [])
 
   return (
@@ -45,7 +51,7 @@ export function RepoField({ value, onChange, initialOpen = true, ...rest }: Repo
       value={value?.label}
       placeholder={texts.repoPlaceholder}
       initialOpen={initialOpen}
-      candidates={query => repoRows(entries, query)}
+      candidates={query => repoRows(entries, query, home)}
       keyOf={repo => repo.path}
       labelOf={repo => repo.label}
       selectedKey={value?.path ?? null}
@@ -80,9 +86,10 @@ function inOrder(...parts: RepoEntry[][]): RepoEntry[] {
 }
 
 /** A repository beyond the reach of the search is a row like any other, once its path is typed. */
-export function repoRows(entries: RepoEntry[], query: string): RepoEntry[] {
+export function repoRows(entries: RepoEntry[], query: string, home = ''): RepoEntry[] {
   const typed = query.trim()
-  if (!typed.startsWith('/')) return filterRepos(entries, query)
+  const path = home === '' ? typed : typed.replace(/^~(?=\/)/, home)
+  if (!path.startsWith('/')) return filterRepos(entries, query)
   // A shell completes folders with a slash, and that would be another repository than without.
-  return [{ label: typed, path: typed.replace(/(?<=.)\/+$/, '') }]
+  return [{ label: typed, path: path.replace(/(?<=.)\/+$/, '') }]
 }

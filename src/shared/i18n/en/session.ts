@@ -49,6 +49,8 @@ export const session: Dictionary['session'] = {
   attachmentFailed: reason => `Could not save a copy of the pasted image (${reason})`,
   keepFailed: (name, reason) =>
     `Could not keep a copy of ${name}, which may soon be deleted where it is (${reason})`,
+  reposAsked: folder =>
+    `macOS asks whether Vantrel may look into your ${folder} folder. Repositories in it appear here once you allow it`,
   reposTruncated:
     'Stopped scanning partway because the search area was large. If what you want is missing, type its absolute path above',
   teamUnavailable:

@@ -47,6 +47,8 @@ export const session = {
   attachmentFailed: (reason: string) => `貼った画像の写しを保存できませんでした（${reason}）`,
   keepFailed: (name: string, reason: string) =>
     `${name} の写しを残せませんでした。元の場所からはまもなく消えるかもしれません（${reason}）`,
+  reposAsked: (folder: string) =>
+    `macOS が「${folder}」フォルダーへのアクセスを確かめています。許可すると、その中のリポジトリがここに出ます`,
   reposTruncated:
     '探す範囲が大きかったため途中で打ち切りました。目当てのものが無ければ上の欄に絶対パスを入れてください',
   teamUnavailable:
