@@ -10,7 +10,7 @@ import type { UsageRefreshResult } from './accounts/usage'
 import type { BriefView } from './brief'
 import type { BrowserAccount, RepoBrowserStatus } from './browser'
 import type { CatchupEntry } from './catchup'
-import type { Carryout, CommitList, DiffText } from './changes'
+import type { Carryout, CommitList, DiffText, WorkPlace } from './changes'
 import type {
   GithubFilesResult,
   GithubRef,
@@ -172,6 +172,7 @@ export const API_SPEC = {
   getDiff: invoke<(id: string) => DiffText>(),
   getCommits: invoke<(id: string) => CommitList>(),
   getCommitDiff: invoke<(id: string, sha: string) => DiffText>(),
+  workPlace: invoke<(id: string) => WorkPlace | null>(),
   getCarryout: invoke<(id: string) => Carryout | null>(),
 
   // Groups and teams

@@ -6,6 +6,12 @@ export interface DiffText {
   notice: string | null
 }
 
+/** Where a session works. */
+export interface WorkPlace {
+  folder: string
+  branch: string
+}
+
 export interface CommitRow {
   sha: string
   short: string

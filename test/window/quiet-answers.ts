@@ -50,6 +50,7 @@ export const quietAnswers: Answers = {
   getCommits: { commits: [], notice: null },
   getCommitDiff: { text: '', notice: null },
   getCarryout: null,
+  workPlace: null,
   leaveGroup: undefined,
   refreshWorkBoard: undefined,
   workBoardOpened: undefined,

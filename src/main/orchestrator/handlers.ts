@@ -83,6 +83,7 @@ export function sessionHandlers(hub: Orchestrator) {
     getCommits: id => views.commits(id),
     getCommitDiff: (id, sha) => views.commitDiff(id, sha),
     getCarryout: id => views.carryout(id),
+    workPlace: id => views.place(id),
 
     listCatchups: id => features.catchups.list(id),
     getCatchup: (id, file) => features.catchups.get(id, file),

@@ -1,4 +1,4 @@
-import type { Carryout, CommitList, DiffText } from '../../shared/changes'
+import type { Carryout, CommitList, DiffText, WorkPlace } from '../../shared/changes'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import type { ChatItem } from '../../shared/session/chat-item'
@@ -69,6 +69,14 @@ export class SessionViews {
     const { repoPath, worktreePath, name } = at
     const branch = await worktrees.sessionBranch(worktreePath, name)
     return worktrees.commits(repoPath, worktreePath, at, branch)
+  }
+
+  /** Null without a worktree. */
+  async place(sessionId: string): Promise<WorkPlace | null> {
+    const at = this.worktreeOf(sessionId)
+    if (!at) return null
+    const branch = await this.deps.worktrees.sessionBranch(at.worktreePath, at.name)
+    return { folder: at.worktreePath, branch }
   }
 
   /** Null without a worktree. No pull request and a failed look for one stay apart. */

@@ -152,6 +152,10 @@ const CHANGED: Answers = {
   getCommits: { commits: COMMITS, notice: null },
   getCommitDiff: (_, sha) => ({ text: sha === COMMITS[2]?.sha ? '' : TOTAL, notice: null }),
   getCarryout: CARRYOUT,
+  workPlace: {
+    folder: '/home/sample/.vantrel/worktrees/shop-1a2b3c4d/1230-091200',
+    branch: 'vantrel/1230-091200',
+  },
 }
 
 function changes(answers: Answers = {}, card: Partial<CardData> = {}) {

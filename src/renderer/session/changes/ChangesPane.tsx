@@ -9,10 +9,12 @@ import { CommitRows } from './CommitRows'
 import { FileList } from './FileList'
 import { ErrorLine, Note } from './messages'
 import { OverlapLines } from './OverlapLines'
+import { PlaceLine } from './PlaceLine'
 import { PrRows } from './PrRows'
 import { Track } from './Track'
 
 interface ChangesPaneProps {
+  sessionId: string
   /** Uncommitted changes; null until read. */
   files: DiffFile[] | null
   error: string | null
@@ -39,6 +41,7 @@ export function ChangesPane(props: ChangesPaneProps) {
     <div ref={pane} className="session-pane changes-pane" data-pane="changes">
       <div className="changes">
         {overlap && <OverlapLines overlap={overlap} />}
+        {view.kind !== 'absent' && <PlaceLine sessionId={props.sessionId} asOf={view} />}
         {carryout ? (
           <Track carryout={carryout} active={station} onSelect={onSelectStation} />
         ) : (

@@ -9,6 +9,7 @@ export function ChangesTab({ card, controls: { actions } }: PaneProps) {
   return (
     <RowMemory value={useSessionView(id, view => view.rowMemory)}>
       <ChangesPane
+        sessionId={id}
         files={useSessionView(id, view => view.diff)}
         error={useSessionView(id, view => view.diffError)}
         notice={useSessionView(id, view => view.diffNotice)}

@@ -12,6 +12,9 @@ export const changes: Dictionary['changes'] = {
   large: megabytes => `Too large to show (${megabytes} MB)`,
   asText: 'Read as text',
   asDiff: 'View as diff',
+  folder: 'folder',
+  branch: 'branch',
+  copy: what => `Copy the ${what}`,
   track: 'Carry-out',
   stations: {
     local: 'Local changes',

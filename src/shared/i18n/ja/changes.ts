@@ -10,6 +10,9 @@ export const changes = {
   large: (megabytes: number) => `大きすぎるため表示しません（${megabytes} MB）`,
   asText: '本文で読む',
   asDiff: '差分で見る',
+  folder: 'フォルダー',
+  branch: 'ブランチ',
+  copy: (what: string) => `${what}をコピー`,
   track: '持ち出し',
   stations: {
     local: '手元の変更',
