@@ -78,6 +78,7 @@ export function buildHandlers(deps: HandlerDeps): IpcHandlers {
     homeFolder: () => homedir(),
     listBranches: repoPath => worktrees.listBranches(repoPath),
     defaultBranch: repoPath => worktrees.defaultBranch(repoPath),
+    unpushedBases: repoPath => worktrees.unpushedBases(repoPath),
     listWorktime: () => deps.worktime.spans(),
 
     writeAttachmentCopy: (sessionId, bytes) => attachments.writeCopy(sessionId, bytes),

@@ -35,7 +35,7 @@ import type {
   RepoMailStatus,
 } from './mail/mail-accounts'
 import type { ReaderStatus } from './reader/app-reader'
-import type { BranchList, MergeBy, RepoEntry, RepoList } from './repos'
+import type { BranchList, MergeBy, RepoEntry, RepoList, UnpushedBase } from './repos'
 import type { ActionResult } from './result'
 import type { CardData, PendingNote } from './session/card'
 import type { ChatItem } from './session/chat-item'
@@ -227,11 +227,12 @@ export const API_SPEC = {
   listRepos: invoke<() => RepoList>(),
   /** One of them, while the others are still looked for. */
   onRepoFound: on<(repo: RepoEntry) => void>(),
-  listBranches: invoke<(repoPath: string) => BranchList>(),
   /** The list again: macOS had held a part of the search until the person answered. */
   onReposOpened: on<(list: RepoList) => void>(),
   homeFolder: invoke<() => string>(),
+  listBranches: invoke<(repoPath: string) => BranchList>(),
   defaultBranch: invoke<(repoPath: string) => string | null>(),
+  unpushedBases: invoke<(repoPath: string) => UnpushedBase[]>(),
   openLink: invoke<(url: string, repoPath: string | null) => void>(),
 
   // Settings of a repository

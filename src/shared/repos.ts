@@ -17,6 +17,15 @@ export interface BranchList {
   stale: boolean
 }
 
+/** A branch whose newest commits are only in the clone. */
+export interface UnpushedBase {
+  branch: string
+  /** How many `origin`'s branch of that name lacks. */
+  commits: number
+  /** A session begins on it where nobody chooses a branch. */
+  isDefault: boolean
+}
+
 /** Who merges a finished pull request of an automatic run: the application or the user. */
 export type MergeBy = 'host' | 'human'
 

@@ -27,6 +27,10 @@ export interface TrashEntry {
   heading: string
   /** The branch that the worktree was on; a restore makes it again from there. */
   branch: string | null
+  /** Where it stood: somebody may tidy it away. Older rows don't tell. */
+  tip?: string
+  /** The worktree itself waits in its place, as its clone doesn't know it. */
+  keepsFolder?: true
   /** The branch that goes when the entry is deleted for good. */
   purgeBranch: string | null
   /** Where that branch stood; older rows don't tell. */
@@ -142,7 +146,7 @@ export function trashRowId(row: TrashItem | TrashBundle): string {
 
 /** A stored row, or null when it could be neither shown nor restored. */
 export function readTrashEntry(value: unknown): TrashEntry | null {
-  const { bundle, purgeTip, ...stored } = asRecord(value)
+  const { bundle, tip, purgeTip, keepsFolder, ...stored } = asRecord(value)
   const { id, repoPath } = asRecord(stored.record)
   const texts = [id, repoPath, stored.trashedAt, stored.heading]
   const branches = [stored.branch, stored.purgeBranch]
@@ -150,7 +154,9 @@ export function readTrashEntry(value: unknown): TrashEntry | null {
   return {
     ...(stored as unknown as TrashEntry),
     record: normalizeRecord(stored.record),
+    ...(typeof tip === 'string' && { tip }),
     ...(typeof purgeTip === 'string' && { purgeTip }),
+    ...(keepsFolder === true && { keepsFolder }),
     ...(usableBundle(bundle) && { bundle }),
   }
 }

@@ -67,9 +67,10 @@ export const quietAnswers: Answers = {
   setGithubViewer: undefined,
 
   listRepos: { entries: [], notice: null },
-  listBranches: { branches: ['main'], stale: false },
   homeFolder: '/home/sample',
+  listBranches: { branches: ['main'], stale: false },
   defaultBranch: 'main',
+  unpushedBases: [],
   openLink: undefined,
   repoAccount: { key: null, accountId: null, reason: null },
 

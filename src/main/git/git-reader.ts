@@ -18,6 +18,10 @@ export class GitReader {
     return (await this.ask(args, repoPath))?.replace(/^refs\/remotes\//, '') ?? null
   }
 
+  async defaultBranch(repoPath: string): Promise<string | null> {
+    return (await this.defaultBranchRef(repoPath))?.replace(/^origin\//, '') ?? null
+  }
+
   protected headBranch(worktreePath: string): Promise<string | null> {
     return this.target('HEAD', 'refs/heads/', worktreePath)
   }

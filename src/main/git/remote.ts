@@ -124,7 +124,7 @@ export class Remote extends GitReader {
 
   /** A repository on somebody's own server may name a branch that nobody ever pushed. */
   private async likelyDefault(repoPath: string, tips: Map<string, string>): Promise<string | null> {
-    const noted = (await this.defaultBranchRef(repoPath))?.replace(/^origin\//, '')
+    const noted = await this.defaultBranch(repoPath)
     return [noted ?? '', 'main', 'master'].find(name => tips.has(name)) ?? null
   }
 

@@ -127,6 +127,12 @@ export class SessionBranches extends GitReader {
     return this.newNameOf(repoPath, branch)
   }
 
+  /** A branch that somebody has tidied away since, made from where it stood; null if that is gone, too. */
+  async again(repoPath: string, branch: string, tip: string | undefined): Promise<string | null> {
+    if (!tip || !(await this.resolves(`${tip}^{commit}`, repoPath))) return null
+    return (await this.make(repoPath, branch, tip)).ok ? branch : null
+  }
+
   /** Before a worktree goes that is on no branch. A session whose clone is gone has nothing to keep. */
   async keepDetached(
     repoPath: string,

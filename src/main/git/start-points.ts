@@ -1,5 +1,6 @@
 import { elapsedSince } from '../../shared/elapsed-since'
 import { t } from '../../shared/i18n'
+import type { UnpushedBase } from '../../shared/repos'
 import { GitReader, tracking } from './git-reader'
 import type { GitRunner } from './git-runner'
 import type { Remote } from './remote'
@@ -17,7 +18,13 @@ export class StartPoints extends GitReader {
   async of(
     repoPath: string,
     baseBranch: string | null,
+    localBase = false,
   ): Promise<{ start: string; notices: string[] }> {
+    if (baseBranch && localBase) {
+      const start = `refs/heads/${baseBranch}`
+      if (await this.resolves(`${start}^{commit}`, repoPath)) return { start, notices: [] }
+      throw new Error(t.session.worktree.branchMissing(baseBranch))
+    }
     const hasRemote = (await this.ask(['remote', 'get-url', 'origin'], repoPath)) !== null
     const brought = hasRemote ? await this.remote.bring(repoPath, baseBranch) : null
     const reason = brought?.ok === false ? brought.reason : null
@@ -30,7 +37,42 @@ export class StartPoints extends GitReader {
       throw new Error(baseMissing(baseBranch) + (reason === null ? '' : ` (${reason})`))
     }
     const notices = reason === null ? [] : [await this.behindNotice(repoPath, start, reason)]
+    const branch = baseBranch ?? (await this.defaultBranch(repoPath))
+    const left = branch === null ? 0 : await this.count(repoPath, start, branch)
+    if (branch !== null && left > 0) notices.push(t.session.worktree.unpushedLeft(branch, left))
     return { start, notices }
+  }
+
+  /**
+   * The branches of which a session leaves commits out when it begins on what is published, as far as
+   * the last fetch tells.
+   */
+  async unpushed(repoPath: string): Promise<UnpushedBase[]> {
+    const format = '--format=%(objectname) %(refname)'
+    const refs = await this.ask(
+      ['for-each-ref', format, 'refs/heads', 'refs/remotes/origin'],
+      repoPath,
+    )
+    const tips = new Map(refs?.split('\n').map(line => [line.slice(line.indexOf(' ') + 1), line]))
+    // Until the first session has asked which branch is the default one, it may be this.
+    const usual = (await this.defaultBranch(repoPath)) ?? (await this.headBranch(repoPath))
+    const found: UnpushedBase[] = []
+    for (const [ref, line] of tips) {
+      const branch = /^refs\/heads\/(.+)$/.exec(ref)?.[1]
+      if (branch === undefined) continue
+      const published = tracking(`origin/${branch}`)
+      const other = tips.get(published)
+      if (!other || other.split(' ')[0] === line.split(' ')[0]) continue
+      const commits = await this.count(repoPath, published, branch)
+      if (commits > 0) found.push({ branch, commits, isDefault: branch === usual })
+    }
+    return found
+  }
+
+  /** How many commits the clone's own branch has beyond that point. */
+  private async count(repoPath: string, start: string, branch: string): Promise<number> {
+    const args = ['rev-list', '--count', `${start}..refs/heads/${branch}`, '--']
+    return Number((await this.ask(args, repoPath)) ?? 0)
   }
 
   private async lastKnown(repoPath: string, branch: string | null): Promise<string> {

@@ -23,11 +23,6 @@ export type WorkBase = Pick<SessionRecord, 'baseBranch' | 'cutFrom'>
  * (`hasWork`, `carryout`, the diffs) rejects with the sentence for the user.
  */
 export class WorkReader extends GitReader {
-  async defaultBranch(repoPath: string): Promise<string | null> {
-    const ref = await this.defaultBranchRef(repoPath)
-    return ref?.replace(/^origin\//, '') ?? null
-  }
-
   /** Whether people take it for the main one; without a remote its usual names tell. */
   async isDefault(repoPath: string, branch: string): Promise<boolean> {
     const noted = await this.defaultBranch(repoPath)
@@ -106,7 +101,7 @@ export class WorkReader extends GitReader {
 
   /** What would be lost with the worktree, whatever the repository's settings hide of it. */
   async uncommittedFiles(worktreePath: string, except: string[] = []): Promise<number | null> {
-    const all = ['--untracked-files=normal', '--ignore-submodules=none']
+    const all = ['--untracked-files=all', '--ignore-submodules=none']
     const places = except.map(place => `:(exclude,top,literal)${place}`)
     const args = [
       'status',

@@ -39,6 +39,13 @@ export async function recordOf(repoPath: string, worktreePath: string): Promise<
   return null
 }
 
+/** Why a worktree is locked; null when it isn't, or the clone doesn't know it. */
+export async function lockOf(repoPath: string, worktreePath: string): Promise<string | null> {
+  const record = await recordOf(repoPath, worktreePath)
+  const reason = record && (await readFile(join(record, 'locked'), 'utf8').catch(() => null))
+  return reason?.trim() ?? null
+}
+
 /** The clone may itself be a submodule or a worktree, with its `.git` elsewhere. */
 export async function commonDirOf(repoPath: string): Promise<string> {
   const place = join(repoPath, '.git')
@@ -65,6 +72,22 @@ export async function moveAside(path: string): Promise<() => Promise<void>> {
   return async () => {
     if (isMoved) await rename(aside, path).catch(error => console.warn(`${path} is lost`, error))
   }
+}
+
+/**
+ * Makes room for a worktree whose place something else has taken, as an editor does that still has
+ * the folder open. Null when it can't be moved.
+ */
+export async function keepBeside(
+  path: string,
+): Promise<{ place: string; putBack(): Promise<void> } | null> {
+  const place = `${path}-found-${Date.now()}`
+  try {
+    await rename(path, place)
+  } catch {
+    return null
+  }
+  return { place, putBack: () => rename(place, path).catch(() => {}) }
 }
 
 /**

@@ -1,5 +1,11 @@
 import { basename, dirname } from 'node:path'
 
+/**
+ * On the worktree of each session, for whoever tidies up the clone: git then removes neither the
+ * folder nor its branch, and gives this as the reason.
+ */
+export const OUR_LOCK = 'a Vantrel session works here'
+
 /** One worktree as git has it registered, whether its folder still exists or not. */
 export interface Registration {
   path: string
@@ -7,6 +13,7 @@ export interface Registration {
   head: string
   /** Null while no branch is checked out. */
   branch: string | null
+  /** By somebody else than the application. */
   locked: boolean
   /** Git was ended in the middle of making it: half-filled, and locked by git itself. */
   unfinished: boolean
@@ -26,7 +33,7 @@ export function parseWorktrees(text: string): Registration[] {
     if (word === 'HEAD') last.head = value
     if (word === 'branch') last.branch = value.replace(/^refs\/heads\//, '')
     if (word === 'locked') {
-      last.locked = true
+      last.locked = value !== OUR_LOCK
       last.unfinished = value === 'initializing'
     }
   }

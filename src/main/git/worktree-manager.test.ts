@@ -431,17 +431,21 @@ describe('discard', () => {
     expect(git(it.repo, 'worktree', 'list').split('\n')).toHaveLength(1)
   })
 
-  test('without its clone a session on no branch can still go', async () => {
+  test('without its clone a session on no branch can still go, and its files wait', async () => {
     const { path } = await manager.create(it.repo, 'one')
     git(path, 'checkout', '--quiet', '--detach')
     commit(path, { 'work.txt': 'work' })
     rmSync(it.repo, { recursive: true })
-    expect(await manager.discard(it.repo, 'one', path)).toMatchObject({ removed: true })
+    const gone = await manager.discard(it.repo, 'one', path)
+    expect(gone).toMatchObject({ removed: true, keepsFolder: true })
+    expect(readdirSync(path)).toContain('work.txt')
+    expect(await manager.dropFolder(it.repo, 'one', path)).toBeNull()
     expect(existsSync(path)).toBe(false)
   })
 
   test('a worktree that somebody locked stays', async () => {
     const { path } = await manager.create(it.repo, 'one')
+    git(it.repo, 'worktree', 'unlock', path)
     git(it.repo, 'worktree', 'lock', '--reason', 'mine', path)
     const refused = await manager.discard(it.repo, 'one', path)
     expect(refused).toMatchObject({ removed: false, reason: expect.stringContaining('mine') })
@@ -594,10 +598,14 @@ describe('restore', () => {
       const work = commit(path, { 'work.txt': name })
       renameSync(it.repo, away)
       const gone = await manager.discard(it.repo, name, path)
-      expect(gone).toMatchObject({ removed: true, branch: `vantrel/${name}` })
+      expect(gone).toMatchObject({ removed: true, branch: `vantrel/${name}`, keepsFolder: true })
       renameSync(away, it.repo)
-      // Git forgets a worktree whose folder is gone.
-      if (name === 'renamed') git(it.repo, 'worktree', 'prune')
+      // Earlier versions deleted it.
+      rmSync(path, { recursive: true })
+      if (name === 'renamed') {
+        git(it.repo, 'worktree', 'unlock', path)
+        git(it.repo, 'worktree', 'prune')
+      }
       expect(await manager.restore(it.repo, name, path, `vantrel/${name}`)).toMatchObject({
         ok: true,
       })

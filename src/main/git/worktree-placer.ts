@@ -8,8 +8,8 @@ import { endCheckoutsOf } from './orphans'
 import type { Remote } from './remote'
 import type { SessionBranches } from './session-branches'
 import { keepSubmodules } from './submodules'
-import { deleteAside, moveAside, stateOf } from './worktree-folder'
-import { sameWorktree } from './worktree-list'
+import { deleteAside, lockOf, moveAside, stateOf } from './worktree-folder'
+import { OUR_LOCK, sameWorktree } from './worktree-list'
 import { IN_REPO_ROOTS } from './worktree-places'
 
 /** A checkout writes every file of the repository. */
@@ -39,13 +39,27 @@ export class WorktreePlacer {
     const add = ['worktree', 'add', '--quiet', ...args]
     const env = await this.remote.env(repoPath)
     const run = await this.run(add, repoPath, { timeoutMs: CHECKOUT_MS, env })
-    if (run.code === 0) return { whole: true, notices: [] }
+    if (run.code === 0) {
+      await this.lock(repoPath, path)
+      return { whole: true, notices: [] }
+    }
     const words = run.stderr.trim()
     const listed = wasFree && (await this.branches.registration(repoPath, path))
     if (!listed || listed.unfinished || (await stateOf(path)) !== 'worktree') {
       return { whole: false, words }
     }
+    await this.lock(repoPath, path)
     return { whole: true, notices: [t.session.worktree.hookFailed(shorten(words, WORDS_MAX))] }
+  }
+
+  /**
+   * Keeps a worktree from whoever tidies up the clone. Only once it is whole: git marks a checkout that
+   * was broken off with a lock of its own.
+   */
+  async lock(repoPath: string, path: string): Promise<void> {
+    if ((await lockOf(repoPath, path)) !== null) return
+    const run = await this.run(['worktree', 'lock', '--reason', OUR_LOCK, path], repoPath)
+    if (run.code !== 0) console.warn(`Could not lock the worktree ${path}: ${run.stderr.trim()}`)
   }
 
   /**
@@ -103,7 +117,10 @@ export class WorktreePlacer {
   }
 
   /** `locked`: as git itself leaves a checkout that was broken off. It takes a second `--force`. */
-  private removeTree(repoPath: string, path: string, locked = false): Promise<GitRun> {
+  private async removeTree(repoPath: string, path: string, locked = false): Promise<GitRun> {
+    if ((await lockOf(repoPath, path)) === OUR_LOCK) {
+      await this.run(['worktree', 'unlock', path], repoPath)
+    }
     const force = locked ? ['--force', '--force'] : ['--force']
     return this.run(['worktree', 'remove', ...force, path], repoPath)
   }

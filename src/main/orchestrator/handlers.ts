@@ -14,12 +14,12 @@ export function sessionHandlers(hub: Orchestrator) {
     listSessions: () => registry.list(),
     listGap: () => hub.listGap,
     launch: (repoPath, options) => {
-      const { title, groupId, pending, concierge, baseBranch, accountId } = options ?? {}
-      const chosen = { title, groupId, pending, concierge, baseBranch, accountId }
+      const { title, groupId, pending, concierge, baseBranch, localBase, accountId } = options ?? {}
+      const chosen = { title, groupId, pending, concierge, baseBranch, localBase, accountId }
       return launching.launchSession({ repoPath, ...chosen, background: true })
     },
-    launchTeam(repoPath, { title, baseBranch, accountId }) {
-      const chosen = { title, baseBranch, accountId }
+    launchTeam(repoPath, { title, baseBranch, localBase, accountId }) {
+      const chosen = { title, baseBranch, localBase, accountId }
       return features.teams.books.starts.launchTeam(repoPath, { ...chosen, background: true })
     },
     resume: id => resuming.resumeSession(id, { tell: true }),
@@ -82,8 +82,8 @@ export function sessionHandlers(hub: Orchestrator) {
     getDiff: id => views.diff(id),
     getCommits: id => views.commits(id),
     getCommitDiff: (id, sha) => views.commitDiff(id, sha),
-    getCarryout: id => views.carryout(id),
     workPlace: id => views.place(id),
+    getCarryout: id => views.carryout(id),
 
     listCatchups: id => features.catchups.list(id),
     getCatchup: (id, file) => features.catchups.get(id, file),

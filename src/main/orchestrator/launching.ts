@@ -149,7 +149,7 @@ export class Launching {
     const { record } = session
     const clone = await this.hub.movedClones.reach(session)
     if (!clone.ok) throw new Refused(clone)
-    const { repoPath, name, baseBranch } = record
+    const { repoPath, name, baseBranch, localBase } = record
     // Refused before anything is made.
     const early = await processes.accountFor(record, session.pickedAccount)
     if (!early.ok) throw new Refused(early)
@@ -160,7 +160,7 @@ export class Launching {
     const back = await resuming.bringBackTree(session)
     if (!back.ok) throw new Error(back.reason)
     if (!processes.mayStart(session)) return
-    const tree = await deps.worktrees.create(repoPath, name, baseBranch)
+    const tree = await deps.worktrees.create(repoPath, name, baseBranch, localBase)
     try {
       const cutFrom = await deps.worktrees.cutFrom(repoPath, tree.branch)
       await repoSetup.bringEnvFiles(repoPath, tree.path)
@@ -233,6 +233,7 @@ function newRecord(input: LaunchInput, name: string): SessionRecord {
     seenParallel: 0,
     model: input.model ?? null,
     baseBranch: input.baseBranch?.trim() || null,
+    ...(input.localBase === true && { localBase: true }),
     lastRespondedAt: null,
     createdAt: now,
     updatedAt: now,

@@ -214,6 +214,7 @@ test('a manager hears of a member whose process the person ended', async () => {
   const { stall } = t.prompt.team
   await until(async () => (await letters(manager, 'status')).length > 0)
 
+  git(world.repo, 'worktree', 'unlock', record.worktreePath!)
   git(world.repo, 'worktree', 'lock', record.worktreePath!)
   expect(await hub.removal.trashSession(record.id)).toMatchObject({ removed: false })
   await until(async () => (await letters(manager, 'status')).length > 1)

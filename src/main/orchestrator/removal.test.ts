@@ -136,6 +136,7 @@ test('a locked worktree keeps its session where it is in the list, and its seat 
   const { groupId } = team
   const session = await launch({ groupId, asManager: true })
   const { id, worktreePath } = session.record
+  git(world.repo, 'worktree', 'unlock', worktreePath!)
   git(world.repo, 'worktree', 'lock', worktreePath!)
   const { updatedAt } = session.record
   const refused = await hub.removal.trashSession(id)

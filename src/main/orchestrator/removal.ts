@@ -23,8 +23,7 @@ interface Bundle {
 
 /** Null: there was no worktree, so nothing can be restored from a branch. */
 type Discarded =
-  | DiscardResult
-  | { removed: true; branch: null; purgeBranch: null; purgeTip?: never; looseBranches?: never }
+  DiscardResult | { removed: true; branch: null; purgeBranch: null; looseBranches?: never }
 
 /** A process that doesn't end keeps no session in the list. */
 const PATIENCE_MS = 10_000
@@ -210,13 +209,13 @@ export class Removal {
   private async letGo(
     session: SessionRuntime,
     mode: Mode,
-    { branch, purgeBranch, purgeTip, looseBranches = [] }: Discarded & { removed: true },
+    { removed, looseBranches = [], ...kept }: Discarded & { removed: true },
     { wasManager, bundle }: { wasManager: boolean; bundle: Bundle | undefined },
   ): Promise<void> {
     const { deps, registry, groups, trash, features } = this.hub
     const { card, record } = session
     const { id, groupId } = record
-    let kept = true
+    let written = true
     if (mode === 'trash') {
       for (const loose of looseBranches) {
         session.recordEvent({ kind: 'notice', text: t.session.worktree.looseKept(loose) })
@@ -226,13 +225,11 @@ export class Removal {
       const entry = {
         record: structuredClone(record),
         heading: sessionHeading(record.title, card.firstRequest),
-        branch,
-        purgeBranch,
-        ...(purgeTip && { purgeTip }),
+        ...kept,
         ...(wasManager && { manager: true as const }),
         ...(bundle && { bundle: bundle.ref }),
       }
-      kept = await trash.add(entry, bundle?.trashedAt)
+      written = await trash.add(entry, bundle?.trashedAt)
     }
     registry.forget(id)
     features.ciWatch.forget(id)
@@ -240,7 +237,7 @@ export class Removal {
     features.overlap.forget(id)
     features.runs.forget(id)
     // A session that the trash couldn't write down stands in this ledger alone.
-    if (kept) await deps.store.remove(id).catch(ignored(`the row of session ${id}`))
+    if (written) await deps.store.remove(id).catch(ignored(`the row of session ${id}`))
     if (mode === 'remove') {
       await session.discardLog().catch(ignored(`the conversation of session ${id}`))
       await features.memos.forget(id).catch(ignored(`the memos of session ${id}`))

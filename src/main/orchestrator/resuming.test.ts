@@ -71,6 +71,7 @@ test('a run whose process the user ended waits for the user', async () => {
   expect(run.phase).toBe('paused')
 
   run.phase = 'working'
+  git(world.repo, 'worktree', 'unlock', worktreePath!)
   git(world.repo, 'worktree', 'lock', worktreePath!)
   expect(await hub.removal.trashSession(id)).toMatchObject({ removed: false })
   expect(run.phase).toBe('paused')

@@ -153,6 +153,7 @@ export class Resuming {
     if (existsSync(join(worktreePath, '.git'))) {
       // Noted for a removal that came to nothing; the session may move on from there.
       delete record.keptBranch
+      await worktrees.hold(repoPath, worktreePath)
       return { ok: true }
     }
     const branch = await worktrees.leftBranch(repoPath, name, worktreePath, keptBranch)

@@ -35,16 +35,15 @@ export class TeamStarts {
   /** The person gives the first instruction later. Never rejects. */
   launchTeam = async (
     repoPath: string,
-    { title, baseBranch, accountId, background }: TeamLaunchOptions & { background?: boolean },
+    { title, background, ...chosen }: TeamLaunchOptions & { background?: boolean },
   ): Promise<LaunchResult> => {
     const { launch } = this.deps
     const groups = this.deps.groups()
     const team = await groups.createTeam(title?.trim() || t.session.team.untitled)
     if (!team.ok) return team
     const { groupId } = team
-    const chosen = { baseBranch, accountId, background }
     const launched = await launch({
-      ...{ repoPath, groupId, ...chosen },
+      ...{ repoPath, groupId, background, ...chosen },
       ...{ asManager: true, asMember: true },
     })
     if (!launched.ok) await groups.dropIfEmpty(groupId)
@@ -57,7 +56,7 @@ export class TeamStarts {
   }
 
   spawnMember: SpawnMember = async (manager, title, assignment, givenUp) => {
-    const { repoPath, groupId, baseBranch, model } = manager.record
+    const { repoPath, groupId, baseBranch, localBase, model } = manager.record
     if (groupId === null) return { ok: false, reason: t.session.team.closedToHumans }
     if (givenUp?.aborted) return { ok: false, reason: t.session.removing }
     // Several may start within one second.
@@ -77,6 +76,7 @@ export class TeamStarts {
       name,
       asMember: true,
       ...(baseBranch && { baseBranch }),
+      ...(localBase && { localBase }),
       ...(model && { model }),
     })
     givenUp?.removeEventListener('abort', undo)

@@ -18,6 +18,13 @@ const restart = async () => {
 }
 const ledger = () => JSON.parse(readFileSync(join(place.folder, 'sessions.json'), 'utf8')).sessions
 
+/** As rows of earlier versions, or after git has deleted the commit. */
+const forgetTips = (id: string) => {
+  const entry = app.store.get(id)!
+  delete entry.tip
+  delete entry.purgeTip
+}
+
 beforeEach(async () => {
   setLocale('en')
   vi.spyOn(console, 'log').mockImplementation(() => {})
@@ -103,6 +110,7 @@ describe('restoring', () => {
   test('without its branch the row stays and says why until the next attempt', async () => {
     await app.trash(await app.launch('one'))
     const tip = git(place.repo, 'rev-parse', 'vantrel/one')
+    forgetTips('id-one')
     git(place.repo, 'branch', '--delete', '--force', 'vantrel/one')
     const reason = 'Branch vantrel/one was not found. It may have been deleted or renamed'
     expect(await app.book.restore('id-one')).toEqual({ ok: false, reason })
@@ -141,6 +149,7 @@ describe('a group thrown away as one', () => {
     expect(await app.book.restore('id-boss')).toMatchObject({ ok: false })
 
     git(place.repo, 'branch', '--delete', '--force', 'vantrel/lost')
+    forgetTips('id-lost')
     const answer = await app.book.restore('b')
     expect(answer).toMatchObject({
       reason: expect.stringMatching(/^Could not restore 1 session \(lost: Branch/),

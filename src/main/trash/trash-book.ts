@@ -50,7 +50,10 @@ interface TrashDeps<Runtime> {
   store: TrashStore
   /** The ledger of the live sessions: a session must stand in one of the two at any time. */
   sessionStore: Pick<SessionStore, 'upsert' | 'remove'>
-  worktrees: Pick<WorktreeManager, 'restore' | 'deleteBranch' | 'clearRestored' | 'dropSubmodules'>
+  worktrees: Pick<
+    WorktreeManager,
+    'restore' | 'deleteBranch' | 'clearRestored' | 'dropFolder' | 'dropSubmodules'
+  >
   logFor(id: string): Pick<EventLog, 'replay' | 'replayForScreen'>
   /** Spares the reading of a long log. */
   historyOf(id: string): Promise<History>
@@ -268,6 +271,10 @@ export class TrashBook<Runtime extends TrashRuntime> {
   private async rebuild({
     record,
     branch,
+    purgeBranch,
+    purgeTip,
+    tip = branch === purgeBranch ? purgeTip : undefined,
+    keepsFolder,
   }: TrashEntry): Promise<{ record: SessionRecord; notices: string[] } | string> {
     const { repoPath, name, state, claudeSessionId } = record
     let { worktreePath } = record
@@ -279,7 +286,8 @@ export class TrashBook<Runtime extends TrashRuntime> {
       if (this.isTaken(record)) {
         return t.session.worktree.restoreFailed(`'${worktreePath ?? name}' already exists`)
       }
-      const made = await this.deps.worktrees.restore(repoPath, name, worktreePath, branch)
+      const kept = { ...(tip && { tip }), ...(keepsFolder && { keepsFolder }) }
+      const made = await this.deps.worktrees.restore(repoPath, name, worktreePath, branch, kept)
       if (!made.ok) return made.reason
       worktreePath = made.path
       notices = made.notices
@@ -294,7 +302,10 @@ export class TrashBook<Runtime extends TrashRuntime> {
     const { record, branch, purgeBranch, purgeTip: tip, trashedAt: removedAt } = entry
     const { id, repoPath, name, worktreePath } = record
     const isTaken = this.isTaken(record)
-    if (branch !== null && !isTaken) {
+    if (entry.keepsFolder && !isTaken) {
+      const refusal = await this.deps.worktrees.dropFolder(repoPath, name, worktreePath)
+      if (refusal !== null) return refusal
+    } else if (branch !== null && !isTaken) {
       await this.deps.worktrees.clearRestored(repoPath, name, worktreePath, branch)
     }
     if (purgeBranch !== null && !this.isNeeded(purgeBranch, record)) {

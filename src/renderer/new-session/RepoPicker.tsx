@@ -3,7 +3,7 @@ import { type KeyboardEvent, useEffect, useEffectEvent, useId, useRef, useState 
 import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { t } from '../../shared/i18n'
 import { type RepoEntry, repoLabel } from '../../shared/repos'
-import type { LaunchResult, TeamLaunchOptions } from '../../shared/session/launch'
+import type { BaseOptions, LaunchResult, TeamLaunchOptions } from '../../shared/session/launch'
 import { RepoAccountField } from '../accounts/RepoAccountField'
 import { isNextUi } from '../appearance/appearance'
 import { ConciergeSwitch } from '../concierge/ConciergeSwitch'
@@ -35,13 +35,13 @@ interface RepoPickerProps {
 }
 
 /** What a field has confirmed with the very key press that launches: it isn't in the state yet. */
-type JustPicked = { repo?: RepoEntry; baseBranch?: string | null }
+type JustPicked = { repo?: RepoEntry; base?: BaseOptions }
 
 /** Starts a session, or a team. */
 export function RepoPicker(props: RepoPickerProps) {
   const { onClose, initialQuery, group = null, team } = props
   const [repo, setRepo] = useState<RepoEntry | null>(null)
-  const [baseBranch, setBaseBranch] = useState<string | null>(null)
+  const [base, setBase] = useState<BaseOptions>({})
   const [account, setAccount] = useState<string | null>(null)
   const [title, setTitle] = useState('')
   const [pending, setPending] = useState(false)
@@ -59,7 +59,7 @@ export function RepoPicker(props: RepoPickerProps) {
 
   const choose = (chosen: RepoEntry) => {
     if (chosen.path !== repo?.path) {
-      setBaseBranch(null)
+      setBase({})
       setAccount(null)
       reject(null)
     }
@@ -72,10 +72,9 @@ export function RepoPicker(props: RepoPickerProps) {
     const target = picked.repo ?? repo ?? named
     if (!target) return reject(t.common.pickRepo)
     // What was chosen for another repository means nothing in this one.
-    const kept = target.path === repo?.path ? { baseBranch, account } : null
-    const branch = picked.baseBranch === undefined ? (kept?.baseBranch ?? null) : picked.baseBranch
+    const kept = target.path === repo?.path ? { base, account } : null
     const form = {
-      ...{ title, baseBranch: branch, accountId: kept?.account ?? null },
+      ...{ title, base: picked.base ?? kept?.base ?? {}, accountId: kept?.account ?? null },
       ...{ groupId: group?.id ?? null, pending, concierge: autopilot.on },
     }
     setBlocked(null)
@@ -126,9 +125,9 @@ export function RepoPicker(props: RepoPickerProps) {
           <span>{t.common.baseBranch}</span>
           <BranchField
             repoPath={repo?.path ?? null}
-            value={baseBranch}
-            onChange={setBaseBranch}
-            onSubmit={chosen => launch({ baseBranch: chosen })}
+            value={base}
+            onChange={setBase}
+            onSubmit={chosen => launch({ base: chosen })}
             disabled={busy}
           />
           <label htmlFor={titleId}>{texts.heading}</label>

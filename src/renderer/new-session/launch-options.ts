@@ -1,8 +1,8 @@
-import type { LaunchOptions, TeamLaunchOptions } from '../../shared/session/launch'
+import type { BaseOptions, LaunchOptions, TeamLaunchOptions } from '../../shared/session/launch'
 
 interface LaunchForm {
   title: string
-  baseBranch: string | null
+  base: BaseOptions
   accountId: string | null
   groupId: string | null
   pending: boolean
@@ -24,7 +24,7 @@ export function teamLaunchOptions(form: LaunchForm): TeamLaunchOptions {
   const title = form.title.trim()
   return {
     ...(title && { title }),
-    ...(form.baseBranch !== null && { baseBranch: form.baseBranch }),
+    ...form.base,
     ...(form.accountId !== null && { accountId: form.accountId }),
   }
 }

@@ -1,17 +1,18 @@
 import { useEffect, useState } from 'react'
 import { t } from '../../shared/i18n'
 import { onOneLine } from '../../shared/outside-text'
-import type { BranchList } from '../../shared/repos'
+import type { BranchList, UnpushedBase } from '../../shared/repos'
+import type { BaseOptions } from '../../shared/session/launch'
 import { filterBranches } from './match-query'
 import { PickField } from './PickField'
 
 interface BranchFieldProps {
   /** Null while no repository is chosen. */
   repoPath: string | null
-  /** Null for the repository's default branch, whatever it is when the session starts. */
-  value: string | null
-  onChange(branch: string | null): void
-  onSubmit?(branch: string | null): void
+  /** Empty for the repository's default branch, whatever it is when the session starts. */
+  value: BaseOptions
+  onChange(base: BaseOptions): void
+  onSubmit?(base: BaseOptions): void
   disabled?: boolean
 }
 
@@ -23,6 +24,7 @@ export function BranchField(props: BranchFieldProps) {
 
 function BranchesOfOne({ repoPath, value, onChange, onSubmit, disabled }: BranchFieldProps) {
   const [defaultName, setDefaultName] = useState<string | null>(null)
+  const [unpushed, setUnpushed] = useState<UnpushedBase[]>([])
   /** Asks `origin`, which takes a second: only once the user opens the list, and only once. */
   const [branches, setBranches] = useState<BranchList | 'reading' | null>(null)
   const list = branches === 'reading' ? null : branches
@@ -31,6 +33,7 @@ function BranchesOfOne({ repoPath, value, onChange, onSubmit, disabled }: Branch
   useEffect(() => {
     if (repoPath === null) return
     window.quorl.defaultBranch(repoPath).then(setDefaultName, () => {})
+    window.quorl.unpushedBases(repoPath).then(setUnpushed, () => {})
   }, [repoPath])
 
   const read = () => {
@@ -41,48 +44,89 @@ function BranchesOfOne({ repoPath, value, onChange, onSubmit, disabled }: Branch
     })
   }
 
-  const shown = value ?? defaultName ?? unknownLabel()
-  const defaultLabel = defaultName === null ? unknownLabel() : texts.defaultBranch(defaultName)
-  return (
-    <PickField
-      name="branch"
-      label={t.common.baseBranch}
-      value={shown}
-      placeholder={shown}
-      candidates={query => branchRows(list?.branches ?? [], query, defaultLabel)}
-      keyOf={row => row.label}
-      labelOf={row => row.label}
-      selectedKey={value ?? defaultLabel}
-      onOpen={read}
-      onPick={row => onChange(row.branch)}
-      onSubmit={row => onSubmit?.(row.branch)}
-      loading={branches === 'reading'}
-      loadingText={texts.branchLoading}
-      emptyText={texts.branchNoMatch}
-      note={
-        list?.stale && (
-          <p className="note" data-branch="stale">
-            {list.branches.length === 0 ? texts.branchUnreadable : texts.branchStale}
-          </p>
-        )
-      }
-      disabled={disabled || repoPath === null}
-    />
+  const { baseBranch, localBase } = value
+  const begun = unpushed.find(({ branch, isDefault }) =>
+    baseBranch === undefined ? isDefault : branch === baseBranch,
   )
-}
-
-/** Stands for the default branch until its name is read. */
-function unknownLabel(): string {
-  return t.overview.picker.defaultUnknown
+  const defaultLabel =
+    defaultName === null ? texts.defaultUnknown : texts.defaultBranch(defaultName)
+  const shown =
+    begun && localBase ? labelOf(begun) : (baseBranch ?? defaultName ?? texts.defaultUnknown)
+  return (
+    <div className="branch-field">
+      <PickField
+        name="branch"
+        label={t.common.baseBranch}
+        value={shown}
+        placeholder={shown}
+        candidates={query => branchRows(list?.branches ?? [], query, defaultLabel, unpushed)}
+        keyOf={row => row.label}
+        labelOf={row => row.label}
+        selectedKey={baseBranch === undefined ? defaultLabel : shown}
+        onOpen={read}
+        onPick={row => onChange(row.base)}
+        onSubmit={row => onSubmit?.(row.base)}
+        loading={branches === 'reading'}
+        loadingText={texts.branchLoading}
+        emptyText={texts.branchNoMatch}
+        note={
+          list?.stale && (
+            <p className="note" data-branch="stale">
+              {list.branches.length === 0 ? texts.branchUnreadable : texts.branchStale}
+            </p>
+          )
+        }
+        disabled={disabled || repoPath === null}
+      />
+      {begun && !localBase && (
+        <p className="note" data-branch="unpushed">
+          {texts.baseLacks(onOneLine(begun.branch), begun.commits)}{' '}
+          <button
+            type="button"
+            className="link"
+            disabled={disabled}
+            onClick={() => onChange(localOf(begun))}
+          >
+            {texts.baseTakes}
+          </button>
+        </p>
+      )}
+    </div>
+  )
 }
 
 interface BranchRow {
   label: string
-  branch: string | null
+  base: BaseOptions
 }
 
 /** Whoever types looks for another branch: the default would only take the first place. */
-export function branchRows(names: string[], query: string, defaultLabel: string): BranchRow[] {
-  const rows = filterBranches(names, query).map(name => ({ label: onOneLine(name), branch: name }))
-  return query.trim() === '' ? [{ label: defaultLabel, branch: null }, ...rows] : rows
+export function branchRows(
+  names: string[],
+  query: string,
+  defaultLabel: string,
+  unpushed: UnpushedBase[] = [],
+): BranchRow[] {
+  const rowsOf = (name: string) => {
+    const local = unpushed.filter(({ branch }) => branch === name)
+    return [
+      { label: onOneLine(name), base: { baseBranch: name } },
+      ...local.map(each => ({ label: labelOf(each), base: localOf(each) })),
+    ]
+  }
+  const rows = filterBranches(names, query).flatMap(rowsOf)
+  if (query.trim() !== '') return rows
+  // Beside the default itself, and there before `origin` has answered.
+  const own = unpushed.filter(({ isDefault }) => isDefault)
+  const first = own.map(each => ({ label: labelOf(each), base: localOf(each) }))
+  const rest = rows.filter(({ label }) => first.every(row => row.label !== label))
+  return [{ label: defaultLabel, base: {} }, ...first, ...rest]
+}
+
+function labelOf({ branch, commits }: UnpushedBase): string {
+  return t.overview.picker.localBase(onOneLine(branch), commits)
+}
+
+function localOf({ branch }: UnpushedBase): BaseOptions {
+  return { baseBranch: branch, localBase: true }
 }

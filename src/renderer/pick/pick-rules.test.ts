@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { t } from '../../shared/i18n'
 import { branchRows } from './BranchField'
 import { filterBranches } from './match-query'
 import { repoRows } from './RepoField'
@@ -24,12 +25,25 @@ test('a typed folder is the same repository with and without its last slash', ()
   expect(repoRows([], '/volumes/far/ ')).toEqual([{ label: '/volumes/far/', path: '/volumes/far' }])
 })
 
+test('a home folder is told as in a shell', () => {
+  const row = { label: '~/code/shop/', path: '/Users/taro/code/shop' }
+  expect(repoRows(repos, '~/code/shop/', '/Users/taro')).toEqual([row])
+})
+
 test('branches are found by the same rule, and the default only while nothing is typed', () => {
   const names = ['release/Tax-2', 'tax', 'main']
   expect(filterBranches(names, 'TAX re')).toEqual(['release/Tax-2'])
   expect(branchRows(names, ' ', 'Default: main')[0]).toEqual({
     label: 'Default: main',
-    branch: null,
+    base: {},
   })
-  expect(branchRows(names, 'main', 'Default: main')).toEqual([{ label: 'main', branch: 'main' }])
+  expect(branchRows(names, 'main', 'Default: main')).toEqual([
+    { label: 'main', base: { baseBranch: 'main' } },
+  ])
+  const unpushed = [{ branch: 'main', commits: 3, isDefault: true }]
+  const labels = (query: string) =>
+    branchRows(names, query, 'Default: main', unpushed).map(row => row.label)
+  const local = t.overview.picker.localBase('main', 3)
+  expect(labels('')).toEqual(['Default: main', local, ...names])
+  expect(labels('main')).toEqual(['main', local])
 })

@@ -7,13 +7,18 @@ export interface LaunchOptions {
   concierge?: true
   /** Without "origin/"; the repository's default branch when absent. */
   baseBranch?: string
+  /** Begin on the clone's own branch of that name, with what was never pushed. */
+  localBase?: true
   /** The repository runs on this AI account once the session starts; on its own when absent. */
   accountId?: string
 }
 
-export type TeamLaunchOptions = Pick<LaunchOptions, 'title' | 'baseBranch' | 'accountId'>
+/** What a session begins on. */
+export type BaseOptions = Pick<LaunchOptions, 'baseBranch' | 'localBase'>
 
-export interface LaunchInput {
+export type TeamLaunchOptions = Pick<LaunchOptions, 'title' | 'accountId'> & BaseOptions
+
+export interface LaunchInput extends BaseOptions {
   repoPath: string
   name?: string
   title?: string
@@ -25,7 +30,6 @@ export interface LaunchInput {
   pending?: boolean
   concierge?: boolean
   model?: string
-  baseBranch?: string
   accountId?: string
 }
 

@@ -41,6 +41,8 @@ export interface SessionRecord {
   unseenTurns?: number
   model: string | null
   baseBranch: string | null
+  /** Begins on the clone's own branch of that name. Its pull request goes to the one on `origin`. */
+  localBase?: true
   /** Missing in sessions that are older than this note. */
   cutFrom?: CutFrom
   lastRespondedAt: string | null
@@ -56,7 +58,7 @@ export interface SessionRecord {
 /** Any stored row as a record. No row is refused, and fields without a rule stay as they are. */
 export function normalizeRecord(row: unknown): SessionRecord {
   const stored = asRecord(row)
-  const { namedPr, cutFrom, limitResumeAt, ...rest } = stored
+  const { namedPr, cutFrom, limitResumeAt, localBase, ...rest } = stored
   const named = readNamedPr(namedPr)
   const cut = readCutFrom(cutFrom)
   const resumeAt = asNumber(limitResumeAt)
@@ -70,6 +72,7 @@ export function normalizeRecord(row: unknown): SessionRecord {
     unseenTurns: readCount(stored.unseenTurns),
     model: asName(stored.model),
     baseBranch: asName(stored.baseBranch),
+    ...(localBase === true && { localBase }),
     lastRespondedAt: asName(stored.lastRespondedAt),
     ...(named && { namedPr: named }),
     ...(cut && { cutFrom: cut }),

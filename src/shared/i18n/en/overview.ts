@@ -143,6 +143,11 @@ export const overview: Dictionary['overview'] = {
     repoNoMatch: query => `No repository matches “${query}”`,
     defaultUnknown: '(default branch)',
     defaultBranch: name => `Default: ${name}`,
+    localBase: (branch, count) =>
+      `${branch}, with ${count === 1 ? '1 unpushed commit' : `${count} unpushed commits`}`,
+    baseLacks: (branch, count) =>
+      `Begins without ${count === 1 ? '1 commit' : `${count} commits`} of ${branch} that you have not pushed.`,
+    baseTakes: 'Begin with them',
     branchLoading: 'Reading branches',
     branchNoMatch: query => `No branch matches “${query}”`,
     branchUnreadable:

@@ -136,10 +136,10 @@ export const session: Dictionary['session'] = {
     incomplete: 'Could not finish the setup',
     notHere: (files, more) =>
       `Not in this worktree: ${files.join(', ')}${more > 0 ? ` and ${more} more` : ''}`,
-    firstNotSent: reason => `Could not send the first instruction after the setup (${reason})`,
-    signal: sig => `Ended by ${sig}`,
     noHooks: folder =>
       `Git runs no hooks in this worktree, so commits and pushes skip their checks: ${folder} is missing. It usually comes with an install, such as npm install`,
+    firstNotSent: reason => `Could not send the first instruction after the setup (${reason})`,
+    signal: sig => `Ended by ${sig}`,
     exitCode: code => `Exit code ${code}`,
     checkIgnoreFailed: code => `git check-ignore ended with ${code}`,
     seenInWorktree: "Not in the worktree's .gitignore, so git would list it as a new file",
@@ -202,6 +202,10 @@ export const session: Dictionary['session'] = {
     badSha: sha => `Invalid commit: ${sha}`,
     showFailed: stderr => `git show failed: ${stderr}`,
     branchMissing: branch => `Branch ${branch} was not found. It may have been deleted or renamed`,
+    unpushedLeft: (branch, count) =>
+      `This session began without ${count === 1 ? 'a commit' : `${count} commits`} of your ${branch} that origin does not have. To bring them in: git merge ${branch}`,
+    movedAside: place =>
+      `Something else lay where this session's files belong. It is kept at ${place}`,
     restoreFailed: stderr => `Could not recreate the working tree: ${stderr}`,
     branchDeleteFailed: (branch, stderr) => `Could not delete branch ${branch}: ${stderr}`,
     looseKept: branch => `Commits that were on no branch are kept on branch ${branch}`,

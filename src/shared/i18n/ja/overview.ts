@@ -142,6 +142,10 @@ export const overview = {
     repoNoMatch: (query: string) => `「${query}」に一致するリポジトリはありません`,
     defaultUnknown: '（既定ブランチ）',
     defaultBranch: (name: string) => `既定：${name}`,
+    localBase: (branch: string, count: number) => `${branch}（push していない ${count} 件を含む）`,
+    baseLacks: (branch: string, count: number) =>
+      `${branch} の push していないコミット ${count} 件を含まずに始まります。`,
+    baseTakes: '含めて始める',
     branchLoading: 'ブランチを読んでいます',
     branchNoMatch: (query: string) => `「${query}」に一致するブランチはありません`,
     branchUnreadable: 'origin のブランチを読めませんでした。既定ブランチのまま始められます',

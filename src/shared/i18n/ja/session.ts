@@ -131,10 +131,10 @@ export const session = {
     incomplete: 'セットアップを完了できませんでした',
     notHere: (files: string[], more: number) =>
       `この作業場所に無いファイル：${files.join('、')}${more > 0 ? ` ほか${more}件` : ''}`,
-    firstNotSent: (reason: string) => `手当ての後の最初の指示を送れませんでした（${reason}）`,
-    signal: (sig: string) => `${sig} で終わりました`,
     noHooks: (folder: string) =>
       `この worktree には ${folder} が無いため、git のフックが動かず、コミットや push のときのチェックが行われません。ふつうは npm install などのインストールで作られます`,
+    firstNotSent: (reason: string) => `手当ての後の最初の指示を送れませんでした（${reason}）`,
+    signal: (sig: string) => `${sig} で終わりました`,
     exitCode: (code: number) => `終了コード ${code}`,
     checkIgnoreFailed: (code: number) => `git check-ignore が ${code} で終わりました`,
     seenInWorktree:
@@ -201,6 +201,10 @@ export const session = {
     showFailed: (stderr: string) => `git show に失敗しました: ${stderr}`,
     branchMissing: (branch: string) =>
       `ブランチ ${branch} が見つかりません。消されたか、名前が変わった可能性があります`,
+    unpushedLeft: (branch: string, count: number) =>
+      `手元の ${branch} には、origin に無いコミットが ${count} 件あります。このセッションはそれを含まずに始まりました。取り込むには: git merge ${branch}`,
+    movedAside: (place: string) =>
+      `このセッションのファイルの場所に別のものがあったため、${place} に移して残しました`,
     restoreFailed: (stderr: string) => `作業場所を作り直せませんでした: ${stderr}`,
     branchDeleteFailed: (branch: string, stderr: string) =>
       `ブランチ ${branch} を削除できませんでした: ${stderr}`,
