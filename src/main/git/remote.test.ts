@@ -125,10 +125,9 @@ describe('a remote that can’t be asked', () => {
     git(it.repo, 'remote', 'set-url', 'origin', '/nowhere')
     const short = git(it.repo, 'rev-parse', '--short', 'HEAD')
     const { notices } = await manager.create(it.repo, 'one')
-    expect(notices).toEqual([
-      "Could not fetch from origin (fatal: '/nowhere' does not appear to be a git repository). " +
-        `The session begins on commit ${short}, made 0m ago`,
-    ])
+    const why = "fatal: '/nowhere' does not appear to be a git repository"
+    const told = `Could not fetch from origin (${why}). The session begins on commit ${short}, made `
+    expect(notices.map(notice => notice.replace(/\d+m ago$/, ''))).toEqual([told])
     git(it.repo, 'remote', 'remove', 'origin')
     expect((await manager.create(it.repo, 'two')).notices).toEqual([])
   })

@@ -244,7 +244,7 @@ test('a session that was never told anything starts again though its branch was 
   const session = await launch()
   const { id, name, worktreePath } = session.record
   await stop(session)
-  git(world.repo, 'worktree', 'remove', worktreePath!)
+  git(world.repo, 'worktree', 'remove', '-ff', worktreePath!)
   git(world.repo, 'branch', '--delete', `vantrel/${name}`)
   await hub.resuming.resumeSession(id)
   expect(session.card).toMatchObject({ state: 'waiting_input', statusLine: '' })
@@ -257,7 +257,7 @@ test('a start that the end of the application overtakes begins no new worktree',
   const session = await launch()
   const { id, name, worktreePath } = session.record
   await stop(session)
-  git(world.repo, 'worktree', 'remove', worktreePath!)
+  git(world.repo, 'worktree', 'remove', '-ff', worktreePath!)
   git(world.repo, 'branch', '--delete', `vantrel/${name}`)
   const { worktrees } = hub.deps
   const leftBranch = worktrees.leftBranch.bind(worktrees)

@@ -80,9 +80,14 @@ const CASES: [only: string, happened: string, afterwards: (world: World) => Prom
   [
     'uncommitted work of a session',
     'somebody tidies up the clone: git keeps the folder and the branch',
-    async ({ repo, launch }) => {
-      const path = (await launch()).record.worktreePath!
+    async ({ hub, repo, launch, stop }) => {
+      const session = await launch()
+      const path = session.record.worktreePath!
       write(path, { 'work.txt': 'work' })
+      // Earlier versions locked none.
+      git(repo, 'worktree', 'unlock', path)
+      await stop(session)
+      await hub.resuming.resumeSession(session.record.id)
       const branch = git(path, 'branch', '--show-current')
       const locked = /cannot remove a locked working tree.*a Vantrel session works here/
       expect(() => git(repo, 'worktree', 'remove', '--force', path)).toThrow(locked)

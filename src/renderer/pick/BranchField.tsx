@@ -85,7 +85,11 @@ function BranchesOfOne({ repoPath, value, onChange, onSubmit, disabled }: Branch
             type="button"
             className="link"
             disabled={disabled}
-            onClick={() => onChange(localOf(begun))}
+            onClick={event => {
+              // The line goes, and the keys of the dialog with it.
+              event.currentTarget.closest('.branch-field')?.querySelector('button')?.focus()
+              onChange(localOf(begun))
+            }}
           >
             {texts.baseTakes}
           </button>
