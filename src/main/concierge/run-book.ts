@@ -90,7 +90,7 @@ export class ConciergeRunBook {
     if (turn.empty) {
       // Who breaks off their own words may want to hold the run up.
       if (turn.event.isError && this.before.get(id) === null) this.before.delete(id)
-      // After a resume, the turn that answers comes behind this one.
+      // The turn that answers may come behind this one.
       if (!this.road.of(id)) this.watch(session, run, awaitsTurnUntil, true)
       return
     }

@@ -1,5 +1,5 @@
 import type { Refusal } from '../../shared/result'
-import { type EventOf, isEmptyTurn, type SessionEvent } from '../../shared/session/events'
+import type { EventOf, SessionEvent } from '../../shared/session/events'
 import type { ClaudeDriver, ForkInput } from './types'
 
 /** The second one only after an answer that could not be read. */
@@ -114,7 +114,7 @@ export class ForkWriter<T> {
     if (event.kind === 'assistant_text') this.text += event.text
     else if (event.kind === 'permission_request') {
       driver.respondPermission(event.requestId, { allow: true })
-    } else if (event.kind === 'result' && !isEmptyTurn(event)) this.handleResult(event, input)
+    } else if (event.kind === 'result') this.handleResult(event, input)
   }
 
   private handleResult(result: EventOf<'result'>, input: ForkInput): void {

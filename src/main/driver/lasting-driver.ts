@@ -43,8 +43,6 @@ export class LastingDriver implements ClaudeDriver {
   private stopping = false
   /** What was written while it rested. Only what was said has words. */
   private waiting: { step: Step; words?: string | undefined }[] = []
-  /** Something was said, and no turn has ended since. */
-  private told = false
   /** The turn that what waits begins is to be stopped. */
   private isCutShort = false
   /** The last command for each setting that was chosen here. */
@@ -80,6 +78,10 @@ export class LastingDriver implements ClaudeDriver {
     return [...(this.process?.unheard ?? []), ...waiting]
   }
 
+  get idle(): boolean {
+    return this.waiting.length === 0 && this.process?.idle !== false
+  }
+
   get pid(): number | undefined {
     return this.process?.pid
   }
@@ -91,7 +93,6 @@ export class LastingDriver implements ClaudeDriver {
 
   send(text: string, words?: string): void {
     this.write(process => {
-      this.told = true
       this.noteSetting(text)
       process?.send(text, words)
     }, words ?? '')
@@ -134,9 +135,7 @@ export class LastingDriver implements ClaudeDriver {
   /** Ends the process, unless it has something to do. */
   rest(): void {
     const { process } = this
-    if (this.state !== 'awake' || !process?.listening || this.told) return
-    // Right after a resume comes an empty turn, which has read nothing.
-    if (process.unheard.length > 0) return
+    if (this.state !== 'awake' || !process?.listening || !this.idle) return
     this.state = 'resting'
     this.process = null
     this.ended = process.gone()
@@ -203,14 +202,11 @@ export class LastingDriver implements ClaudeDriver {
   }
 
   private take(event: SessionEvent): void {
-    if (event.kind === 'result') {
-      this.told = false
-      this.turnEnded()
-    }
+    if (event.kind === 'result') this.turnEnded()
     // Before it is set like the one before, nobody has asked `claude` for anything.
     if (this.state === 'waking' && event.kind !== 'notice') return
     if (event.kind === 'user_replay') this.noteSetting(event.text)
-    if ((event.kind === 'init' || event.kind === 'status') && event.permissionMode) {
+    if ('permissionMode' in event && event.permissionMode) {
       // "default" is also read where none is named, and asks only for what is allowed anyway.
       this.mode = event.permissionMode === 'default' ? USUAL_MODE : event.permissionMode
     }
@@ -234,7 +230,7 @@ export class LastingDriver implements ClaudeDriver {
 
   /** Only what was chosen here is chosen again. Else it has what any new start has. */
   private async setAlike(process: ClaudeDriver): Promise<void> {
-    // With its answer the start is over, and the empty turn that it may open with.
+    // With its answer the start is over.
     await process.request({ subtype: 'set_permission_mode', mode: this.mode }, START_MS)
     for (const text of this.settings.values()) await this.command(process, text)
   }

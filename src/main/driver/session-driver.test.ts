@@ -208,21 +208,23 @@ describe('control requests', () => {
   })
 })
 
-test('the empty turn after a resume has taken up no instruction, a command without an answer has', async () => {
+test("the turn that a resumed conversation opens with is nobody's business", async () => {
   const its = withStandIns()
-  const lines = [
-    { type: 'system', subtype: 'init', session_id: 'c1' },
-    { type: 'result', subtype: 'success', is_error: false, num_turns: 0 },
-  ].map(line => `'${JSON.stringify(line)}'`)
-  const turn = `read -r told; printf '%s\\n' ${lines.join(' ')}`
-  const silent = program(its.folder, `${turn}; ${turn}; sleep 60`)
-  const { driver, kinds } = drive({ cwd: its.cwd, resumeSessionId: 'c1' }, silent)
-  driver.send('/context (with a note)', '/context')
+  const first = drive({ cwd: its.cwd })
+  first.driver.send('Are you there?')
+  await until(() => first.kinds().includes('result'))
+  const [opening] = first.events
+  if (opening?.kind !== 'init') throw new Error('it began in the middle')
+  first.driver.stop()
+  await first.driver.gone()
+
+  its.claude({ emptyTurnOnResume: true, turns: [{ steps: [{ say: 'Here' }] }] })
+  const { driver, kinds } = drive({ cwd: its.cwd, resumeSessionId: opening.sessionId })
+  await until(() => kinds().length)
+  expect([kinds(), driver.idle]).toEqual([['introduced'], true])
+  driver.send('Where are you?')
   await until(() => kinds().includes('result'))
-  expect([kinds(), driver.unheard]).toEqual([['init', 'result'], ['/context']])
-  driver.send('/cost', '/cost')
-  await until(() => kinds().includes('taken_up'))
-  expect(driver.unheard).toEqual([])
+  expect(kinds()).toEqual(['introduced', 'init', 'assistant_text', 'result'])
 })
 
 test('an instruction typed elsewhere is passed on', async () => {

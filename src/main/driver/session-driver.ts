@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { t } from '../../shared/i18n'
-import { type EventKind, isEmptyTurn, type SessionEvent } from '../../shared/session/events'
+import type { SessionEvent } from '../../shared/session/events'
 import type { PermissionDecision } from '../../shared/session/permission'
 import { parseEventLine } from '../../shared/session/stream-reader'
 import {
@@ -9,10 +9,10 @@ import {
   permissionAllowLine,
   permissionDenyLine,
   setPermissionModeLine,
-  userMessageLine,
 } from '../../shared/session/stream-writer'
 import { ControlQueue } from './control-queue'
 import { buildArgs, degraded } from './launch-args'
+import { Told } from './told'
 import type {
   ClaudeDriver,
   ControlOptions,
@@ -27,17 +27,7 @@ import type {
 /** Characters kept of what a start says on standard error; read only to find a flag named there. */
 const STDERR_KEEP = 65_536
 const CONTROL_TIMEOUT_MS = 5000
-const OWN_PROMPTS_KEPT = 200
 const INSTANT_DEATH_MS = 3000
-
-const ANSWERS: EventKind[] = ['assistant_text', 'assistant_thinking', 'tool_use']
-
-/** An instruction that was written to the process. */
-interface Written {
-  uuid: string
-  line: string
-  words: string | null
-}
 
 /**
  * One `claude` process: its command line, its protocol and its life. Nobody else writes to it.
@@ -47,25 +37,14 @@ interface Written {
  */
 export class SessionDriver implements ClaudeDriver {
   private proc: DriverProcess | null = null
-  private cwd = ''
-  private degrade = true
-  private mayBeGone = false
+  private input: DriverStart = { cwd: '', resumeSessionId: null }
   private callbacks: DriverHandlers | null = null
   private startTime = 0
   /** The process has written a line, readable or not. */
   private eventReceived = false
   private stderr = ''
   private stopping = false
-  private spawnFailed = false
-  /** Newest first. `claude` sends every instruction back, and may do so twice. */
-  private ownPrompts: string[] = []
-  private unread: Written[] = []
-  /** This version tells which instruction it takes up. */
-  private sendsBack = false
-  /** Nothing was said in it yet. */
-  private turnIsNew = false
-  /** Right after a resume can come an empty turn, which has read nothing. */
-  private mayOpenEmpty = false
+  private told = new Told({ resumed: false })
   private goneListeners: (() => void)[] = []
   private readonly controls = new ControlQueue(line => this.write(line))
 
@@ -90,27 +69,23 @@ export class SessionDriver implements ClaudeDriver {
   }
 
   get unheard(): string[] {
-    return this.unread.flatMap(({ words }) => words || [])
+    return this.told.unheard
+  }
+
+  get idle(): boolean {
+    return this.told.isDone
   }
 
   start(input: DriverStart, handlers: DriverHandlers): void {
-    this.cwd = input.cwd
-    this.degrade = input.degrade !== false
-    this.mayBeGone = input.mayBeGone === true
-    this.mayOpenEmpty = input.resumeSessionId !== null
+    this.input = input
+    this.told = new Told({ resumed: input.resumeSessionId !== null })
     this.callbacks = handlers
     this.stopping = false
-    this.spawnFailed = false
     this.startProcess(buildArgs(input))
   }
 
   send(text: string, words: string | null = null): void {
-    if (!this.proc) return
-    const uuid = randomUUID()
-    this.ownPrompts = [uuid, ...this.ownPrompts].slice(0, OWN_PROMPTS_KEPT)
-    const line = userMessageLine(text, uuid)
-    this.unread.push({ uuid, line, words })
-    this.write(line)
+    if (this.proc) this.write(this.told.add(text, words))
   }
 
   respondPermission(requestId: string, decision: PermissionDecision): void {
@@ -158,7 +133,7 @@ export class SessionDriver implements ClaudeDriver {
     this.startTime = Date.now()
     this.eventReceived = false
     this.stderr = ''
-    const proc = this.spawner(args, { cwd: this.cwd })
+    const proc = this.spawner(args, { cwd: this.input.cwd })
     this.proc = proc
     proc.onStderr?.(chunk => {
       if (this.stderr.length < STDERR_KEEP) {
@@ -167,55 +142,32 @@ export class SessionDriver implements ClaudeDriver {
     })
     proc.onLine(line => this.handleLine(line))
     proc.onError?.(error => this.handleStartError(error))
-    proc.onExit(code => this.handleExit(code, args))
+    proc.onExit(code => {
+      // One that could not be started may tell of an end, too.
+      if (proc === this.proc) this.handleExit(code, args)
+    })
   }
 
   private handleLine(line: string): void {
     this.eventReceived = true
     const event = parseEventLine(line)
     if (!event) return
-    this.noteRead(event)
     switch (event.kind) {
       case 'control_other':
         // `claude` must never wait for an answer that nobody here knows.
         this.write(controlAckLine(event.requestId))
-        return
+        break
       case 'control_response': {
         const { requestId, ok, result, error } = event
         this.controls.answer(
           requestId,
           ok ? { ok, result } : { ok, error: error ?? t.session.unknownError },
         )
-        return
+        break
       }
-      case 'user_replay':
-        if (this.ownPrompts.includes(event.uuid)) return
+      default:
+        for (const learnt of this.told.follow(event)) this.emit(learnt)
     }
-    this.emit(event)
-  }
-
-  /**
-   * Each instruction comes back when it is taken up, but not every version sends all of them back: a
-   * turn begins with one, and its end leaves none that was written before.
-   */
-  private noteRead(event: SessionEvent): void {
-    const before = this.unheard.length
-    if (event.kind === 'user_replay' && this.ownPrompts.includes(event.uuid)) {
-      this.sendsBack = true
-      this.unread = this.unread.filter(({ uuid }) => uuid !== event.uuid)
-    } else if (event.kind === 'init') {
-      this.turnIsNew = true
-    } else if (event.kind === 'result') {
-      // Any other empty one was a command that needs no model.
-      if (!this.mayOpenEmpty || !isEmptyTurn(event) || event.isError) this.unread = []
-      this.mayOpenEmpty = false
-    } else if (this.turnIsNew && ANSWERS.includes(event.kind)) {
-      this.turnIsNew = false
-      // Work in the background opens turns, too.
-      if (!this.sendsBack) this.unread.shift()
-    }
-    const count = before - this.unheard.length
-    if (count > 0) this.emit({ kind: 'taken_up', count })
   }
 
   private emit(event: SessionEvent): void {
@@ -229,7 +181,6 @@ export class SessionDriver implements ClaudeDriver {
 
   private handleStartError(error: Error): void {
     if (this.stopping) return
-    this.spawnFailed = true
     this.proc = null
     this.controls.fail(t.session.startFailedPlain)
     try {
@@ -240,11 +191,13 @@ export class SessionDriver implements ClaudeDriver {
   }
 
   private handleExit(code: number | null, args: string[]): void {
-    if (this.spawnFailed) return
     this.proc = null
     this.controls.fail(t.session.exited)
-    const next = this.diedAtOnce(code) ? degraded(args, this.stderr, this.mayBeGone) : null
+    const next = this.diedAtOnce(code)
+      ? degraded(args, this.stderr, this.input.mayBeGone === true)
+      : null
     if (!next) {
+      for (const learnt of this.told.end()) this.emit(learnt)
       try {
         this.callbacks?.onExit(code)
       } finally {
@@ -255,17 +208,18 @@ export class SessionDriver implements ClaudeDriver {
     this.emit(next.notice)
     this.startProcess(next.args)
     // Under their old ids, so that their echoes are still known as this driver's own.
-    for (const { line } of this.unread) this.write(line)
+    for (const line of this.told.unreadLines) this.write(line)
   }
 
   private diedAtOnce(code: number | null): boolean {
+    const { degrade = true, mayBeGone = false } = this.input
     return (
-      this.degrade &&
+      degrade &&
       !this.stopping &&
       code !== 0 &&
       !this.eventReceived &&
       // A search for a conversation that is gone takes as long as it takes.
-      (this.mayBeGone || Date.now() - this.startTime < INSTANT_DEATH_MS)
+      (mayBeGone || Date.now() - this.startTime < INSTANT_DEATH_MS)
     )
   }
 

@@ -82,6 +82,8 @@ export interface ClaudeDriver {
   send(text: string, words?: string): void
   /** The words that the process has shown no sign of reading, oldest first. */
   readonly unheard: string[]
+  /** It has read and answered all that it was told. */
+  readonly idle: boolean
   respondPermission(requestId: string, decision: PermissionDecision): void
   interrupt(): void
   request(

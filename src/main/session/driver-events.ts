@@ -1,4 +1,4 @@
-import type { EventOf, SessionEvent } from '../../shared/session/events'
+import type { EventOf, Introduction, SessionEvent } from '../../shared/session/events'
 import type { ClaudeDriver, DriverHandlers } from '../driver/types'
 import type { ContextBook } from './context-book'
 import type { LifecycleBook } from './lifecycle-book'
@@ -73,6 +73,12 @@ export class DriverEvents {
       registry.refresh(session)
       return
     }
+    if (event.kind === 'introduced') {
+      // Some versions name a conversation here that they then don't write.
+      this.introduce(session, event)
+      registry.refresh(session)
+      return
+    }
     const timed = event.kind === 'task_settled' ? withDuration(session, event) : event
     session.recordEvent(timed)
     context.noteUsage(session, timed)
@@ -85,14 +91,18 @@ export class DriverEvents {
     for (const listener of this.listeners) tell('an event', () => hook(listener))
   }
 
+  private introduce(session: SessionRuntime, told: Introduction): void {
+    this.books.context.noteModel(session, told.model)
+    this.books.slashCommands.noteInit(session, told.slashCommands)
+  }
+
   private act(session: SessionRuntime, event: SessionEvent): void {
-    const { context, parallel, permissions, slashCommands, turns } = this.books
+    const { parallel, permissions, slashCommands, turns } = this.books
     switch (event.kind) {
       case 'init':
-        context.noteModel(session, event.model)
+        this.introduce(session, event)
         // Without it the conversation could never be taken up again.
         if (event.sessionId) session.record.claudeSessionId = event.sessionId
-        slashCommands.noteInit(session, event.slashCommands)
         session.expirePermissions()
         turns.started(session)
         break

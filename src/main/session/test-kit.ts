@@ -23,6 +23,9 @@ export class FakeDriver implements ClaudeDriver {
   handlers: DriverHandlers | null = null
   readonly sent: string[] = []
   unheard: string[] = []
+  get idle(): boolean {
+    return this.unheard.length === 0
+  }
   readonly decisions: [requestId: string, decision: PermissionDecision][] = []
   readonly requests: ControlRequest[] = []
   /** What the process answers, by the request's subtype; what isn't here isn't known to it. */

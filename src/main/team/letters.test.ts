@@ -118,7 +118,7 @@ test('what a process never read waits for the next one', async () => {
   const { session: lead } = join('lead')
   letters.deliver(lead, [letter('Lost')])
   await lead.said()
-  // After a resume it comes to rest before it has read anything, and is told more.
+  // A command ends before it has read anything, and it is told more.
   turn.end(lead, { empty: true })
   letters.deliver(lead, [letter('Lost too')])
   await lead.said()

@@ -46,7 +46,7 @@ test('a manager that the end of the application cut off is told to go on, once',
   expect(await restart()).toEqual(['Which colour?'])
   expect(await restart()).toEqual(['Which colour?'])
   letters.release(lead)
-  // Right after a resume comes an empty turn, which has read nothing.
+  // A command that needs no model has read nothing else.
   for (const event of [init(), result({ numTurns: 0 })]) lead.recordEvent(event)
   const read = { kind: 'taken_up', count: 1 } as const
   for (const event of [read, init(), said('I ask the human')]) lead.recordEvent(event)

@@ -66,19 +66,21 @@ export type TaskOutcome = 'completed' | 'failed' | 'stopped'
 
 export type PermissionSuggestion = Record<string, unknown>
 
+/** What `claude` tells of itself. */
+export type Introduction = {
+  sessionId: string
+  cwd: string
+  model: string
+  permissionMode: string
+  slashCommands: SlashCommand[]
+  /** The key that pays, by `claude`'s word for it; absent when the account's login does. */
+  paidBy?: string
+}
+
 /** Read from what `claude` writes, and recorded. */
 type ClaudeEvent =
   /** Arrives at the start of every turn. */
-  | {
-      kind: 'init'
-      sessionId: string
-      cwd: string
-      model: string
-      permissionMode: string
-      slashCommands: SlashCommand[]
-      /** The key that pays, by `claude`'s word for it; absent when the account's login does. */
-      paidBy?: string
-    }
+  | ({ kind: 'init' } & Introduction)
   | { kind: 'status'; status: string | null; permissionMode: string | null }
   | { kind: 'thinking_tokens' }
   /** The whole current list. */
@@ -135,6 +137,8 @@ type ClaudeEvent =
 
 /** Read from what `claude` writes, and handled at once: these never reach a log. */
 type PassingEvent =
+  /** Outside of any turn. */
+  | ({ kind: 'introduced' } & Introduction)
   | { kind: 'control_other'; requestId: string; subtype: string }
   | {
       kind: 'control_response'
@@ -258,7 +262,10 @@ export type RecordedEvent = { seq: number; event: SessionEvent }
 /** The `seq` of an event that could not be written: it is part of no history. */
 export const UNRECORDED_SEQ = -1
 
-/** The model never answered in this turn, as right after a resume. An unknown count is a real turn. */
+/**
+ * The model never answered in this turn: a command needed none, or the turn was stopped before. An
+ * unknown count is a real turn.
+ */
 export function isEmptyTurn(result: EventOf<'result'>): boolean {
   return result.numTurns === 0
 }

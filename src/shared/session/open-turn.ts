@@ -56,7 +56,7 @@ export function followTurn(turn: OpenTurn, event: SessionEvent): OpenTurn {
     case 'notice':
       return saysEnded(event) ? { ...turn, unended: false } : turn
     case 'result': {
-      // Right after a resume comes an empty turn, which has read nothing.
+      // A command that needs no model has read nothing else.
       if (isEmptyTurn(event) && !event.isError) return { ...turn, begun: false, unended: false }
       const stopped = event.subtype === 'error_during_execution'
       return {

@@ -35,7 +35,11 @@ test.each<[string, SessionEvent[], StopReason | null]>([
   ['the person interrupted', [LIMIT, { ...failed, subtype: 'error_during_execution' }], null],
   ['something came after the words', [LIMIT, settled('t'), failed], null],
   ['the connection failed', [said('API Error: 500'), failed], { kind: 'api_error' }],
-  ['a resume keeps the reason', [LIMIT, failed, ...emptyTurn, ...emptyTurn], limit()],
+  [
+    'commands that need no model keep the reason',
+    [LIMIT, failed, ...emptyTurn, ...emptyTurn],
+    limit(),
+  ],
   ['late tasks keep the reason', [LIMIT, failed, settled('t')], limit()],
   ['a real turn clears it', [LIMIT, failed, init(), call('a'), result()], null],
   ['movement clears it', [LIMIT, failed, call('a')], null],

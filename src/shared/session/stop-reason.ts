@@ -56,7 +56,7 @@ export function reduceStop(watch: StopWatch, event: SessionEvent): StopWatch {
     case 'result':
       return {
         ...MOVING,
-        // An empty turn, as right after a resume, says nothing about the one that was stopped.
+        // A command that needs no model says nothing about the turn that was stopped.
         reason: isEmptyTurn(event) ? (watch.before ?? watch.reason) : classify(event, watch),
       }
     case 'notice':

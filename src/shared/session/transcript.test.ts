@@ -195,6 +195,13 @@ test.each([
   expect(rows(event)).toEqual([{ id: 'i0', kind: 'notice', text }])
 })
 
+test('a turn in which nobody said anything shows only behind a command', () => {
+  const silent = [init(), result({ numTurns: 0 })]
+  const told = (text: string): SessionEvent => ({ kind: 'user_echo', text })
+  const texts = rows(told('Fix it'), ...silent, ...silent, told('/cost'), ...silent)
+  expect(texts.map(({ kind }) => kind)).toEqual(['user', 'user', 'notice'])
+})
+
 test('old proposals and the mark of agreement are still read', () => {
   const items = rows(
     { kind: 'premise_proposed', id: '__proto__', text: 'x' },

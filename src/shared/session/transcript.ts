@@ -14,6 +14,8 @@ import type {
 import { type EventOf, type MailDraftCard, type SessionEvent, takeEach } from './events'
 import { parseQuestions } from './questions'
 import { shellNote, shellOutput } from './shell-blocks'
+import { saysNothing } from './silent-turn'
+import { commandOf } from './slash-commands'
 import { parseTeamCall, teamOutput } from './team-call'
 import { totalOf } from './token-flow'
 import { toolLabel } from './tool-label'
@@ -50,6 +52,10 @@ export class Transcript {
   #organizedRow = -1
   #rebuildRow = -1
 
+  #before: SessionEvent | null = null
+  /** Since the last turn ended, `claude` was given one of its own commands. */
+  #commanded = false
+
   /** The same list until an event changes a row; later changes go to a new one. */
   get items(): ChatItem[] {
     this.#items ??= this.#rows.slice()
@@ -68,13 +74,17 @@ export class Transcript {
   }
 
   add(events: Iterable<SessionEvent>): void {
-    for (const event of events) this.#add(event)
+    for (const event of events) {
+      this.#add(event)
+      this.#before = event
+    }
   }
 
   #add(event: SessionEvent): void {
     this.#measureRebuild(event)
     switch (event.kind) {
       case 'user_echo': {
+        this.#commanded = commandOf(event.text, []) !== null
         if (event.via === 'host') {
           this.#append({ kind: 'host', text: event.text })
           break
@@ -112,6 +122,10 @@ export class Transcript {
         break
       case 'result': {
         this.#loseCalls()
+        const isSilent = this.#before !== null && saysNothing(this.#before, event)
+        // Earlier versions recorded the turn that a resumed conversation can open with.
+        if (isSilent && !this.#commanded) break
+        this.#commanded = false
         const { isError, durationMs, totalCostUsd } = event
         const text = isError ? t.chat.turnAborted : turnCost(durationMs, totalCostUsd)
         this.#append({ kind: 'notice', text })

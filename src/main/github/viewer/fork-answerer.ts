@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { t } from '../../../shared/i18n'
 import { messageOf } from '../../../shared/result'
-import { isEmptyTurn, type SessionEvent } from '../../../shared/session/events'
+import type { SessionEvent } from '../../../shared/session/events'
 import { SubSession } from '../../driver/sub-session'
 import type { ClaudeDriver } from '../../driver/types'
 import type { SideProcess } from '../../side-runs/side-process'
@@ -57,7 +57,7 @@ export class ForkAnswerer implements Answerer {
       else if (answer.take(event)) {
         on.onPhase('writing')
         on.onText(answer.text)
-      } else if (event.kind === 'result' && !isEmptyTurn(event)) {
+      } else if (event.kind === 'result') {
         if (!event.isError) this.branch = own ?? this.branch
         end(event.isError ? failed('') : null)
       }

@@ -77,8 +77,6 @@ test('a copy that fails says why, and one whose session goes is ended', async ()
   const { failed, delivery, notStarted } = t.prompt.team.refused
   const limited = ask()
   const { say } = await copy()
-  // As right after a resume.
-  say('', { numTurns: 0 })
   say('Usage limit', { isError: true })
   expect(await limited).toEqual(refuse(failed('Usage limit')))
 

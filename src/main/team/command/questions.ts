@@ -1,6 +1,6 @@
 import { t } from '../../../shared/i18n'
 import { type ActionResult, messageOf } from '../../../shared/result'
-import { isEmptyTurn, type SessionEvent, type TeamLetter } from '../../../shared/session/events'
+import type { SessionEvent, TeamLetter } from '../../../shared/session/events'
 import { shortId } from '../../../shared/session/heading'
 import { type CommandReply, refuse } from '../../../shared/team/command-reply'
 import { SUB_TOOLS } from '../../driver/fork-source'
@@ -147,7 +147,7 @@ class AskedCopy {
   private note(event: SessionEvent): void {
     if (event.kind === 'notice') this.notice = event.text
     if (event.kind === 'assistant_text') this.answer = event.text.trim() || this.answer
-    if (event.kind !== 'result' || isEmptyTurn(event)) return
+    if (event.kind !== 'result') return
     const { askHead, askEmpty, refused } = t.prompt.team
     const { peer, answer } = this
     const heard = answer || askEmpty(shortId(peer.record.id))

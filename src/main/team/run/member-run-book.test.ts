@@ -395,7 +395,7 @@ test('what the person has the member do is looked at before anything is reported
   expect(report()).toEqual([])
   run.hub.head = 2
   await run.turn()
-  // An empty turn, as right after a resume, changes nothing.
+  // A command that needs no model changes nothing.
   await run.turn('', { numTurns: 0 })
   await run.pass(1)
   expect(report()).toHaveLength(1)
