@@ -191,6 +191,8 @@ export const API_SPEC = {
   restoreTrash: invoke<(id: string) => ActionResult>(),
   purgeTrash: invoke<(id: string) => ActionResult>(),
   emptyTrash: invoke<() => void>(),
+  /** How many commits would be on no branch any more without these sessions; null when git can't tell. */
+  trashCommits: invoke<(sessionIds: string[]) => number | null>(),
   setTrashRetention: invoke<(retention: TrashRetention) => void>(),
 
   // Autopilot

@@ -19,6 +19,7 @@ import {
   trashPreviewOf,
   trashRowId,
 } from '../../shared/trash'
+import { countOwnCommits } from '../git/own-commits'
 import type { WorktreeManager } from '../git/worktree-manager'
 import type { EventLog } from '../session/event-log'
 import { toasts } from '../shell/toast-bus'
@@ -158,6 +159,24 @@ export class TrashBook<Runtime extends TrashRuntime> {
     this.publish()
     void this.warm(full)
     return written
+  }
+
+  /**
+   * How many commits are on no other branch than those that go with these sessions. Null when git can't
+   * tell of one of their repositories.
+   */
+  async ownCommits(sessionIds: string[]): Promise<number | null> {
+    const going = this.deps.store.all().filter(({ record }) => sessionIds.includes(record.id))
+    const branches = new Map<string, Set<string>>()
+    for (const { record, purgeBranch } of going) {
+      if (purgeBranch === null || this.isNeeded(purgeBranch, record, sessionIds)) continue
+      const { repoPath } = record
+      branches.set(repoPath, (branches.get(repoPath) ?? new Set()).add(purgeBranch))
+    }
+    const counts = await Promise.all(
+      Array.from(branches, ([repoPath, names]) => countOwnCommits(repoPath, [...names])),
+    )
+    return counts.reduce((sum, count) => (sum === null || count === null ? null : sum + count), 0)
   }
 
   movingBundle(bundleId: string, count: number): void {
@@ -342,12 +361,16 @@ export class TrashBook<Runtime extends TrashRuntime> {
   }
 
   /** A later session went on with this one's branch, and waits here to be restored on it. */
-  private isNeeded(purgeBranch: string, { id, repoPath }: SessionRecord): boolean {
+  private isNeeded(
+    purgeBranch: string,
+    { id, repoPath }: SessionRecord,
+    going: string[] = [id],
+  ): boolean {
     return this.deps.store
       .all()
       .some(
         ({ branch, record }) =>
-          branch === purgeBranch && record.id !== id && record.repoPath === repoPath,
+          branch === purgeBranch && !going.includes(record.id) && record.repoPath === repoPath,
       )
   }
 
