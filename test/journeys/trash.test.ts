@@ -84,7 +84,7 @@ journey('a group of twelve is looked through in the trash, and deleted for good'
   await page.click('[data-trash="back"]')
 
   await page.click('[data-trash-bundle] [data-trash-purge]')
-  await page.locator('[data-modal]').getByText(en.trash.bundle.confirmPurge.message(12)).waitFor()
+  await page.locator('[data-modal]').getByText(en.trash.confirmEmpty.message(12)).waitFor()
   await page.locator('[data-modal]').getByText(en.trash.bundle.confirmPurge.run).click()
   await page.getByText(en.trash.empty).waitFor()
   expect(git(repo, 'branch', '--format=%(refname:short)')).toBe('main')
