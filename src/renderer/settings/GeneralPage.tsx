@@ -11,6 +11,9 @@ import { Segments } from './Segments'
 import { SettingRow } from './SettingRow'
 
 export function GeneralPage() {
+  // Whether there is a row about the lid: it would push those below it away from the pointer.
+  const isKnown = useStore(state => state.clamshell !== undefined)
+  if (!isKnown) return null
   return (
     <div data-general="section">
       <GithubRow />

@@ -55,6 +55,8 @@ test('each thing that is missing says how to get it', () => {
     clamshell.off,
     undefined,
   ])
+  // A Mac mini has no lid to close.
+  expect(row('clamshell', { clamshell: null })).toEqual([undefined, undefined, undefined])
 })
 
 test('a login that is missing isn’t called an installation, and only a Mac is asked for a Mac’s things', () => {

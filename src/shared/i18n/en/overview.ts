@@ -120,7 +120,7 @@ export const overview: Dictionary['overview'] = {
   loading: 'Loading sessions',
   empty: 'No sessions yet. Start one with “+ New session”',
   clamshellWarning: 'Closing the MacBook lid will stop running sessions',
-  clamshellCopied: 'Copied',
+  clamshellCopied: 'Copied. Run it once in a terminal',
   clamshellCopy: 'Copy the no-sleep-on-lid-close setting',
   picker: {
     title: 'New session',
