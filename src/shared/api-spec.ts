@@ -148,7 +148,8 @@ export const API_SPEC = {
   saveUnsent: send<(id: string, unsent: Unsent) => void>(),
   getPending: invoke<(id: string) => PendingNote[]>(),
   addPending: invoke<(id: string, text: string) => PendingNote[]>(),
-  removePending: invoke<(id: string, noteId: string) => PendingNote[]>(),
+  /** Null when it isn't held any more. */
+  removePending: invoke<(id: string, noteId: string) => PendingNote[] | null>(),
   runPending: invoke<(id: string) => ActionResult>(),
   startHandoff: invoke<(id: string, text: string) => ActionResult>(),
 

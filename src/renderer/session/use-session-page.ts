@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef } from 'react'
 import { messageOf, refuse } from '../../shared/result'
-import type { CardData } from '../../shared/session/card'
+import type { CardData, PendingNote } from '../../shared/session/card'
 import { isAsked } from '../../shared/session/card-rules'
 import { hasComposer, isInTurn, shownActivity } from '../../shared/session/screen-rules'
 import { stepTab, TABS, type TabKey } from '../../shared/session/tabs'
@@ -55,10 +55,10 @@ export function useSessionPage(card: CardData) {
     if (!result.ok) notify('error', result.reason)
     composer.current?.invite()
   }
-  const withdraw = (noteId: string) => {
+  const withdraw = (note: PendingNote) => {
     // Its button goes with it, and most notes are taken back to be written anew.
     letGo()
-    controls.withdraw(noteId)
+    controls.withdraw(note)
     composer.current?.invite()
   }
   const hold = (on: boolean) => {

@@ -3,7 +3,7 @@ import type { Dictionary } from '../ja'
 export const pending: Dictionary['pending'] = {
   name: 'Pending',
   count: n => `Pending ${n}`,
-  withdraw: 'Withdraw this instruction',
+  withdraw: 'Withdraw into the input box',
   holdFailed: 'Could not hold the instruction. It is back in the input box',
   withdrawFailed: 'Could not withdraw the instruction',
   switchOn: '⌘⏎ holds it (nothing is sent)',
