@@ -43,7 +43,7 @@ for (const [language, t] of [
       expect((await card(ids[0] ?? ''))?.groupName).toBe('Tea')
 
       await named('Prices').getByRole('button', { name: t.overview.removeSession }).click()
-      await press(t.pending.remove.run)
+      await page.click('[data-remove="run"]')
       await named('Prices').waitFor({ state: 'detached' })
       expect((await quorl.listTrash()).items).toMatchObject([{ sessionId: ids[0] }])
     },

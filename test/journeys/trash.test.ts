@@ -15,7 +15,7 @@ journey('a session is thrown away, read and restored, and works on where it was'
   await tell(id, 'Write about tea')
 
   await page.getByRole('button', { name: en.overview.removeSession }).click()
-  await page.getByRole('button', { name: en.pending.remove.run }).click()
+  await page.click('[data-remove="run"]')
   const branch = await until(async () => {
     const [item] = (await quorl.listTrash()).items
     return item && !isTrashBundle(item) ? item.branch : null

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { matchBinding } from '../../shared/keymap'
 import { focusQuestion } from '../chat/rows/focus-question'
+import { isWriting } from '../keys/is-writing'
 import { hasOwnKeys } from '../keys/own-keys'
 import { isModalOpen } from '../modal/open-dialogs'
 import { layerOf } from '../navigation/layer'
@@ -32,10 +33,3 @@ export function useTypedAnywhere(focusBox: () => void): void {
 }
 
 const keyOf = ({ key, repeat }: KeyboardEvent) => ({ key, repeat, cancelable: true })
-
-/** A blank presses a button, or scrolls. */
-function isWriting({ key, metaKey, ctrlKey, keyCode }: KeyboardEvent): boolean {
-  if (metaKey || ctrlKey || key === ' ') return false
-  // An accent that waits for its letter, or the key of an input method.
-  return key.length === 1 || key === 'Dead' || keyCode === 229
-}

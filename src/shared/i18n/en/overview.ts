@@ -52,7 +52,7 @@ export const overview: Dictionary['overview'] = {
   asked: 'Question for you',
   answerInSession: 'Answer in session →',
   ciFix: 'Have it fix the CI failure',
-  removeSession: 'Delete session',
+  removeSession: 'Move to trash',
   totals: {
     all: 'All: ',
     running: 'running',
@@ -102,6 +102,7 @@ export const overview: Dictionary['overview'] = {
     run: 'Move to trash',
     failed: reason => `Could not move to the trash (${reason})`,
   },
+  untold: 'Open it and write what to do',
   overlap: (heading, more) => `Overlaps ${heading}${more > 0 ? ` (+${more})` : ''}`,
   overlapConflict: (heading, more) => `Conflicts with ${heading}${more > 0 ? ` (+${more})` : ''}`,
   overlapBase: 'Base moved',
