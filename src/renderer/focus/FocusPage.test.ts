@@ -69,7 +69,7 @@ test('whoever takes a note back has it in the box, behind what is written there'
   expect(await calls('removePending')).toHaveLength(1)
   expect(await box().evaluate(field => field === document.activeElement)).toBe(true)
   await settle([])
-  await page.locator('[data-pending="item"]').first().waitFor({ state: 'detached' })
+  await painted()
   expect(await box().inputValue()).toBe(`And then\n\n${note}`)
 })
 
