@@ -4,7 +4,7 @@ import { openGallery } from '../../../test/window/run/for-tests'
 import { request, said } from '../../shared/session/samples'
 
 const gallery = openGallery()
-const { calls, hold, settle, change } = gallery
+const { calls, hold, settle, change, painted } = gallery
 let page: Page
 
 async function show(scene: string) {
