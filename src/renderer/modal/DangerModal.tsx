@@ -31,9 +31,10 @@ export function DangerModal(props: DangerModalProps) {
         <button
           type="button"
           className="btn danger"
-          disabled={waits}
+          // Not disabled: the keyboard may have reached it by then, and would be led past it.
+          aria-disabled={waits || undefined}
           {...{ [`data-${name}`]: 'run' }}
-          onClick={onRun}
+          onClick={waits ? undefined : onRun}
         >
           {run}
         </button>
