@@ -177,7 +177,7 @@ test('a button that goes leaves the hands on its card, and sends once', async ()
 test('an old count of files never stands in a later question', async () => {
   await show(...ids('a'))
   await hold('uncommittedFiles')
-  const remove = card('a').getByRole('button', { name: 'Delete session' })
+  const remove = card('a').getByRole('button', { name: 'Move to trash' })
   await remove.click()
   // Enter alone removes nothing.
   await press('Enter')
