@@ -19,12 +19,12 @@ import {
   trashPreviewOf,
   trashRowId,
 } from '../../shared/trash'
-import { countOwnCommits } from '../git/own-commits'
 import type { WorktreeManager } from '../git/worktree-manager'
 import type { EventLog } from '../session/event-log'
 import { toasts } from '../shell/toast-bus'
 import type { SessionStore } from '../stores/session-store'
 import type { TrashStore } from '../stores/trash-store'
+import { commitsGoingWith, isNeeded } from './purged-branches'
 import { restoredRecord, toTrashRows } from './trash-rows'
 
 const SWEEP_INTERVAL_MS = 3_600_000
@@ -161,22 +161,9 @@ export class TrashBook<Runtime extends TrashRuntime> {
     return written
   }
 
-  /**
-   * How many commits are on no other branch than those that go with these sessions. Null when git can't
-   * tell of one of their repositories.
-   */
-  async ownCommits(sessionIds: string[]): Promise<number | null> {
-    const going = this.deps.store.all().filter(({ record }) => sessionIds.includes(record.id))
-    const branches = new Map<string, Set<string>>()
-    for (const { record, purgeBranch } of going) {
-      if (purgeBranch === null || this.isNeeded(purgeBranch, record, sessionIds)) continue
-      const { repoPath } = record
-      branches.set(repoPath, (branches.get(repoPath) ?? new Set()).add(purgeBranch))
-    }
-    const counts = await Promise.all(
-      Array.from(branches, ([repoPath, names]) => countOwnCommits(repoPath, [...names])),
-    )
-    return counts.reduce((sum, count) => (sum === null || count === null ? null : sum + count), 0)
+  /** How many commits are on no other branch than those that go with these sessions. */
+  ownCommits(sessionIds: string[]): Promise<number | null> {
+    return commitsGoingWith(this.deps.store.all(), sessionIds)
   }
 
   movingBundle(bundleId: string, count: number): void {
@@ -327,7 +314,7 @@ export class TrashBook<Runtime extends TrashRuntime> {
     } else if (branch !== null && !isTaken) {
       await this.deps.worktrees.clearRestored(repoPath, name, worktreePath, branch)
     }
-    if (purgeBranch !== null && !this.isNeeded(purgeBranch, record)) {
+    if (purgeBranch !== null && !isNeeded(entry, this.deps.store.all())) {
       const deleted = await this.deps.worktrees.deleteBranch(repoPath, purgeBranch, {
         removedAt,
         ...(tip && { tip }),
@@ -357,20 +344,6 @@ export class TrashBook<Runtime extends TrashRuntime> {
       .all()
       .some(
         ({ record }) => record.id !== id && record.repoPath === repoPath && record.name === name,
-      )
-  }
-
-  /** A later session went on with this one's branch, and waits here to be restored on it. */
-  private isNeeded(
-    purgeBranch: string,
-    { id, repoPath }: SessionRecord,
-    going: string[] = [id],
-  ): boolean {
-    return this.deps.store
-      .all()
-      .some(
-        ({ branch, record }) =>
-          branch === purgeBranch && !going.includes(record.id) && record.repoPath === repoPath,
       )
   }
 
