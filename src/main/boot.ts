@@ -35,7 +35,6 @@ import { ReaderPlaces } from './reader/reader-places'
 import { ClamshellGuard } from './shell/clamshell'
 import { type OpenConfig, openConfig } from './shell/config'
 import { DEV_SERVER_VARIABLE } from './shell/debug-port'
-import { hasLid } from './shell/has-lid'
 import type { LogFile } from './shell/log-file'
 import { createMainWindow, showMainWindow } from './shell/main-window'
 import { Notifier } from './shell/notifier'
@@ -195,7 +194,7 @@ function openMac(ground: Ground, { accounts }: Accounts, readerHost: ReaderHost)
   const clamshell = new ClamshellGuard({
     dir: stateDir,
     enabled: settings.clamshell,
-    hasLid: process.platform === 'darwin' && hasLid(),
+    isMac: process.platform === 'darwin',
     onStatus: status => push('onClamshell', status),
   })
   clamshell.recover()

@@ -109,7 +109,9 @@ export const API_SPEC = {
   shellOutput: invoke<(id: string, runId: string) => string | null>(),
   stopShell: send<(id: string, runId: string) => void>(),
   respondPermission: send<(id: string, requestId: string, decision: PermissionDecision) => void>(),
-  answerQuestions: send<(id: string, requestId: string, answers: QuestionAnswers) => void>(),
+  /** `words`: what of the answers stood in the box. */
+  answerQuestions:
+    send<(id: string, requestId: string, answers: QuestionAnswers, words?: string) => void>(),
   setTitle: invoke<(id: string, title: string) => void>(),
   markSeen: invoke<(id: string) => void>(),
   uncommittedFiles: invoke<(id: string) => number | null>(),
@@ -148,8 +150,7 @@ export const API_SPEC = {
   saveUnsent: send<(id: string, unsent: Unsent) => void>(),
   getPending: invoke<(id: string) => PendingNote[]>(),
   addPending: invoke<(id: string, text: string) => PendingNote[]>(),
-  /** Null when it isn't held any more. */
-  removePending: invoke<(id: string, noteId: string) => PendingNote[] | null>(),
+  removePending: invoke<(id: string, noteId: string) => PendingNote[]>(),
   runPending: invoke<(id: string) => ActionResult>(),
   startHandoff: invoke<(id: string, text: string) => ActionResult>(),
 
@@ -192,8 +193,6 @@ export const API_SPEC = {
   restoreTrash: invoke<(id: string) => ActionResult>(),
   purgeTrash: invoke<(id: string) => ActionResult>(),
   emptyTrash: invoke<() => void>(),
-  /** How many commits would be on no branch any more without these sessions; null when git can't tell. */
-  trashCommits: invoke<(sessionIds: string[]) => number | null>(),
   setTrashRetention: invoke<(retention: TrashRetention) => void>(),
 
   // Autopilot
@@ -299,7 +298,7 @@ export const API_SPEC = {
   toastReady: send<() => void>(),
   onToast: on<(text: string) => void>(),
   getSetupStatus: invoke<() => SetupStatus>(),
-  getClamshell: invoke<() => ClamshellStatus | null>(),
+  getClamshell: invoke<() => ClamshellStatus>(),
   setClamshell: invoke<(enabled: boolean) => void>(),
   onClamshell: on<(status: ClamshellStatus) => void>(),
   getUpdateStatus: invoke<() => UpdateStatus>(),

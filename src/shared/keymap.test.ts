@@ -27,7 +27,7 @@ test.each([
   ['⌃⌘n', [none, none, none, none]],
   ['⌘1', ['openRow', 'selectTab', 'switchRoom', 'switchRoom']],
   ['⌘6', ['openRow', none, none, none]],
-  ['1', [none, none, none, 'pickOption']],
+  ['1', [none, 'pickOption', none, 'pickOption']],
   ['⌘[', ['back', 'back', 'back', 'back']],
   ['⌘⇧[', [none, none, none, 'stepTab']],
   ['⌘⇧{', [none, none, none, 'stepTab']],

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { inputMethod } from '../window/run/input-method'
 import { journey, until } from './kit'
-import { sendFrom, sessionsOn } from './sessions-on'
+import { sessionsOn } from './sessions-on'
 
 const boxOn = (page: Page) => page.locator('[data-composer] textarea')
 const openOn = (page: Page, id: string) => page.locator(`[data-session-id="${id}"]`).first().click()
@@ -42,18 +42,17 @@ for (const layout of ['old', 'new'] as const) {
       await compose('さとう')
       await finish('砂糖')
       await first.keyboard.press('Meta+Enter')
-      await first.locator('[data-toast="info"]').waitFor()
-      expect(await value()).toBe('Then write about 砂糖')
+      await first.locator('[data-pending="going"]').getByText('砂糖').waitFor()
+      expect(await value()).toBe('')
       await kit.shot(first, 'during a turn')
       writeFileSync(gate, '')
-      await sendFrom(box)
       await until(async () => JSON.stringify(await eventsOf(id)).includes('Then write about 砂糖'))
-      expect(await value()).toBe('')
+      await first.locator('[data-pending="going"]').waitFor({ state: 'detached' })
       await reaches(id, 'waiting_input')
 
       // Words beside a card of two questions answer it; it can be interrupted, too.
       await quorl.send(id, 'I have two questions')
-      await first.locator('[data-answers]').waitFor()
+      await first.locator('[data-where-to="question"]').waitFor()
       await box.click()
       await first.keyboard.type('In the footer, in every language')
       await kit.shot(first, 'an answer')

@@ -57,7 +57,6 @@ export const quietAnswers: Answers = {
 
   listTrash: { items: [], retention: 30 },
   emptyTrash: undefined,
-  trashCommits: 0,
   setTrashRetention: undefined,
   setConcierge: undefined,
   githubLack: null,

@@ -25,8 +25,8 @@ export function sessionHandlers(hub: Orchestrator) {
     resume: id => resuming.resumeSession(id, { tell: true }),
     resumeStopped: (text, ids) => sending.resumeStopped(text, ids),
     restartWithAccount: id => resuming.restartWithAccount(id),
-    send: (id, text, options?) => sending.sendOnceAwake(id, text, options),
-    sendConcierge: (id, text) => sending.sendOnceAwake(id, text, { carry: true }),
+    send: (id, text, options?) => sending.sendWhenFree(id, text, options),
+    sendConcierge: (id, text) => sending.sendWhenFree(id, text, { carry: true }),
     setConcierge: (id, on) => features.concierge.set(id, on),
     githubLack: repoPath => githubLack(repoPath, hub.deps),
     interrupt: id => sending.interrupt(id),
@@ -38,7 +38,7 @@ export function sessionHandlers(hub: Orchestrator) {
     respondPermission: (id, requestId, decision) => permissions.respond(id, requestId, decision),
     answerMailSend: async (id, read, send) =>
       (await features.mailSends?.answer(id, read, send)) ?? refuse(t.mail.send.settled),
-    answerQuestions: (id, requestId, answers) => sending.answerQuestions(id, requestId, answers),
+    answerQuestions: (...answer) => sending.answerQuestions(...answer),
     setTitle: (id, title) => sending.setTitle(id, title),
     markSeen: id => sending.markSeen(id),
     uncommittedFiles: id => removal.uncommittedFiles(id),
@@ -99,7 +99,6 @@ export function sessionHandlers(hub: Orchestrator) {
     restoreTrash: id => removal.restoreTrash(id),
     purgeTrash: id => removal.purgeTrash(id),
     emptyTrash: () => trash.empty(),
-    trashCommits: ids => trash.ownCommits(ids),
 
     ...setupHandlers(repoSetup, setupDrafter),
     mergeBy: repoPath => settings.mergeBy(repoPath),

@@ -173,8 +173,9 @@ export class Orchestrator {
     this.pending = new PendingBook(registry, {
       startFresh: session => launching.startFresh(session),
       resume: sessionId => resuming.resumeSession(sessionId),
-      send: (sessionId, text, notes) => sending.send(sessionId, text, { notes }),
-      carry: (sessionId, text, notes) => sending.carry(sessionId, text, notes),
+      isComing: session => sending.isComing(session),
+      send: (sessionId, text, notes, late) => sending.send(sessionId, text, { notes, late }),
+      carry: (sessionId, text, notes, late) => sending.carry(sessionId, text, notes, late),
       setup: repoSetup,
     })
     this.handoffs = new HandoffBook(registry, {
@@ -223,11 +224,13 @@ export class Orchestrator {
         queueMicrotask(() => {
           this.features.remote.reconcile()
           this.features.teams.books.holds.look()
+          this.pending.lookAgain()
         }),
       groupNameOf: groupId => groups.nameOf(groupId),
       groupManagerOf: groupId => groups.managerOf(groupId),
       ledgerOf: groupId => this.features.teams.books.ledger.rows(groupId),
       workBoardOf: session => this.features.workStatus.viewOf(session),
+      goingOf: session => this.pending.goingOf(session),
       memosOf: session =>
         this.features.rebuild.applies(session) ? this.features.memos.open(session.record.id) : null,
       modelLabel: session => this.models.labelFor(session),

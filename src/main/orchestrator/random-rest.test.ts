@@ -201,7 +201,7 @@ test.each(Array.from({ length: RESTS }, (_, index) => index + 1))(
       const at = Math.floor(next() * NAMES.length)
       const chance = next()
       const say = ({ hub, ids }: Twin, text = `Step ${step}`) =>
-        hub().sending.sendOnceAwake(ids[at]!, text)
+        hub().sending.sendWhenFree(ids[at]!, text)
       const deeds: Record<string, (twin: Twin) => unknown> = {
         words: say,
         'words twice': twin => [say(twin), say(twin, 'And this')],
@@ -231,7 +231,7 @@ test.each(Array.from({ length: RESTS }, (_, index) => index + 1))(
         },
         'words for the Autopilot': async ({ hub, ids }) => {
           await hub().features.concierge.set(ids[at]!, chance < 0.7)
-          hub().sending.sendOnceAwake(ids[at]!, `Carry ${step}`, { carry: true })
+          hub().sending.sendWhenFree(ids[at]!, `Carry ${step}`, { carry: true })
         },
         phone: ({ hub, repo }) => hub().features.remote.setEnabled(repo, chance < 0.4),
         trash: async ({ hub, ids }) => {

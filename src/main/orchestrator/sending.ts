@@ -9,7 +9,7 @@ import type { QuestionAnswers } from '../../shared/session/permission'
 import { isPicked } from '../../shared/session/questions'
 import { isInTurn } from '../../shared/session/screen-rules'
 import { withShellContext } from '../../shared/session/shell-blocks'
-import { runsBuiltIn } from '../../shared/session/slash-commands'
+import { commandOf, runsBuiltIn } from '../../shared/session/slash-commands'
 import type { SessionRuntime } from '../session/runtime'
 import type { Orchestrator } from './orchestrator'
 
@@ -22,6 +22,8 @@ export interface SendOptions {
   notes?: string[]
   /** The application put the words into the user's mouth: they only pressed a button. */
   own?: boolean
+  /** They were written before the last answer, which the user hadn't read. */
+  late?: boolean
 }
 
 /**
@@ -35,7 +37,11 @@ export class Sending {
    * True when `claude` runs and gets the text, once that is recorded. Should it die in between, the
    * conversation says so.
    */
-  send(sessionId: string, text: string, { origin, echoed, notes, own }: SendOptions = {}): boolean {
+  send(
+    sessionId: string,
+    text: string,
+    { origin, echoed, notes, own, late }: SendOptions = {},
+  ): boolean {
     const { registry, processes, turns, features } = this.hub
     const { teams, runs } = features
     const session = registry.get(sessionId)
@@ -53,7 +59,9 @@ export class Sending {
     // They wait for an instruction that can take them.
     const blocks = human && !command ? shellBlocks : []
     const teamSend = teams.beforeSend(session, { human, command })
-    const prefaced = teamSend.preface === null ? text : `${teamSend.preface}\n\n${text}`
+    const isCommand = commandOf(text, session.slashCommands) !== null
+    const told = late && !isCommand ? `${text}\n\n${t.prompt.writtenBefore}` : text
+    const prefaced = teamSend.preface === null ? told : `${teamSend.preface}\n\n${told}`
     const body = human ? this.withReadingNote(session, prefaced, words) : prefaced
     const marks = {
       ...(!human && { via: 'host' as const }),
@@ -100,43 +108,65 @@ export class Sending {
   }
 
   /**
-   * What the user writes in the window. Opening a session wakes it up, and its box is open meanwhile:
-   * such words wait for the process instead of being refused. `carry`: the Autopilot takes them.
-   * Those that are the application's `own` answer nothing.
+   * What the user writes in the window. What the session can't take yet waits for it. `carry`: the
+   * Autopilot takes them. `own`: the application's words, which the user only pressed.
    */
-  sendOnceAwake(sessionId: string, text: string, { carry = false, own = false } = {}): void {
-    const { registry, processes, pending, permissions, unsent, features } = this.hub
+  sendWhenFree(sessionId: string, text: string, { carry = false, own = false } = {}): void {
+    const { registry, pending, unsent, features } = this.hub
     const session = registry.get(sessionId)
     const id = unsent.idOf(sessionId, text)
     const notes = id === undefined ? undefined : [id]
-    if (session?.starting && !processes.isRunning(session)) {
-      const start = processes.startSettled(session)
-      void pending.sendAfter(start, session, { id, text, forAutopilot: carry })
-    } else if (session && !own && permissions.answerInWords(session, text, notes)) {
-      features.runs.noteWords(session, text)
+    if (session && (own ? this.isWaking(session) : this.isComing(session))) {
+      // They may be to keep it from merging, and may never be read.
+      if (!own) features.runs.noteWords(session, text)
+      void pending.sendWhenFree(session, { id, text, forAutopilot: carry })
     } else if (carry) void features.concierge.send(sessionId, text, notes)
     else this.send(sessionId, text, { notes, own })
   }
 
-  /** On the card of the questions. What the user writes there counts like any other words. */
-  answerQuestions(sessionId: string, requestId: string, answers: QuestionAnswers): void {
-    const { registry, permissions, features } = this.hub
+  /** It can't take an instruction yet, and will be able to without the user's doing. */
+  isComing(session: SessionRuntime): boolean {
+    const { card, record } = session
+    if (this.isWaking(session) || this.hub.repoSetup.isRunning(record.id)) return true
+    return isInTurn(record) || card.routing
+  }
+
+  private isWaking(session: SessionRuntime): boolean {
+    return session.starting && !this.hub.processes.isRunning(session)
+  }
+
+  /**
+   * What the user has chosen and written for a question. `words`: what of it stood in the box. Should the
+   * question be gone by now, they are an instruction.
+   */
+  answerQuestions(
+    sessionId: string,
+    requestId: string,
+    answers: QuestionAnswers,
+    words?: string,
+  ): void {
+    const { registry, permissions, unsent, features } = this.hub
     const session = registry.get(sessionId)
     const asked = session?.pendingQuestionsFor(requestId) ?? []
+    if (words !== undefined && asked.length === 0) {
+      this.sendWhenFree(sessionId, words)
+      return
+    }
     const written = asked.find(each => !isPicked(each, answers[each.question] ?? ''))
-    permissions.answer(sessionId, requestId, answers)
+    const id = words === undefined ? undefined : unsent.idOf(sessionId, words)
+    permissions.answer(sessionId, requestId, answers, id === undefined ? undefined : [id])
     if (session && written) features.runs.noteWords(session, answers[written.question] ?? '')
   }
 
   /** Held notes that were written for the Autopilot. */
-  carry(sessionId: string, text: string, notes: string[]): boolean {
+  carry(sessionId: string, text: string, notes: string[], late?: boolean): boolean {
     const { registry, features } = this.hub
     const session = registry.get(sessionId)
     if (session && features.concierge.carries(session, text)) {
       features.concierge.carry(session, text, notes)
       return true
     }
-    return this.send(sessionId, text, { notes })
+    return this.send(sessionId, text, { notes, late })
   }
 
   /** Leaves the words in the conversation, where the user finds them again. */

@@ -50,6 +50,8 @@ export function newCard(record: SessionRecord): CardData {
     overlap: null,
     stopReason: null,
     pendingCount: record.pending.length,
+    goingCount: 0,
+    placed: record.worktreePath !== null,
     pendingPreview: pendingPreview(record.pending),
     groupId: record.groupId,
     groupName: null,

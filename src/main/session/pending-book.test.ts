@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { until } from '../../../test/wait'
 import { setLocale, t } from '../../shared/i18n'
 import type { SessionRecord } from '../../shared/session/record'
 import { PendingBook } from './pending-book'
@@ -19,6 +20,8 @@ async function holding(texts: string[], more: Partial<SessionRecord> = {}) {
     sent: [] as string[],
     carried: [] as string[],
     accepts: true,
+    /** A turn runs, or a start. */
+    coming: false,
     /** Runs what waits for the setup; null while there is none. */
     waiting: null as (() => void)[] | null,
     startFresh: async () => {},
@@ -27,8 +30,9 @@ async function holding(texts: string[], more: Partial<SessionRecord> = {}) {
   const book = new PendingBook(its.registry, {
     startFresh: () => world.startFresh(),
     resume: () => world.resume(),
-    send: (_, text) => {
-      if (world.accepts) world.sent.push(text)
+    isComing: () => world.coming,
+    send: (_, text, __, late) => {
+      if (world.accepts) world.sent.push(late ? `late: ${text}` : text)
       return world.accepts
     },
     carry: (_, text) => world.carried.push(text) > 0,
@@ -115,3 +119,57 @@ test('a session that is busy, starting or going away runs nothing', async () => 
   expect(await book.run('other')).toEqual({ ok: false, reason: t.session.notFound })
   expect(world.sent).toEqual([])
 })
+
+test('what the session can’t take yet goes by itself, a command alone, and nothing that was taken back', async () => {
+  const { session, world, book, held } = await holding([])
+  Object.assign(session.record, { state: 'running' })
+  world.coming = true
+  for (const text of ['One', 'Two', 'Not this', '/compact', 'Three']) {
+    await book.sendWhenFree(session, { text })
+  }
+  await book.add('s1', 'Held')
+  const shown = book.list('s1')
+  expect(shown.map(note => note.goes ?? false)).toEqual([true, true, true, true, true, false])
+  await book.remove('s1', shown[2]!.id)
+  book.lookAgain()
+  expect(world.sent).toEqual([])
+
+  const expected = ['late: 1. One\n\n2. Two', 'late: /compact', 'late: Three']
+  for (const [at] of expected.entries()) {
+    world.coming = false
+    book.lookAgain()
+    // The turn that they begin.
+    world.coming = true
+    await until(() => held().length === [3, 2, 1][at])
+    expect(world.sent).toEqual(expected.slice(0, at + 1))
+  }
+  expect(held()).toEqual(['Held'])
+  expect(book.goingOf(session)).toBe(0)
+})
+
+test.each(['limit', 'no process', 'refused'])(
+  'what it never came to take stays held: %s',
+  async why => {
+    const { session, driver, world, book, held } = await holding([])
+    Object.assign(session.record, { state: 'running' })
+    world.coming = true
+    await book.sendWhenFree(session, { text: 'Go on' })
+    if (why === 'limit')
+      session.snapshot.stop = {
+        ...session.snapshot.stop,
+        reason: { kind: 'limit', resetsAt: null } as never,
+      }
+    if (why === 'no process') driver.running = false
+    world.accepts = why !== 'refused'
+    world.coming = false
+    book.lookAgain()
+    await until(() => session.card.statusLine === t.session.pending.notSentLine)
+    // Nor later, when nobody thinks of it any more.
+    Object.assign(world, { accepts: true })
+    driver.running = true
+    book.lookAgain()
+    expect(world.sent).toEqual([])
+    expect(held()).toEqual(['Go on'])
+    expect(book.list('s1')[0]).not.toHaveProperty('goes')
+  },
+)

@@ -2,8 +2,6 @@ import { shorten } from '../../shared/long-text'
 import type { EventOf } from '../../shared/session/events'
 import type { PermissionDecision, QuestionAnswers } from '../../shared/session/permission'
 import { parseQuestions } from '../../shared/session/questions'
-import { isInTurn } from '../../shared/session/screen-rules'
-import { commandOf } from '../../shared/session/slash-commands'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
 import type { SessionTransitions } from './transitions'
@@ -54,20 +52,6 @@ export class PermissionBook {
       driver.respondPermission(requestId, decision),
     )
     this.release(session, requestId)
-  }
-
-  /**
-   * What the user writes while a turn waits for an answer is that answer, for all that was asked at
-   * once. False when nothing is asked, or the words are a command. `notes`: what they were made of.
-   */
-  answerInWords(session: SessionRuntime, words: string, notes?: string[]): boolean {
-    const asked = session.openQuestions
-    // Once its turn is over, nobody may listen to the answer any more.
-    if (!asked || !isInTurn(session.record) || !session.driver?.listening) return false
-    if (commandOf(words, session.slashCommands) !== null) return false
-    const answers = asked.questions.map(({ question }) => [question, words.trim()])
-    this.answer(session.record.id, asked.requestId, Object.fromEntries(answers), notes)
-    return true
   }
 
   answer(sessionId: string, requestId: string, answers: QuestionAnswers, notes?: string[]): void {

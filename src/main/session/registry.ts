@@ -31,6 +31,8 @@ export interface RegistryDeps {
   ledgerOf?(groupId: string): LedgerRow[]
   workBoardOf?(session: SessionRuntime): WorkBoardView | null
   memosOf?(session: SessionRuntime): MemoView[] | null
+  /** How many of the held notes go by themselves. */
+  goingOf?(session: SessionRuntime): number
   briefOf?(session: SessionRuntime): BriefMark | null
   /** When a session held by a usage limit goes on (epoch ms). */
   limitResumeOf?(session: SessionRuntime): number | null
@@ -158,6 +160,7 @@ export class SessionRegistry {
     const elapsed = Math.floor((now - Date.parse(record.updatedAt)) / MINUTE_MS)
     card.elapsedMin = Math.max(0, elapsed)
     card.createdAt = record.createdAt
+    card.placed = record.worktreePath !== null
     card.lastRespondedAt = record.lastRespondedAt
     card.groupId = groupId
     card.groupName = deps.groupNameOf(groupId)
@@ -185,6 +188,7 @@ export class SessionRegistry {
 
     const [held] = record.pending
     card.pendingCount = record.pending.length
+    card.goingCount = deps.goingOf?.(session) ?? 0
     card.concierge = record.concierge
     card.pendingPreview = held ? session.heldPreviewOf(held.text) : null
     // A session that never ran is known by what it will be told.

@@ -434,12 +434,6 @@ export class SessionRuntime {
     return this.pendingPermissions.size > 0
   }
 
-  /** The newest request that asks the user something. */
-  get openQuestions(): { requestId: string; questions: Question[] } | null {
-    const [requestId, questions] = [...this.pendingQuestions].at(-1) ?? []
-    return requestId !== undefined && questions ? { requestId, questions } : null
-  }
-
   pendingQuestionsFor(requestId: string): Question[] {
     return this.pendingQuestions.get(requestId) ?? []
   }

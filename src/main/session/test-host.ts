@@ -127,6 +127,7 @@ export async function openHost(stateDir: string, push: Push) {
 
   const pending = new PendingBook(registry, {
     ...{ startFresh, resume, send, carry: send },
+    isComing: () => false,
     setup: { isRunning: () => false, after: (_, then) => then() },
   })
   const handoffs = new HandoffBook(registry, {

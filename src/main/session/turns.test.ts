@@ -177,25 +177,15 @@ test('of two questions the newest shows, and each answer is taken once', () => {
   ])
 })
 
-test('what the user writes beside a question answers all of it; nothing else does', async () => {
+test('words of the box go with their answer, and are known to be taken', async () => {
   const { session, driver, report } = begin()
-  const questions = ['Where?', 'Who?'].flatMap(text => QUESTION(text).questions)
-  report.onEvent(request('q1', { questions }))
-  // Said by a letter, it moves nothing.
-  books.turns.write(session, 'The checks are red', echo('The checks are red'))
-  expect(session.card).toMatchObject({ state: 'waiting_permission', question: 'Where?' })
-  expect(books.permissions.answerInWords(session, '/compact now')).toBe(false)
-  expect(books.permissions.answerInWords(session, 'Here, all', ['n1'])).toBe(true)
+  report.onEvent(request('q1', QUESTION('Where?')))
+  books.permissions.answer('s1', 'q1', { 'Where?': 'Here, all' }, ['n1'])
   await session.said()
-  const answers = { 'Where?': 'Here, all', 'Who?': 'Here, all' }
-  expect(driver.decisions).toMatchObject([['q1', { updatedInput: { questions, answers } }]])
-  expect(session.card).toMatchObject({ state: 'running', question: null })
+  expect(driver.decisions).toMatchObject([
+    ['q1', { updatedInput: { answers: { 'Where?': 'Here, all' } } }],
+  ])
   expect(session.hasTaken('n1')).toBe(true)
-
-  // Nobody may listen to the answer any more: it has to be an instruction.
-  report.onEvent(request('q2', QUESTION('Which?')))
-  report.onEvent(result())
-  expect(books.permissions.answerInWords(session, 'This one')).toBe(false)
 })
 
 test('a new turn drops the open questions; a late answer settles the card only', () => {

@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import type { ClamshellStatus } from '../../shared/shell/clamshell'
 import { ClamshellGuard } from './clamshell'
-import { hasLid } from './has-lid'
 import { SleepGuard } from './sleep-guard'
 
 test('idle sleep is held off by one blocker, and by none after the end', () => {
@@ -42,9 +41,9 @@ describe('the closed lid', () => {
     failure = null
   })
 
-  const guard = (enabled = true, hasLid = true) =>
+  const guard = (enabled = true, isMac = true) =>
     new ClamshellGuard({
-      ...{ dir, enabled, hasLid },
+      ...{ dir, enabled, isMac },
       onStatus: status => statuses.push(status),
       sudoersPaths: [sudoers],
       now: () => now,
@@ -69,20 +68,12 @@ describe('the closed lid', () => {
     expect([told, marker()]).toEqual([['1', '1', '0'], false])
   })
 
-  test('a machine without a lid is left alone, and nothing is said of one', () => {
+  test('a machine that is no Mac is left alone, and nothing is missing on it', () => {
     rmSync(sudoers)
     const it = guard(true, false)
     it.set(true)
-    expect(it.status()).toBeNull()
+    expect(it.status()).toMatchObject({ enabled: true, ready: true })
     expect(told).toEqual([])
-  })
-
-  test('a Mac has a lid when it says how that stands, or nothing at all', () => {
-    const failed = () => {
-      throw timeout
-    }
-    const macBook = '+-o IOPMrootDomain  <class IOPMrootDomain>\n      "AppleClamshellState" = No\n'
-    expect([() => macBook, () => '\n', failed].map(hasLid)).toEqual([true, false, true])
   })
 
   test('follows the user’s switch at once', () => {
@@ -102,11 +93,11 @@ describe('the closed lid', () => {
     it.set(true)
     expect([told, statuses.map(({ ready }) => ready)]).toEqual([[], [false]])
     writeFileSync(sudoers, '')
-    expect(it.status()?.ready).toBe(true)
+    expect(it.status().ready).toBe(true)
     failure = new Error('a password is required')
     it.set(true)
     it.set(true)
-    expect([told, marker(), it.status()?.ready]).toEqual([['1'], false, false])
+    expect([told, marker(), it.status().ready]).toEqual([['1'], false, false])
     utimesSync(sudoers, 1, 1)
     failure = null
     it.set(true)

@@ -14,7 +14,7 @@ export interface SetupProbeDeps {
   /** Whether anybody is logged in to the user's own `claude`, read afresh. */
   loggedIn(): Promise<boolean>
   loginShell: Pick<LoginShell, 'seek'>
-  clamshell(): ClamshellStatus | null
+  clamshell(): ClamshellStatus
   accessibility(): boolean
   logPath: string
   home?: string

@@ -139,6 +139,8 @@ export class LetterBook {
     const { card, snapshot } = target
     const rests = card.state === 'waiting_input' || card.state === 'background'
     if (!rests || refusalOf(target) !== null || card.settingUp) return false
+    // What the person wrote goes first: letters may come at the end of every turn.
+    if (card.goingCount > 0) return false
     // Who has just taken a team over first reads what it leads.
     if (this.deps.mates.isManager(target) && snapshot.firstRequest === null) return false
     return this.deps.isRunning(target)

@@ -1,5 +1,5 @@
 import type { GrowingList } from '../../shared/growing-list'
-import type { ChatItem } from '../../shared/session/chat-item'
+import type { ChatItem, ChatItemOf } from '../../shared/session/chat-item'
 
 // What has to be known of all rows, though only a few are drawn. It is kept by part of the list: one
 // more row in a conversation of 100,000 has only the last part read again.
@@ -39,6 +39,15 @@ export function pinnedRows(items: GrowingList<ChatItem>): number[] {
     first += part.length
     return places
   })
+}
+
+/** The newest question that waits for an answer. */
+export function openQuestionIn(items: GrowingList<ChatItem>): ChatItemOf<'question'> | null {
+  for (const at of pinnedRows(items).reverse()) {
+    const item = items.at(at)
+    if (item?.kind === 'question') return item
+  }
+  return null
 }
 
 /** How many instructions stand before a place. */

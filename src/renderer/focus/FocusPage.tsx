@@ -93,7 +93,7 @@ function SessionHead({ card, page }: { card: CardData; page: SessionPage }) {
           <Icon name="down" size={10} />
         </button>
       )}
-      <PanelAt anchor="pill" card={card} onClosed={() => page.composer.current?.invite()} />
+      <PanelAt anchor="pill" card={card} />
       <span className="session-switches">
         {!card.teamRole && (
           <ConciergeSwitch

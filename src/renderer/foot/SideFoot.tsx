@@ -3,7 +3,6 @@ import { t } from '../../shared/i18n'
 import { ToolButton } from '../name-tag/ToolButton'
 import { useSetupAttention } from '../notices/use-setup-attention'
 import { useDispatch, useStore } from '../store/use-store'
-import { sessionsIn } from '../trash/find-session'
 import { FootAccount } from './FootAccount'
 import { FootNotices } from './FootNotices'
 
@@ -41,7 +40,7 @@ function SettingsTool() {
 }
 
 function TrashTool() {
-  const count = useStore(state => sessionsIn(state.trash?.items ?? []).length)
+  const count = useStore(state => state.trash?.items.length ?? 0)
   const dispatch = useDispatch()
   return (
     <ToolButton

@@ -65,7 +65,7 @@ export function InsideHead({ card, page, ...props }: Props) {
         <Tools card={card} page={page} moreActions={moreActions} more={more} />
       </div>
       {repoHead === null && facts}
-      <PanelAt anchor="pill" card={card} onClosed={() => page.composer.current?.invite()} />
+      <PanelAt anchor="pill" card={card} />
     </header>
   )
 }

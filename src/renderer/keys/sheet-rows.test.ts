@@ -12,7 +12,7 @@ test('the sheet lists what works on the screen behind it, and nothing twice', ()
       .join(' ')
   expect(keys('overview')).toBe(`${APP} openRow moveCursor openCursor moveFilter note:Esc`)
   expect(keys('focus')).toBe(
-    `${APP} tab:chat tab:analysis tab:changes tab:parallel tab:terminal moveStation interrupt focusComposer remove findInChat ${NOTES}`,
+    `${APP} tab:chat tab:analysis tab:changes tab:parallel tab:terminal moveStation interrupt focusComposer remove findInChat pickOption ${NOTES}`,
   )
   expect(keys('rooms')).toBe(`${APP} room:1 room:2 moveRow openPickedRow note:Esc`)
   expect(keys('rooms', ['switchRoom'])).toBe(`${APP} moveRow openPickedRow note:Esc`)

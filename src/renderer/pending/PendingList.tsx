@@ -6,27 +6,46 @@ import { Icon } from '../icons/Icon'
 interface PendingListProps {
   /** In the order in which they will be sent. */
   notes: PendingNote[]
-  onRemove(note: PendingNote): void
+  onRemove(id: string): void
 }
 
-/** The instructions that are held for a session, until they run or are taken back. */
+/** The instructions that wait for a session, until they go, are run or are taken back. */
 export function PendingList({ notes, onRemove }: PendingListProps) {
-  if (notes.length === 0) return null
+  const held = notes.filter(note => !note.goes)
+  const going = notes.filter(note => note.goes)
+  return (
+    <>
+      {held.length > 0 && (
+        <Notes kind="held" title={t.pending.count(held.length)} {...{ notes: held, onRemove }} />
+      )}
+      {going.length > 0 && (
+        <Notes kind="going" title={t.pending.going} {...{ notes: going, onRemove }} />
+      )}
+    </>
+  )
+}
+
+function Notes({
+  kind,
+  title,
+  notes,
+  onRemove,
+}: PendingListProps & { kind: 'held' | 'going'; title: string }) {
   return (
     <section className="pending-list">
-      <h2 className="tone-pending">{t.pending.count(notes.length)}</h2>
-      <ol data-pending="list">
-        {notes.map((note, index) => (
-          <li key={note.id} data-pending="item">
+      <h2 className={kind === 'held' ? 'tone-pending' : undefined}>{title}</h2>
+      <ol data-pending={kind === 'held' ? 'list' : 'going'}>
+        {notes.map(({ id, text }, index) => (
+          <li key={id} data-pending="item">
             <span className="figures muted">{index + 1}</span>
-            <span className="two-lines">{note.text}</span>
+            <span className="two-lines">{text}</span>
             <button
               type="button"
               className="btn quiet icon small"
               data-pending="remove"
               title={t.pending.withdraw}
               aria-label={t.pending.withdraw}
-              onClick={() => onRemove(note)}
+              onClick={() => onRemove(id)}
             >
               <Icon name="close" size={12} />
             </button>

@@ -3,7 +3,6 @@ import { t } from '../../shared/i18n'
 import { placeOf, rowTitle, toInsideRows } from '../../shared/rooms/session-room'
 import type { CardData } from '../../shared/session/card'
 import { useNavigation } from '../navigation/use-navigation'
-import { useSteadyRows } from '../store/use-held-order'
 import { useStore } from '../store/use-store'
 import { SideItem } from './SideItem'
 import { useRowKeys } from './use-row-keys'
@@ -15,8 +14,7 @@ export function InsideSide() {
   const openedId = useStore(state => state.openedId)
   const { open, peek } = useNavigation()
   const list = useRef<HTMLFieldSetElement>(null)
-  const sorted = useMemo(() => toInsideRows(cards ?? []), [cards])
-  const rows = useSteadyRows(list, sorted, ({ card }) => card.sessionId)
+  const rows = useMemo(() => toInsideRows(cards ?? []), [cards])
   useRowKeys({
     list,
     selector: '[data-row="session"]',

@@ -37,7 +37,7 @@ export function TeamSide() {
 
   return (
     <fieldset className="side-list" ref={list} aria-label={t.nextTeam.listLabel}>
-      {rows.map(({ team, repo, name }) => {
+      {rows.map(({ team, repo }) => {
         const head = headOf(team)
         return (
           <SideItem
@@ -45,16 +45,7 @@ export function TeamSide() {
             row="team"
             sessionId={head}
             mark={teamMark(team)}
-            label={
-              <>
-                <RepoName repo={repo} />
-                {name !== null && (
-                  <span className="clip muted team-name" title={name}>
-                    {name}
-                  </span>
-                )}
-              </>
-            }
+            label={<RepoName repo={repo} />}
             on={team.groupId === shownGroup}
             opened={team.groupId === openedGroup}
             onClick={() => open(head)}

@@ -36,7 +36,7 @@ describe('the list of sessions', () => {
     await show({ sessionId: 'a', state: 'running' }, { sessionId: 'b', state: 'running' })
     await row('b').focus()
     await press('Tab', 'Enter')
-    await page.locator('[data-remove="run"]:not([aria-disabled])').waitFor()
+    await page.locator('[data-modal="remove"]').waitFor()
     await list(
       { sessionId: 'a', state: 'running' },
       { sessionId: 'b', ...asks, question: 'Which?' },
@@ -93,15 +93,16 @@ describe('the list of sessions', () => {
       await painted()
       expect(await shown()).toBe('a')
     }
-    await page.click('[data-composer] textarea')
+    await page.fill('[data-composer] textarea', 'Half a thought')
     await stays()
-    await page.evaluate(() => (document.activeElement as HTMLElement).blur())
     await press('Meta+/')
     await page.locator('[data-modal]').waitFor()
     await stays()
     await press('Escape')
     await page.locator('[data-modal]').waitFor({ state: 'detached' })
     await stays('Control+ArrowDown')
+    // An empty box has no use for them.
+    await page.fill('[data-composer] textarea', '')
     await press('ArrowDown')
     await page.locator('.side [data-session-id="b"][aria-current]').waitFor()
   })

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
 import { matchBinding } from '../../shared/keymap'
 import { isTaken } from '../keys/is-taken'
-import { hasOwnKeys, LENT } from '../keys/own-keys'
+import { keepsKey } from '../keys/own-keys'
 import { useGetState } from '../store/use-store'
 import { PassingBy } from './passing-by'
 import { type RowWalk, stepRows } from './row-walk'
@@ -60,7 +60,7 @@ export function useRowKeys({ list, selector, layer, onOpen, onPeek }: RowKeys) {
       const command = matchBinding(event, layer)?.command
       if (command !== 'moveRow' && command !== 'openPickedRow') return
       const target = event.target instanceof Element ? event.target : document.body
-      if (hasOwnKeys(target) && !target.matches(LENT)) return
+      if (keepsKey(event)) return
       const rows = [...(list.current?.querySelectorAll<HTMLElement>(selector) ?? [])]
       if (command === 'openPickedRow') return openPicked(rows, target)
       if (rows.length === 0) return

@@ -1,11 +1,13 @@
 import './speech.css'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useState, useSyncExternalStore } from 'react'
 import { drivingText } from '../../shared/concierge/run'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
-import { isAsked, isAutopilotDriven } from '../../shared/session/card-rules'
+import { isAutopilotDriven } from '../../shared/session/card-rules'
+import type { ComposerCommand } from '../../shared/session/slash-commands'
 import type { ChatLook } from '../chat/chat-pane-props'
 import { Composer } from '../chat/composer/Composer'
+import { answers, type Draft } from '../chat/composer/draft'
 import { Spinner } from '../motion/marks'
 import { PanelAt } from './model/PanelAt'
 import type { SessionActions } from './session-actions'
@@ -41,23 +43,21 @@ export function Speech({ card, page, look, children }: SpeechProps) {
       {pendingOn && (
         <p className="note">{isPending ? held.pendingRunHint : held.pendingHoldHint}</p>
       )}
-      {controls.answers && (
-        <p className="note" data-answers="">
-          {t.chat.answersQuestion}
-        </p>
+      {controls.question !== null && (
+        <WhereTo draft={controls.draft} question={controls.question} commands={commands} />
       )}
       <div className="session-speech">
-        <PanelAt anchor="composer" card={card} onClosed={() => composer.current?.invite()} />
+        <PanelAt anchor="composer" card={card} />
         <Composer
           key={card.sessionId}
           ref={composer}
           draft={controls.draft}
           onSend={controls.handleSend}
           onShell={controls.runShell}
-          waits={controls.waits}
-          asked={isAsked(card)}
-          answers={controls.answers}
-          placeholder={controls.answers ? t.chat.answerPlaceholder : undefined}
+          shellWaits={card.placed ? null : t.chat.startWaits}
+          question={controls.question}
+          onAnswer={controls.answer}
+          placeholder={controls.question === null ? undefined : t.chat.answerPlaceholder}
           commands={commands}
           attach={controls.attachApi}
           pending={pendingOn}
@@ -67,6 +67,24 @@ export function Speech({ card, page, look, children }: SpeechProps) {
       </div>
       {children}
     </>
+  )
+}
+
+interface WhereToProps {
+  draft: Draft
+  question: string
+  commands: ComposerCommand[]
+}
+
+/** Beside a question, the words of the box may be its answer or the next instruction. */
+function WhereTo({ draft, question, commands }: WhereToProps) {
+  const isAnswer = useSyncExternalStore(draft.subscribe, () =>
+    answers(draft.get(), question, commands),
+  )
+  return (
+    <p className="note" data-where-to={isAnswer ? 'question' : 'instruction'}>
+      {isAnswer ? t.chat.answersQuestion : t.chat.besideQuestion}
+    </p>
   )
 }
 

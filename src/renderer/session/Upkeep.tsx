@@ -10,14 +10,17 @@ export function Upkeep() {
   const card = useShownCard()
   const peeking = useStore(isPeeking)
   useSeenWhileVisible(peeking ? null : card)
-  useHeldNotes(card?.sessionId ?? null, card?.pendingCount ?? 0)
+  useHeldNotes(card?.sessionId ?? null, card ? `${card.pendingCount} ${card.goingCount}` : '')
   return null
 }
 
 /** The main process changes held notes by itself too, as a handoff does. */
-function useHeldNotes(id: string | null, onCard: number): void {
+function useHeldNotes(id: string | null, onCard: string): void {
   const dispatch = useDispatch()
-  const here = useStore(state => (id && state.sessions[id]?.pending?.length) ?? null)
+  const here = useStore(state => {
+    const notes = id ? state.sessions[id]?.pending : null
+    return notes ? `${notes.length} ${notes.filter(note => note.goes).length}` : null
+  })
   useEffect(() => {
     // Before they were read for the first time, that reading is on its way.
     if (id === null || here === null || here === onCard) return

@@ -42,9 +42,11 @@ export function YourTurn({ card, page, look }: YourTurnProps) {
     letGo()
     readAt(memory, at, items.length)
     controls.selectTab('chat')
-    // In another tab there is none yet, and the first one takes the hands as it comes.
-    const row = document.querySelector(rowOf(item.id))
-    if (row) focusQuestion(row)
+    // In another tab there is none yet.
+    requestAnimationFrame(() => {
+      const row = document.querySelector(rowOf(item.id))
+      if (row) focusQuestion(row)
+    })
   }
   return (
     <button

@@ -24,7 +24,7 @@ export class Drafts {
     let saved = draft.get()
     const kept = await window.quorl.getUnsent(sessionId).catch(() => null)
     if (kept) {
-      draft.change(now => reopened(now, kept))
+      draft.changeUnasked(now => reopened(now, kept))
       void showImages(draft, kept)
     }
     const save = () => {

@@ -60,8 +60,8 @@ function sessionActions(id: string, dispatch: Dispatch) {
 
     respondPermission: (requestId: string, decision: PermissionDecision) =>
       api.respondPermission(id, requestId, decision),
-    answerQuestions: (requestId: string, answers: QuestionAnswers) =>
-      api.answerQuestions(id, requestId, answers),
+    answerQuestions: (requestId: string, answers: QuestionAnswers, ...words: [string?]) =>
+      api.answerQuestions(id, requestId, answers, ...words),
     answerMailSend: (read: MailDraftCard, send: boolean) => api.answerMailSend(id, read, send),
 
     stopBackgroundTask: (taskId: string) => api.stopBackgroundTask(id, taskId),
@@ -82,11 +82,8 @@ function sessionActions(id: string, dispatch: Dispatch) {
     async addPending(text: string): Promise<void> {
       dispatch({ type: 'pending', id, notes: await api.addPending(id, text) })
     },
-    /** Whether it was still held. */
-    async removePending(noteId: string): Promise<boolean> {
-      const notes = await api.removePending(id, noteId)
-      if (notes) dispatch({ type: 'pending', id, notes })
-      return notes !== null
+    async removePending(noteId: string): Promise<void> {
+      dispatch({ type: 'pending', id, notes: await api.removePending(id, noteId) })
     },
     runPending: () => runPendingFor(id, dispatch),
     startHandoff: (text: string) => api.startHandoff(id, text),

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { type Command, keyPlace, matchBinding } from '../../shared/keymap'
 import { isTaken } from '../keys/is-taken'
+import { keepsKey } from '../keys/own-keys'
 import { layerOf } from '../navigation/layer'
 import { useGetState } from '../store/use-store'
 
@@ -16,7 +17,8 @@ export function useSessionKeys(
     const binding = matchBinding(event, layerOf(getState()))
     const run = binding?.owner === 'window' ? commands[binding.command] : undefined
     if (!binding || !run) return
-    // ⌘⌫ would also delete the line it is pressed in.
+    // In a text it deletes the line up to the caret.
+    if (binding.command === 'remove' && keepsKey(event)) return
     event.preventDefault()
     run(keyPlace(binding, event))
   })

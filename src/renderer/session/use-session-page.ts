@@ -1,18 +1,17 @@
-import { type RefObject, useEffect, useRef } from 'react'
+import { useRef } from 'react'
 import { messageOf, refuse } from '../../shared/result'
-import type { CardData, PendingNote } from '../../shared/session/card'
-import { isAsked } from '../../shared/session/card-rules'
+import type { CardData } from '../../shared/session/card'
 import { hasComposer, isInTurn, shownActivity } from '../../shared/session/screen-rules'
-import { stepTab, TABS, type TabKey } from '../../shared/session/tabs'
+import { stepTab, TABS } from '../../shared/session/tabs'
 import type { ComposerHandle } from '../chat/composer/Composer'
-import { focusQuestion } from '../chat/rows/focus-question'
-import { handsFree, letGo } from '../keys/hands-free'
+import { useReadingKeys } from '../chat/reading-keys'
+import { letGo } from '../keys/hands-free'
 import { useStalled } from '../motion/use-elapsed'
-import { isPeeking } from '../store/shown-card'
-import { useDispatch, useStore } from '../store/use-store'
+import { useDispatch } from '../store/use-store'
 import { useWorkBoard } from '../team/use-work-board'
 import { useToast } from '../toast/Toasts'
 import { useConversation } from './conversation'
+import { useCaret } from './use-caret'
 import { useSessionView } from './use-focused'
 import { usePageDrop } from './use-page-drop'
 import { useSessionControls } from './use-session-controls'
@@ -24,9 +23,9 @@ export type SessionPage = ReturnType<typeof useSessionPage>
 /** What the page of a session does besides drawing. Both layouts call it once and draw the rest. */
 export function useSessionPage(card: CardData) {
   const id = card.sessionId
-  const controls = useSessionControls(card)
-  const { actions, isPending, selectTab, tab } = controls
   const { items, activity: told } = useConversation(id)
+  const controls = useSessionControls(card, items)
+  const { actions, isPending, selectTab, tab } = controls
   const eventCount = useSessionView(id, view => view.events.length)
   const activity = shownActivity(card, told)
   const stalled = useStalled(id, activity, eventCount)
@@ -35,36 +34,29 @@ export function useSessionPage(card: CardData) {
   const composer = useRef<ComposerHandle>(null)
   /** Of what asks before the session is removed. */
   const remove = useRef<{ ask(): void }>(null)
-  useHands(card, tab, composer)
+  useCaret(card, tab, composer)
+  useReadingKeys()
 
   const { dropping, handlers } = usePageDrop(hasComposer(card), files =>
     composer.current?.attachFiles(files),
   )
 
-  /** Whoever stops a turn has something to say. */
-  const interrupt = () => {
-    actions.interrupt()
-    composer.current?.invite()
-  }
   const cancel = () => {
     letGo()
-    interrupt()
+    actions.interrupt()
   }
   const restart = async () => {
     const result = await actions.restartWithAccount().catch(error => refuse(messageOf(error)))
     if (!result.ok) notify('error', result.reason)
-    composer.current?.invite()
   }
-  const withdraw = (note: PendingNote) => {
+  const withdraw = (noteId: string) => {
     // Its button goes with it, and most notes are taken back to be written anew.
     letGo()
-    controls.withdraw(note)
-    composer.current?.invite()
+    controls.withdraw(noteId)
   }
   const hold = (on: boolean) => {
     controls.togglePending(on)
     if (on) composer.current?.focus()
-    else composer.current?.invite()
   }
   const board = useWorkBoard(card)
   const dispatch = useDispatch()
@@ -82,7 +74,7 @@ export function useSessionPage(card: CardData) {
       if (!isPending) selectTab(stepTab(tab, place === 0 ? -1 : 1))
     },
     interrupt() {
-      if (isInTurn(card)) interrupt()
+      if (isInTurn(card)) actions.interrupt()
     },
     focusComposer: write,
     remove: () => remove.current?.ask(),
@@ -109,41 +101,4 @@ export function useSessionPage(card: CardData) {
     /** For the outermost element of the page. */
     dropHandlers: handlers,
   }
-}
-
-/** In the left column of the new layout, of the session on the screen. */
-const ROW = ':is([data-row="session"], [data-row="team"])[aria-current]'
-
-/** Who gets the hands while the user has them nowhere else. */
-function useHands(card: CardData, tab: TabKey, composer: RefObject<ComposerHandle | null>): void {
-  const { sessionId: id } = card
-  const nextUi = useStore(state => state.nextUi)
-  // In the new layout the arrows walk to the next session. They don't out of a box that has the hands.
-  const reads = nextUi && card.state !== 'pending' && card.firstRequest !== null
-  const speaks = hasComposer(card)
-  const peeking = useStore(isPeeking)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each session
-  useEffect(() => {
-    if (!speaks) return
-    if (!reads) composer.current?.invite()
-    // Elsewhere the other arrows have something to do.
-    else if (!peeking && tab === 'chat' && (handsFree() || document.activeElement?.matches(ROW))) {
-      composer.current?.lend()
-    }
-  }, [id, speaks, peeking])
-
-  const beside = useSessionView(id, view => view.subOpen || view.briefOpen !== null)
-  const before = useRef({ id, beside })
-  useEffect(() => {
-    const closed = before.current.id === id && before.current.beside && !beside
-    before.current = { id, beside }
-    // What was written beside the conversation goes on in it.
-    if (closed) composer.current?.invite()
-  }, [id, beside, composer])
-
-  const asked = isAsked(card)
-  useEffect(() => {
-    // Its card may have been drawn while the hands were still in the composer.
-    if (asked && handsFree()) focusQuestion()
-  }, [asked])
 }

@@ -8,8 +8,7 @@ import type { AppState } from './app-state'
 interface ApplicationState {
   cheatsheet: boolean
   updateStatus: UpdateStatus | null
-  /** Null without a lid; undefined until it is known. */
-  clamshell: ClamshellStatus | null | undefined
+  clamshell: ClamshellStatus | null
   setup: SetupStatus | null
   listGap: ListGap | null
   accounts: AccountView[]
@@ -24,7 +23,7 @@ interface ApplicationState {
 export const noApplication: ApplicationState = {
   cheatsheet: false,
   updateStatus: null,
-  clamshell: undefined,
+  clamshell: null,
   setup: null,
   listGap: null,
   accounts: [],
@@ -40,7 +39,7 @@ export const applicationChanges = {
     return { ...state, updateStatus: status }
   },
 
-  clamshell(state: AppState, { status }: { status: ClamshellStatus | null }): AppState {
+  clamshell(state: AppState, { status }: { status: ClamshellStatus }): AppState {
     return { ...state, clamshell: status }
   },
 

@@ -15,9 +15,8 @@ export function findSession(rows: TrashSnapshot['items'], id: string): FoundSess
   return null
 }
 
-/** A group counts by its members. */
-export function sessionsIn(rows: TrashSnapshot['items']): TrashItem[] {
-  return rows.flatMap(row => (isTrashBundle(row) ? row.members : row))
+export function countSessions(rows: TrashSnapshot['items']): number {
+  return rows.reduce((sum, row) => sum + (isTrashBundle(row) ? row.members.length : 1), 0)
 }
 
 /** A session that nobody named is known by what it was asked. */

@@ -11,7 +11,6 @@ import {
   isBurning,
   isLimitHeld,
   isLive,
-  isUntold,
   isWaiting,
 } from '../session/card-rules'
 import { sessionHeading } from '../session/heading'
@@ -65,7 +64,7 @@ export function placeOf(card: CardData): RowPlace {
   }
   if (hasStopped(card)) return { section: 'rest', mark: mark('err') }
   if (isCiWaiting(card)) return { section: 'rest', mark: { ...mark('wait'), ci: true } }
-  if (card.state === 'pending' || card.ciHold || isAutopilotDriven(card) || isUntold(card)) {
+  if (card.state === 'pending' || card.ciHold || isAutopilotDriven(card)) {
     return { section: 'rest', mark: mark('wait') }
   }
   return { section: 'rest', mark: mark('done') }
@@ -142,7 +141,6 @@ function workLine(card: CardData): string {
   if (aside === 'ci' && ci) return t.nextSessions.line.ciWaiting(ci.pr)
   if (aside) return t.overview.aside[aside]
   if (autopilot && state === 'waiting_input') return runPhaseText(autopilot.phase)
-  if (isUntold(card)) return t.overview.untold
   if (doneNote && state !== 'running' && state !== 'starting') return doneNote
   return t.overview.state[state]
 }

@@ -54,19 +54,14 @@ export interface TeamSideRow {
   team: RoomTeam
   /** The short name. */
   repo: string
-  /** Of the team, where another row has the same repository. */
-  name: string | null
 }
 
 /** In the user's own order (`order`: ids of groups), and the others behind it by repository. */
 export function teamSideRows(teams: RoomTeam[], order: string[] = []): TeamSideRow[] {
-  const rank = ({ team }: Pick<TeamSideRow, 'team'>) =>
+  const rank = ({ team }: TeamSideRow) =>
     order.includes(team.groupId) ? order.indexOf(team.groupId) : order.length
-  const repos = teams.map(team => repoName(team.repo))
-  const isAlone = (repo: string) => repos.indexOf(repo) === repos.lastIndexOf(repo)
   return teams
-    .map((team, at) => ({ team, repo: repos[at] ?? '' }))
-    .map(row => ({ ...row, name: isAlone(row.repo) ? null : row.team.name }))
+    .map(team => ({ team, repo: repoName(team.repo) }))
     .sort(
       (a, b) =>
         rank(a) - rank(b) ||

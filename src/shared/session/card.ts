@@ -25,6 +25,8 @@ export interface PendingNote {
   id: string
   text: string
   createdAt: string
+  /** It goes by itself, as soon as the session can take it. Never stored. */
+  goes?: true
 }
 
 export interface ContextFill {
@@ -61,6 +63,8 @@ export interface CardData {
   createdAt: string
   lastRespondedAt: string | null
   pendingCount: number
+  /** How many of them go by themselves. */
+  goingCount: number
   pendingPreview: string | null
   groupId: string | null
   groupName: string | null
@@ -122,7 +126,9 @@ export interface CardData {
   formatting: boolean
   summarizing: boolean
 
-  // The setup of the worktree
+  // The worktree
+  /** It is there, perhaps not set up yet. */
+  placed: boolean
   settingUp: boolean
   setupProgress: RepoSetupProgress | null
 

@@ -1,27 +1,25 @@
 import { expect, test } from 'vitest'
 import { makeCard } from '../../../test/window/cards'
 import type { CardData } from './card'
-import { answersQuestion, hasComposer, sendWaits, shownActivity } from './screen-rules'
+import { answersQuestion, hasComposer, shownActivity } from './screen-rules'
 import type { Activity } from './snapshot'
 import { type TabKey, tabMarkOf } from './tabs'
 
 const ASKED = { awaitingPermission: true } as const
 
-test.each<[Partial<CardData>, boolean, boolean]>([
-  [{}, true, false],
-  [{ state: 'running' }, true, true],
-  [{ state: 'running', ...ASKED }, true, false],
-  [{ state: 'starting' }, true, true],
-  [{ settingUp: true }, true, true],
-  [{ routing: true }, true, true],
-  [{ state: 'dormant' }, true, false],
-  [{ state: 'exited' }, false, false],
-  [{ preparing: true }, false, false],
-  [{ handingOff: true }, false, false],
-])('%j: has a composer %s, in which words wait: %s', (card, has, busy) => {
+test.each<[Partial<CardData>, boolean]>([
+  [{}, true],
+  [{ state: 'running' }, true],
+  [{ state: 'running', ...ASKED }, true],
+  [{ state: 'starting' }, true],
+  [{ settingUp: true }, true],
+  [{ routing: true }, true],
+  [{ state: 'dormant' }, true],
+  [{ state: 'exited' }, false],
+  [{ preparing: true }, false],
+  [{ handingOff: true }, false],
+])('%j: has a composer: %s', (card, has) => {
   expect(hasComposer(makeCard(card))).toBe(has)
-  expect(sendWaits(makeCard(card), false) !== null).toBe(busy)
-  expect(sendWaits(makeCard(card), true)).toBe(null)
 })
 
 test('words answer the question of an open turn, unless they are held', () => {

@@ -1,4 +1,3 @@
-import { t } from '../i18n'
 import { backgroundActivity } from './activity'
 import type { CardData } from './card'
 import type { Activity } from './snapshot'
@@ -13,16 +12,9 @@ export function isInTurn({ state }: Pick<CardData, 'state'>): boolean {
   return state === 'running' || state === 'waiting_permission'
 }
 
-/** What is written answers a question. What is held goes to nobody. */
+/** What is written can answer a question. What is held goes to nobody. */
 export function answersQuestion(card: CardData, holds: boolean): boolean {
   return card.awaitingPermission && isInTurn(card) && !holds
-}
-
-/** Why nothing can be sent; null when it can. Notes can be held at any time, and questions answered. */
-export function sendWaits(card: CardData, holds: boolean): string | null {
-  if (holds || answersQuestion(card, holds)) return null
-  if (card.state === 'starting' || card.settingUp) return t.chat.startWaits
-  return card.state === 'running' || card.routing ? t.chat.sendWaits : null
 }
 
 /** The events alone don't tell of a start, or of what runs without a turn. */

@@ -1,4 +1,4 @@
-/** Whether a closed lid leaves running sessions at work. A machine without a lid has none of it. */
+/** Whether a closed lid leaves running sessions at work. */
 export interface ClamshellStatus {
   enabled: boolean
   ready: boolean

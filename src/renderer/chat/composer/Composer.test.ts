@@ -4,7 +4,7 @@ import { openGallery } from '../../../../test/window/run/for-tests'
 import { inputMethod } from '../../../../test/window/run/input-method'
 
 const gallery = openGallery()
-const { press, calls, hold, settle, change } = gallery
+const { press, calls, hold, settle } = gallery
 let page: Page
 
 async function show(scene: string) {
@@ -117,55 +117,44 @@ test('a pasted picture is kept as PNG, or as it is when it can’t be drawn', as
   expect(await calls('send')).toEqual([['shown', '`/s/1.png`\n`/s/1.png`']])
 })
 
-test('a picture that is still being copied goes with no later message', async () => {
+test('a message waits for the picture that was pasted last, and takes no later words along', async () => {
   await show('session/idle')
   await hold('writeAttachmentCopy')
   await paste('image/jpeg')
   await expect.poll(() => calls('writeAttachmentCopy')).toHaveLength(1)
-  await box().fill('Go')
-  await press('Meta+Enter')
+  await box().focus()
+  await page.keyboard.type('Go')
+  await press('Meta+Enter', 'Meta+Enter')
+  await page.keyboard.type('On')
+  expect(await calls('send')).toEqual([])
   await settle('/s/1.png')
-  await box().fill('On')
+  await expect.poll(() => calls('send')).toEqual([['shown', 'Go\n\n`/s/1.png`']])
+  expect(await box().inputValue()).toBe('On')
   await press('Meta+Enter')
-  expect(await calls('send')).toEqual([
-    ['shown', 'Go'],
-    ['shown', 'On'],
-  ])
+  expect(await calls('send')).toHaveLength(2)
 })
 
 const focused = () => page.evaluate(() => document.activeElement?.tagName)
-const isSendable = () => page.locator('[data-send]').isEnabled()
 
-test('the box stays open during a turn; only the sending waits, and says why', async () => {
+test('a pasted text never opens the shell', async () => {
   await show('session/idle')
   await box().focus()
-  await page.keyboard.type('Then ')
-  const { compose, finish } = await inputMethod(page)
-  await compose('にほ')
-  await change({ state: 'running' })
-  await expect.poll(isSendable).toBe(false)
-  await finish('日本')
-  await press('Meta+Enter')
-  await page.locator('[data-toast="info"]').getByText('once the response is finished').waitFor()
-  expect([await box().inputValue(), await focused()]).toEqual(['Then 日本', 'TEXTAREA'])
-  await change({ state: 'waiting_input' })
-  await expect.poll(isSendable).toBe(true)
-  await page.keyboard.type('!')
-  await press('Meta+Enter')
-  expect(await calls('send')).toEqual([['shown', 'Then 日本!']])
-})
-
-test('an answer is written in the box too; commands wait for it, and say so', async () => {
-  await show('session/question')
-  await page.locator('[data-answers]').waitFor()
-  await box().focus()
-  await page.keyboard.type('/compact ')
-  await press('Meta+Enter')
-  await page.getByText('once the question is answered').last().waitFor()
-  expect(await calls('send')).toEqual([])
-  await box().fill('/srv/prices, beside the others')
-  await press('Meta+Enter')
-  expect(await calls('send')).toEqual([['shown', '/srv/prices, beside the others']])
+  await page.evaluate(() => document.execCommand('insertText', false, '!'))
+  expect(await frame()).toBe('shell')
+  await press('Backspace')
+  await box().evaluate(field => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', '!rm -r build\nmake')
+    field.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData }))
+    // What the browser does then.
+    const area = field as HTMLTextAreaElement
+    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!.set!.call(
+      area,
+      '!rm -r build\nmake',
+    )
+    area.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertFromPaste' }))
+  })
+  expect([await frame(), await box().inputValue()]).toEqual(['', '!rm -r build\nmake'])
 })
 
 test('one ⌘Z takes back a stretch, also what was picked, and nothing that was sent', async () => {

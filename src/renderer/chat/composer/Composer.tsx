@@ -11,6 +11,7 @@ import {
 } from 'react'
 import { foldAttachments } from '../../../shared/attachments'
 import { t } from '../../../shared/i18n'
+import { interceptedCommand } from '../../../shared/session/command-args'
 import type { AppliedSettings } from '../../../shared/session/models'
 import {
   type ComposerCommand,
@@ -27,18 +28,20 @@ import { useToast } from '../../toast/Toasts'
 import { Attachments } from '../attachments/Attachments'
 import type { AttachApi } from '../attachments/attach-api'
 import type { ChatLook } from '../chat-pane-props'
+import { focusQuestion } from '../rows/focus-question'
 import { CommandChips, ShellChip } from './Chips'
 import { ArgMenu, optionId, SlashMenu } from './ComposerMenu'
 import { composerKey } from './composer-key'
 import {
+  answers,
   argOwner,
   type Draft,
   type DraftState,
   enteredShell,
+  isBlank,
   openMenu,
   pickedCommand,
   pickedValue,
-  sendBlock,
   sent,
   typed,
 } from './draft'
@@ -48,6 +51,8 @@ import { useCurrentValue } from './use-current-value'
 
 export interface ComposerHandle extends BoxFocus {
   attachFiles(files: File[]): void
+  /** Nothing but blanks is written. */
+  isEmpty(): boolean
 }
 
 export interface ComposerProps {
@@ -57,10 +62,12 @@ export interface ComposerProps {
   onShell?(command: string): void
   /** Why nothing can be sent now, though the box stays open. */
   waits?: string | null
-  /** The user is asked something: the hands belong there, though the box is open. */
-  asked?: boolean
-  /** What is written answers a question. */
-  answers?: boolean
+  /** The same for a command of the shell. */
+  shellWaits?: string | null
+  /** The question that is open. What is begun from now on belongs to its answer. */
+  question?: string | null
+  /** Sends all that was given for that question. What was written here may be nothing. */
+  onAnswer?(text: string): void
   commands: ComposerCommand[]
   placeholder?: string
   /** Without it nothing can be attached. */
@@ -80,8 +87,9 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     onSend,
     onShell,
     waits = null,
-    asked = false,
-    answers = false,
+    shellWaits = null,
+    question = null,
+    onAnswer,
     commands,
     attach,
     pending = false,
@@ -94,6 +102,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const menuId = useId()
   const field = useRef<HTMLTextAreaElement>(null)
   const composedFrom = useRef('')
+  /** It was sent, and waits for a picture. */
+  const leaving = useRef(false)
 
   const { text, chips, attached } = state
   const shellAllowed = !!onShell && !pending && chips.length === 0 && attached.length === 0
@@ -101,7 +111,9 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const files = useAttaching({ draft, attach, shell })
   const message = composeMessage(chips, text)
   const hasContent = message !== '' || attached.length > 0
-  const block = sendBlock(shell ? null : message, { waits, answers, commands })
+  const isAnswer = !shell && onAnswer !== undefined && answers(state, question, commands)
+  // The window itself answers some commands.
+  const block = shell ? shellWaits : interceptedCommand(message) ? null : waits
 
   const menu = shell ? null : openMenu(state, commands)
   const active = Math.min(state.active, (menu?.rows.length ?? 0) - 1)
@@ -122,23 +134,44 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     draft.change(now => ({ ...now, caret: caretTo, caretTo: null }))
   }, [caretTo, draft])
 
-  const hands = useBoxFocus(field, asked)
-  useImperativeHandle(ref, () => ({ ...hands, attachFiles: files.take }))
+  useLayoutEffect(() => {
+    draft.question = question
+  }, [draft, question])
+
+  const hands = useBoxFocus(field)
+  useImperativeHandle(ref, () => ({
+    ...hands,
+    attachFiles: files.take,
+    isEmpty: () => draft.get().text.trim() === '',
+  }))
+
+  /** `then`: what stood in the box when it was sent. What was written since stays there. */
+  const sendNow = (then: DraftState) => {
+    const inBox = document.activeElement === field.current
+    const now = draft.get()
+    const rest = now.text.startsWith(then.text) ? now.text.slice(then.text.length) : ''
+    const words = rest === '' ? now.text : then.text
+    const paths = now.attached.map(({ path }) => path)
+    const whole = shell ? words.trim() : foldAttachments(composeMessage(now.chips, words), paths)
+    if (shell) onShell?.(whole)
+    else if (isAnswer) onAnswer(whole)
+    else onSend(whole)
+    if (isBlank(now)) return
+    files.release()
+    draft.change(before => ({ ...sent(before), text: rest, caretTo: inBox ? rest.length : null }))
+  }
 
   const send = () => {
-    if (!hasContent) return
+    const stored = files.stored()
+    if (!hasContent && !isAnswer && !stored) return
     if (block !== null) return notify('info', block)
-    const inBox = document.activeElement === field.current
-    if (shell) onShell?.(text.trim())
-    else
-      onSend(
-        foldAttachments(
-          message,
-          attached.map(({ path }) => path),
-        ),
-      )
-    files.release()
-    draft.change(now => ({ ...sent(now), caretTo: inBox ? 0 : null }))
+    if (!stored) return sendNow(state)
+    if (leaving.current) return
+    leaving.current = true
+    void stored.then(isWhole => {
+      leaving.current = false
+      if (isWhole) sendNow(state)
+    })
   }
 
   const pickCommand = (command: ComposerCommand) => {
@@ -151,6 +184,13 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (isComposing(event.nativeEvent)) return
+    if (event.key === 'Tab' && event.shiftKey && question !== null) {
+      const card = focusQuestion()
+      card?.scrollIntoView({ block: 'nearest' })
+      if (card) return event.preventDefault()
+    }
+    // Pressed of habit, to open the session that the arrows have reached. There is no line to end.
+    if (event.key === 'Enter' && text.trim() === '' && !menu) event.preventDefault()
     const { selectionStart, selectionEnd } = event.currentTarget
     const action = composerKey(event, {
       menu: menu?.kind ?? null,
@@ -184,7 +224,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     ? t.chat.addPending
     : shell
       ? t.chat.shell.run
-      : answers
+      : isAnswer
         ? t.chat.answer
         : t.chat.send
   const list = { id: menuId, activeIndex: active, onHover }
@@ -222,10 +262,12 @@ export const Composer = memo(function Composer(props: ComposerProps) {
           aria-controls={menu ? menuId : undefined}
           aria-activedescendant={menu ? optionId(menuId, active) : undefined}
           onChange={({ target, nativeEvent }) => {
-            const composing = (nativeEvent as InputEvent).isComposing
+            const { isComposing, inputType } = nativeEvent as InputEvent
+            // What was pasted may have many lines, and none of them is meant as a command.
+            const isTyped = inputType === 'insertText' && !isComposing
             draft.change(
               now =>
-                (shellAllowed && !composing && enteredShell(now, now.text, target.value)) ||
+                (shellAllowed && isTyped && enteredShell(now, now.text, target.value)) ||
                 typed(now, target.value, target.selectionStart),
             )
           }}

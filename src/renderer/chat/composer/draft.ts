@@ -1,9 +1,9 @@
-import { t } from '../../../shared/i18n'
 import { argChoices, interceptedCommand } from '../../../shared/session/command-args'
 import { shellEntry } from '../../../shared/session/shell-blocks'
 import {
   type ComposerCommand,
   commandOf,
+  composeMessage,
   lineAt,
   matchSlashCommands,
   pickChip,
@@ -25,6 +25,8 @@ export interface DraftState {
   attached: AttachmentItem[]
   /** What another session is to take over, which isn't written here. */
   handoff: string
+  /** The question that was open when the user began to write this. Other words don't answer it. */
+  begunFor: string | null
   /** The highlighted row of the open menu. */
   active: number
   /** The beginning of the line on which the user closed the menus. */
@@ -42,6 +44,7 @@ const EMPTY: DraftState = {
   shell: false,
   attached: [],
   handoff: '',
+  begunFor: null,
   active: 0,
   dismissedAt: null,
   epoch: 0,
@@ -55,6 +58,8 @@ const EMPTY: DraftState = {
 export class Draft {
   #state = EMPTY
   #listeners = new Set<() => void>()
+  /** The question that is open now, as the user sees it. */
+  question: string | null = null
 
   readonly get = (): DraftState => this.#state
 
@@ -66,27 +71,47 @@ export class Draft {
   }
 
   change(next: (state: DraftState) => DraftState): void {
-    const state = next(this.#state)
-    if (state === this.#state) return
-    this.#state = state
+    const before = this.#state
+    const state = next(before)
+    if (state === before) return
+    const begins = isBlank(before) && !isBlank(state)
+    this.#state = begins ? { ...state, begunFor: this.question } : state
     for (const listener of [...this.#listeners]) listener()
   }
 
-  /**
-   * Adds a text behind what is written, as an instruction. Gives what takes it out again, unless
-   * somebody has written on since.
-   */
-  insert(text: string): () => void {
+  /** Adds a text behind what is written, as an instruction. */
+  insert(text: string): void {
     // As the box holds it. GitHub ends its lines in two characters.
     const added = text.replaceAll('\r\n', '\n')
-    const before = this.#state
-    const whole = before.text === '' ? added : `${before.text}\n\n${added}`
-    this.change(state => ({ ...withText(state, whole), shell: false }))
-    return () =>
-      this.change(state =>
-        state.text === whole ? { ...withText(state, before.text), shell: before.shell } : state,
-      )
+    this.changeUnasked(state => {
+      const whole = state.text === '' ? added : `${state.text}\n\n${added}`
+      return { ...withText(state, whole), shell: false }
+    })
   }
+
+  /** With words that were written some other time, and so answer no question. */
+  changeUnasked(next: (state: DraftState) => DraftState): void {
+    const { question } = this
+    this.question = null
+    this.change(state => ({ ...next(state), begunFor: null }))
+    this.question = question
+  }
+}
+
+export function isBlank({ text, chips, attached }: DraftState): boolean {
+  return text.trim() === '' && chips.length === 0 && attached.length === 0
+}
+
+/** Whether what stands in the box, or is written there next, belongs to the answer of a question. */
+export function answers(
+  state: DraftState,
+  question: string | null,
+  commands: ComposerCommand[],
+): boolean {
+  if (question === null) return false
+  if (isBlank(state)) return true
+  const isCommand = commandOf(composeMessage(state.chips, state.text), commands) !== null
+  return state.begunFor === question && !state.shell && !isCommand
 }
 
 /** The text changes by something else than typing, so the caret has to be told. */
@@ -131,26 +156,6 @@ export function reopened(state: DraftState, unsent: Unsent): DraftState {
 
 export function sent({ epoch, nextId, handoff }: DraftState): DraftState {
   return { ...EMPTY, epoch: epoch + 1, nextId, handoff }
-}
-
-interface Now {
-  /** Why nothing can be sent. */
-  waits: string | null
-  /** A question is open, and takes what is written. */
-  answers: boolean
-  commands: ComposerCommand[]
-}
-
-/** Why a message has to stay in the box; null when it can go. `message` is null for the shell. */
-export function sendBlock(
-  message: string | null,
-  { waits, answers, commands }: Now,
-): string | null {
-  // The window itself answers those.
-  if (message !== null && interceptedCommand(message)) return null
-  if (waits !== null) return waits
-  const isCommand = message !== null && commandOf(message, commands) !== null
-  return answers && isCommand ? t.chat.commandWaits : null
 }
 
 export type Menu = { kind: 'slash'; rows: ComposerCommand[] } | { kind: 'arg'; rows: string[] }

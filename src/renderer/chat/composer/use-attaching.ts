@@ -1,4 +1,4 @@
-import { type ClipboardEvent, type DragEvent, useState } from 'react'
+import { type ClipboardEvent, type DragEvent, useRef, useState } from 'react'
 import { t } from '../../../shared/i18n'
 import { isFileDrag } from '../../dnd/file-drag'
 import { useToast } from '../../toast/Toasts'
@@ -17,6 +17,7 @@ export function useAttaching({ draft, attach, shell }: Box) {
   const notify = useToast()
   const [dragging, setDragging] = useState(false)
   const api = shell ? undefined : attach
+  const arriving = useRef(new Set<Promise<boolean>>())
 
   /** Adds what `find` comes back with, unless the message it was meant for is gone by then. */
   const add = async <Found>(
@@ -31,9 +32,17 @@ export function useAttaching({ draft, attach, shell }: Box) {
     return true
   }
 
-  const take = async (files: File[]) => {
+  const take = (files: File[]) => {
     if (shell) return notify('error', t.chat.shell.noAttach)
     if (!api) return
+    const stored = store(files, api)
+    arriving.current.add(stored)
+    const end = () => arriving.current.delete(stored)
+    stored.then(end, end)
+  }
+
+  /** Answers whether all of them are there. */
+  const store = async (files: File[], api: AttachApi): Promise<boolean> => {
     let failure: string | null = null
     const added = await add(takeFiles(files, api), found => {
       failure = found.failure
@@ -43,12 +52,18 @@ export function useAttaching({ draft, attach, shell }: Box) {
       }))
     })
     if (added && failure) notify('error', failure)
+    return failure === null
   }
 
   return {
     /** Files are held over the box. */
     dragging,
     take,
+    /** Settles once all that was pasted is stored, with whether it is; null when nothing is on its way. */
+    stored(): Promise<boolean> | null {
+      const all = [...arriving.current]
+      return all.length === 0 ? null : Promise.all(all).then(each => each.every(Boolean))
+    },
     pick() {
       if (api) void add(pickFiles(api), found => found)
     },
@@ -68,7 +83,7 @@ export function useAttaching({ draft, attach, shell }: Box) {
         if (files.length === 0 || event.clipboardData.getData('text/plain') !== '') return
         if (!api && !shell) return
         event.preventDefault()
-        void take([...files])
+        take([...files])
       },
       onDragOver(event: DragEvent) {
         if (!api || !isFileDrag(event.dataTransfer)) return
@@ -81,7 +96,7 @@ export function useAttaching({ draft, attach, shell }: Box) {
         const { files } = event.dataTransfer
         if (!api || !isFileDrag(event.dataTransfer) || files.length === 0) return
         event.preventDefault()
-        void take([...files])
+        take([...files])
       },
     },
   }

@@ -1,23 +1,19 @@
 import './turn-card.css'
-import { useRef } from 'react'
 import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import type { Question } from '../../../shared/session/questions'
 import { Mark } from '../../icons/Mark'
-import { isSubmit } from '../../keys/is-submit'
 import { Inlines, MarkdownBlocks } from '../../markdown/Markdown'
 import { markdownText } from '../../markdown/markdown-text'
 import { toBlocks } from '../../markdown/to-blocks'
 import { toInlines } from '../../markdown/to-inlines'
 import { TextArea } from '../../text-area/TextArea'
 import { BriefButton } from './BriefButton'
+import { OptionKey } from './OptionKey'
 import { QuestionAnswer } from './QuestionAnswer'
 import { settledHead } from './question-answers'
 import { useOptionKeys } from './use-option-keys'
 import { useQuestion } from './use-question'
-
-/** Options that a key chooses. */
-const KEYS = 9
 
 /** Questions in the new layout: the digits choose, and only the button sends. */
 export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
@@ -25,8 +21,7 @@ export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
   const { picked, written, answers, press, write, send } = answering
   const { requestId, questions, resolution } = item
   const texts = t.chat.question
-  const submit = useRef<HTMLButtonElement>(null)
-  const chooseByKey = useOptionKeys(questions, answering, submit)
+  const onKey = useOptionKeys(questions, answering)
 
   return (
     <section
@@ -34,13 +29,7 @@ export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
       data-chat="question"
       aria-label={resolution ? settledHead(resolution) : t.nextChat.question.yours}
       tabIndex={resolution ? -1 : 0}
-      onKeyDown={event => {
-        if (resolution) return
-        if (!isSubmit(event.nativeEvent)) return chooseByKey(event)
-        // On a button it would press that too.
-        event.preventDefault()
-        send()
-      }}
+      onKeyDown={resolution ? undefined : onKey}
     >
       <header className="turn-head">
         {resolution ? (
@@ -76,13 +65,7 @@ export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
       {resolution === 'allow' && <p className="muted">{texts.resolved.allow}</p>}
       {!resolution && (
         <footer className="turn-foot">
-          <button
-            type="button"
-            ref={submit}
-            className="btn primary"
-            disabled={!answers}
-            onClick={send}
-          >
+          <button type="button" className="btn primary" disabled={!answers} onClick={send}>
             {texts.submit}
           </button>
         </footer>
@@ -119,7 +102,7 @@ function Options({ question, chosen, text, onPress, onWrite }: OptionsProps) {
         >
           {sign}
           <b>{label}</b>
-          {at < KEYS && <kbd>{at + 1}</kbd>}
+          <OptionKey at={at} />
           {description !== '' && (
             <span className="option-more">
               <Inlines inlines={toInlines(description)} />

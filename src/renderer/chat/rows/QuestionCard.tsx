@@ -2,7 +2,6 @@ import { useContext } from 'react'
 import { t } from '../../../shared/i18n'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import type { Question } from '../../../shared/session/questions'
-import { isSubmit } from '../../keys/is-submit'
 import { Inlines, MarkdownBlocks } from '../../markdown/Markdown'
 import { toBlocks } from '../../markdown/to-blocks'
 import { toInlines } from '../../markdown/to-inlines'
@@ -10,8 +9,10 @@ import { TextArea } from '../../text-area/TextArea'
 import { RowServices } from '../row-services'
 import { BriefButton } from './BriefButton'
 import { NextQuestion } from './NextQuestion'
+import { OptionKey } from './OptionKey'
 import { QuestionAnswer } from './QuestionAnswer'
 import { answersAtOnce, settledHead } from './question-answers'
+import { useOptionKeys } from './use-option-keys'
 import { useQuestion } from './use-question'
 
 type QuestionItem = ChatItemOf<'question'>
@@ -23,24 +24,21 @@ export function QuestionCard({ item }: { item: QuestionItem }) {
 }
 
 function PlainQuestion({ item }: { item: QuestionItem }) {
-  const { picked, written, answers, press, write, send } = useQuestion(item)
+  const answering = useQuestion(item)
+  const { picked, written, answers, press, write, send } = answering
   const { requestId, questions, resolution } = item
+  const onKey = useOptionKeys(questions, answering)
   const texts = t.chat.question
   const needsButton =
     !answersAtOnce(questions) || questions.some(({ question }) => written.get(question)?.trim())
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the fields inside
     <section
       className={resolution ? 'ask-card settled' : 'ask-card'}
       data-chat="question"
-      tabIndex={-1}
-      onKeyDown={event => {
-        if (resolution || !isSubmit(event.nativeEvent)) return
-        // On a button it would press that too.
-        event.preventDefault()
-        send()
-      }}
+      aria-label={resolution ? settledHead(resolution) : texts.waiting}
+      tabIndex={resolution ? -1 : 0}
+      onKeyDown={resolution ? undefined : onKey}
     >
       <header className="ask-head">
         <i className="dot" />
@@ -49,7 +47,7 @@ function PlainQuestion({ item }: { item: QuestionItem }) {
       </header>
       {questions.map((question, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: they never change, and two may read the same
-        <div key={at} className="ask-question">
+        <div key={at} className="ask-question" data-question-index={at}>
           {question.header !== '' && <span className="badge">{question.header}</span>}
           <div className="ask-text">
             <MarkdownBlocks blocks={toBlocks(question.question)} />
@@ -110,6 +108,7 @@ function Options({ question, chosen, onPress }: OptionsProps) {
       onClick={() => onPress(label)}
     >
       <b>{label}</b>
+      <OptionKey at={at} />
       {description !== '' && (
         <span className="muted">
           <Inlines inlines={toInlines(description)} />

@@ -1,26 +1,21 @@
 import { useEffect } from 'react'
-import { handsFree, letGo } from '../../keys/hands-free'
+import { letGo } from '../../keys/hands-free'
 
 const OPEN = '[data-chat="question"]:not(.settled)'
 
 /**
- * The next Tab is on the first choice. None has the focus at once: the Enter that opened the session
- * would be an answer.
+ * For whoever is led to a question, or steps back to it: from there the digits choose, and the next Tab is on
+ * the first choice. Null when none is drawn.
  */
 export function focusQuestion(within: ParentNode = document): HTMLElement | null {
-  const question = within.querySelector<HTMLElement>(OPEN)
+  const question = [...within.querySelectorAll<HTMLElement>(OPEN)].at(-1) ?? null
   if (!question?.contains(document.activeElement)) question?.focus({ preventScroll: true })
   return question
 }
 
-/** A question has the hands that nobody else needs, until it is settled. */
-export function useQuestionFocus(settled: boolean): void {
+/** Withdrawn, or answered elsewhere: the focus would stay on something that is over. */
+export function useFreedFocus(settled: boolean): void {
   useEffect(() => {
-    if (settled) return
-    if (handsFree()) focusQuestion()
-    return () => {
-      // Withdrawn, or answered elsewhere: the hands would stay on something that is over.
-      if (document.activeElement?.matches('[data-chat="question"]')) letGo()
-    }
+    if (settled && document.activeElement?.matches('[data-chat="question"]')) letGo()
   }, [settled])
 }

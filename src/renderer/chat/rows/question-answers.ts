@@ -34,13 +34,29 @@ export function answersOf(
   picked: Picked,
   written: Written,
 ): QuestionAnswers | null {
-  const answers = new Map<string, string>()
-  for (const question of questions) {
-    const answer = answerOf(question, picked, written)
-    if (answer === '') return null
-    answers.set(question.question, answer)
-  }
-  return Object.fromEntries(answers)
+  return answersWith(questions, picked, written, '')
+}
+
+/**
+ * `claude` reads nothing but the answers. So a remark is the answer where there is none, or else stands
+ * behind the last one.
+ */
+export function answersWith(
+  questions: Question[],
+  picked: Picked,
+  written: Written,
+  remark: string,
+): QuestionAnswers | null {
+  const words = remark.trim()
+  const given = questions.map(question => answerOf(question, picked, written))
+  const last = given.includes('') ? -1 : given.length - 1
+  const answers = given.map((answer, at) => {
+    if (words === '') return answer
+    if (answer === '') return words
+    return at === last ? `${answer}\n${words}` : answer
+  })
+  if (answers.includes('')) return null
+  return Object.fromEntries(questions.map(({ question }, at) => [question, answers[at]!]))
 }
 
 /** The place of the first question that has no answer yet; -1 when none is left. */

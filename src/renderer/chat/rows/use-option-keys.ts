@@ -1,28 +1,35 @@
-import { type KeyboardEvent, type RefObject, useRef } from 'react'
+import { type KeyboardEvent, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { keyPlace, matchBinding } from '../../../shared/keymap'
 import type { Question } from '../../../shared/session/questions'
+import { isSubmit } from '../../keys/is-submit'
 import { isTaken } from '../../keys/is-taken'
 import { openQuestion } from './question-answers'
 import type { useQuestion } from './use-question'
 
-type Answering = Pick<ReturnType<typeof useQuestion>, 'picked' | 'written' | 'choose'>
+type Answering = Pick<ReturnType<typeof useQuestion>, 'picked' | 'written' | 'choose' | 'send'>
 
 /**
- * The digits choose an option of the question in which the focus stands, or else of the next one
- * without an answer. They send nothing: after the last choice the focus is on the button that does.
+ * The keys of a card that has the focus. The digits choose an option of the question in which it stands, or
+ * else of the next one without an answer, and send nothing: that is for Enter, on the card itself.
  */
-export function useOptionKeys(
-  questions: Question[],
-  { picked, written, choose }: Answering,
-  submit: RefObject<HTMLButtonElement | null>,
-) {
+export function useOptionKeys(questions: Question[], { picked, written, choose, send }: Answering) {
   /** The question in which a key has chosen last: with none left to answer, it gets the next one too. */
   const last = useRef(0)
 
   return (event: KeyboardEvent<HTMLElement>) => {
+    const card = event.currentTarget
     const target = event.target as Element
-    if (isTaken(event.nativeEvent) || target.closest('input, textarea')) return
+    if (isTaken(event.nativeEvent)) return
+    if (isSubmit(event.nativeEvent) || (event.key === 'Enter' && target === card)) {
+      // On a button ⌘⏎ would press that too.
+      event.preventDefault()
+      if (!event.repeat) send()
+      return
+    }
+    // Between two words, it would scroll.
+    if (event.key === ' ' && target === card) event.preventDefault()
+    if (target.closest('input, textarea')) return
     const binding = matchBinding(event, 'inside')
     if (binding?.command !== 'pickOption') return
     const place = keyPlace(binding, event)
@@ -36,7 +43,6 @@ export function useOptionKeys(
     // Held down, it would run on through the next questions.
     if (event.repeat) return
 
-    const card = event.currentTarget
     const parts = card.querySelectorAll('[data-question-index]')
     const drawn = parts[at]?.querySelectorAll('[data-question-option]')[place]
     // Of a high card the end is in sight, and its options have the same digits.
@@ -48,11 +54,8 @@ export function useOptionKeys(
 
     last.current = at
     const now = flushSync(() => choose(question, option.label))
-    const next = openQuestion(questions, now, written)
-    if (next < 0) return submit.current?.focus()
-    parts[next]?.scrollIntoView({ block: 'nearest' })
-    // The last choice was taken back, and a disabled button lets go of the focus.
-    if (target === submit.current) card.focus({ preventScroll: true })
+    card.focus({ preventScroll: true })
+    parts[openQuestion(questions, now, written)]?.scrollIntoView({ block: 'nearest' })
   }
 }
 

@@ -5,19 +5,43 @@ import type { Question } from '../../../shared/session/questions'
 import { letGo } from '../../keys/hands-free'
 import { useRowState } from '../../row-memory/row-memory'
 import { RowServices } from '../row-services'
-import { useQuestionFocus } from './focus-question'
-import { answersAtOnce, answersOf, choose, type Picked, type Written } from './question-answers'
+import { useFreedFocus } from './focus-question'
+import {
+  answersAtOnce,
+  answersOf,
+  answersWith,
+  choose,
+  type Picked,
+  type Written,
+} from './question-answers'
 
 const NOTHING = new Map<string, never>()
+
+const pickedKey = (id: string) => `${id}:picked`
+const writtenKey = (id: string) => `${id}:other`
+
+/**
+ * The answers of a card, with what was written in the box beside it. Null as long as one is missing.
+ * `memory`: that of its conversation.
+ */
+export function answersBeside(
+  { id, questions }: ChatItemOf<'question'>,
+  memory: ReadonlyMap<string, unknown>,
+  words: string,
+): QuestionAnswers | null {
+  const picked = (memory.get(pickedKey(id)) as Picked | undefined) ?? NOTHING
+  const written = (memory.get(writtenKey(id)) as Written | undefined) ?? NOTHING
+  return answersWith(questions, picked, written, words)
+}
 
 /** What a card of questions knows and does, however it is drawn. */
 export function useQuestion({ id, requestId, questions, resolution }: ChatItemOf<'question'>) {
   const { onAnswerQuestions } = useContext(RowServices)
-  const [picked, setPicked] = useRowState<Picked>(`${id}:picked`, NOTHING)
-  const [written, setWritten] = useRowState<Written>(`${id}:other`, NOTHING)
+  const [picked, setPicked] = useRowState<Picked>(pickedKey(id), NOTHING)
+  const [written, setWritten] = useRowState<Written>(writtenKey(id), NOTHING)
   const answers = answersOf(questions, picked, written)
 
-  useQuestionFocus(resolution !== null)
+  useFreedFocus(resolution !== null)
 
   const answer = (given: QuestionAnswers) => {
     letGo()

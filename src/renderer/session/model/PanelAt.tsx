@@ -7,12 +7,10 @@ import { SessionPanel } from './SessionPanel'
 interface PanelAtProps {
   anchor: PanelAnchor
   card: CardData
-  /** The panel has gone, and perhaps the hands are free. */
-  onClosed(): void
 }
 
 /** The panel for model and effort, when this is the place where it is open. */
-export function PanelAt({ anchor, card, onClosed }: PanelAtProps) {
+export function PanelAt({ anchor, card }: PanelAtProps) {
   const open = useStore(state => state.screen.panel === anchor)
   const dispatch = useDispatch()
   return (
@@ -23,10 +21,7 @@ export function PanelAt({ anchor, card, onClosed }: PanelAtProps) {
         model={card.model}
         offline={isOffline(card)}
         anchor={anchor}
-        onClose={() => {
-          dispatch({ type: 'panel', anchor: null })
-          onClosed()
-        }}
+        onClose={() => dispatch({ type: 'panel', anchor: null })}
       />
     )
   )

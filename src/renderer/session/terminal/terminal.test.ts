@@ -127,8 +127,10 @@ test('the window keeps its keys and its links', async () => {
   await expect
     .poll(() => calls('openLink'))
     .toEqual([['https://example.com/log', expect.any(String)]])
-  await press('Control+c', 'Meta+Backspace')
-  await page.locator('[data-modal="remove"]').waitFor()
+  // On a Mac, ⌘⌫ means the line in which it is pressed.
+  await press('Control+c', 'Meta+Backspace', 'Meta+e')
+  await page.locator('[data-composer] textarea:focus').waitFor()
+  expect(await page.locator('[data-modal]').count()).toBe(0)
   expect(await typed()).toBe('\u0003')
 })
 

@@ -199,8 +199,9 @@ export const chat: Dictionary['chat'] = {
   busy: 'Waiting for the response to finish…',
   sendWaits: 'You can send once the response is finished. Your text stays here',
   startWaits: 'You can send once the session is ready. Your text stays here',
-  commandWaits: 'You can send a command once the question is answered',
-  answersQuestion: 'What you write here answers the open question as a whole',
+  answersQuestion: 'What you write here goes with your answer to the question',
+  besideQuestion:
+    'This is no answer to the question: it goes out as an instruction once the response is finished. To answer, write on the card',
   answerPlaceholder: 'Answer in your own words (⌘⏎ to answer)',
   answer: 'Answer',
   pendingPlaceholder: 'Add to pending (⌘⏎ adds · nothing is sent)',

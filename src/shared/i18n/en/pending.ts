@@ -3,7 +3,8 @@ import type { Dictionary } from '../ja'
 export const pending: Dictionary['pending'] = {
   name: 'Pending',
   count: n => `Pending ${n}`,
-  withdraw: 'Withdraw into the input box',
+  going: 'Goes out by itself as soon as the session can take it',
+  withdraw: 'Withdraw this instruction',
   holdFailed: 'Could not hold the instruction. It is back in the input box',
   withdrawFailed: 'Could not withdraw the instruction',
   switchOn: '⌘⏎ holds it (nothing is sent)',

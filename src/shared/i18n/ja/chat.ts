@@ -194,8 +194,9 @@ export const chat = {
   busy: '応答が終わるまで待っています…',
   sendWaits: '応答が終わると送れます。書いたものはここに残ります',
   startWaits: 'セッションの準備ができると送れます。書いたものはここに残ります',
-  commandWaits: 'コマンドは、質問に答えたあとで送れます',
-  answersQuestion: 'ここに書いたことが、いまの質問全体への答えになります',
+  answersQuestion: 'ここに書いたことは、質問への答えに添えて送ります',
+  besideQuestion:
+    'これは質問への答えにはなりません。応答が終わってから、次の指示として送ります。答えはカードに書いてください',
   answerPlaceholder: '自分の言葉で答える（⌘⏎ で回答）',
   answer: '回答',
   pendingPlaceholder: 'ペンディングに追加（⌘⏎ で追加 · 送信されません）',

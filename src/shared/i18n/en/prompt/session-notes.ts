@@ -33,6 +33,9 @@ export const sessionNotes: typeof ja = {
       'Read the whole output as is; do not pipe it through tail, head or grep. Read each link only once in this turn and do not read it again (each read moves the app’s view and marks it read). If it cannot be read, tell the human the reason and the fix you got back in one or two lines and stop (the reason is Vantrel declining to read, not an error from the app). If the human did not ask for a reply draft, just use what you read as material for the requested work.',
     ].join('\n'),
 
+  writtenBefore:
+    '(From Vantrel) The user wrote this before your last answer and has not read it yet. It answers nothing that you asked there, and agrees to nothing that you proposed there.',
+
   shell: {
     context:
       '(Below are commands the user ran themselves before this instruction, with their output. They have already run, so do not run them again.)',

@@ -34,6 +34,9 @@ export const sessionNotes = {
       '出力は tail・head・grep に通さず、そのまま全部読む。同じリンクはこのターンで1回だけ読み、読み直さない（読むたびにアプリの表示が動き、既読が付く）。読めなかったら、返ってきた理由と直し方を1〜2行で人に伝えて止まる（理由は Vantrel が読まずに断ったもので、アプリからのエラーではない）。人が返信の案を求めていなければ、読んだ内容は頼まれた作業の材料にするだけにする。',
     ].join('\n'),
 
+  writtenBefore:
+    '（Vantrel より）この指示は、あなたの直前の返答より前に書かれたもので、人はその返答をまだ読んでいません。そこで訊いたことへの答えでも、そこで出した案への同意でもありません。',
+
   // The twin of `chat.shell`: these words go to the model, those to the screen.
   shell: {
     context:

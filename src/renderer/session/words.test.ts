@@ -1,0 +1,162 @@
+import type { Page } from 'playwright-core'
+import { describe, expect, test } from 'vitest'
+import { openGallery } from '../../../test/window/run/for-tests'
+import { request, said } from '../../shared/session/samples'
+
+const gallery = openGallery()
+const { press, calls, change } = gallery
+let page: Page
+
+const box = () => page.locator('[data-composer] textarea')
+const written = () => box().inputValue()
+const card = () => page.locator('[data-chat="question"]')
+const inBox = () => box().evaluate(field => field === document.activeElement)
+const type = (text: string) => page.keyboard.type(text)
+
+const question = (question: string, ...labels: string[]) => ({
+  question,
+  options: labels.map(label => ({ label, description: '' })),
+})
+const WHO = question('Who pays?', 'Everybody', 'Only members')
+const SURE = question('Sure?', 'Yes', 'No')
+const DROP = question('Drop the old orders table?', 'Drop it', 'Keep it')
+
+/** `claude` asks something in the middle of its turn. */
+async function ask(...questions: (typeof WHO)[]) {
+  await page.evaluate(
+    event => window.fake.push('onChatAppend', 'shown', { seq: 900, event }),
+    request('q1', { questions }),
+  )
+  await change({ state: 'waiting_permission', awaitingPermission: true })
+  await page.locator('[data-where-to]').waitFor()
+}
+
+/** What was typed while what came up, and what `claude` gets of it. */
+const CASES: [
+  string,
+  () => Promise<unknown>,
+  { answers?: unknown[]; sends?: string[]; left?: string },
+][] = [
+  [
+    'choices and a remark go together',
+    async () => {
+      await ask(WHO, SURE)
+      await card().getByRole('button', { name: 'Only members' }).click()
+      await card().getByRole('button', { name: 'Yes' }).click()
+      await box().click()
+      await type('Mind the mobile view, too')
+      await press('Meta+Enter')
+    },
+    { answers: [{ 'Who pays?': 'Only members', 'Sure?': 'Yes\nMind the mobile view, too' }] },
+  ],
+  [
+    'a remark alone answers what has no answer yet',
+    async () => {
+      await ask(WHO, SURE)
+      await card().getByRole('button', { name: 'Only members' }).click()
+      await box().click()
+      await type('Ask Bob')
+      await press('Meta+Enter')
+    },
+    { answers: [{ 'Who pays?': 'Only members', 'Sure?': 'Ask Bob' }] },
+  ],
+  [
+    'words that were begun before the question are the next instruction',
+    async () => {
+      await type('Also remove the ')
+      await ask(DROP)
+      await type('old logo')
+      await press('Meta+Enter')
+      expect(await card().getByRole('button', { name: 'Drop it' }).isEnabled()).toBe(true)
+    },
+    { sends: ['Also remove the old logo'] },
+  ],
+  [
+    'a command beside a question answers nothing',
+    async () => {
+      await ask(DROP)
+      await type('/compact ')
+      await press('Meta+Enter')
+    },
+    { sends: ['/compact'] },
+  ],
+  [
+    'digits are text where the caret stands in the box',
+    async () => {
+      await ask(DROP)
+      await type('2 but keep a backup of it')
+    },
+    { left: '2 but keep a backup of it' },
+  ],
+  [
+    'on the card a digit chooses, a blank sends nothing, and the rest of the sentence stands in the box',
+    async () => {
+      await ask(DROP)
+      await press('Shift+Tab')
+      await type('2 but keep a backup of it')
+      expect(await calls('answerQuestions')).toEqual([])
+      await press('Meta+Enter')
+    },
+    { answers: [{ [DROP.question]: 'Keep it\nbut keep a backup of it' }] },
+  ],
+  [
+    'Enter on the card sends what is lit',
+    async () => {
+      await ask(WHO, SURE)
+      await press('Shift+Tab')
+      await type('21')
+      await press('Enter')
+    },
+    { answers: [{ 'Who pays?': 'Only members', 'Sure?': 'Yes' }] },
+  ],
+  [
+    'keys that move in a half-written text stay in it',
+    async () => {
+      await type('Half a thought')
+      await press('ArrowUp', 'ArrowDown', 'Meta+Backspace')
+      expect(await page.locator('[data-modal]').count()).toBe(0)
+      await type('!')
+    },
+    { left: 'Half a thought!' },
+  ],
+]
+
+describe.each(['vantrel', 'paper'] as const)('in the theme %s', theme => {
+  test.each(CASES)('%s', async (_, deeds, { answers = [], sends = [], left = '' }) => {
+    page = await gallery.show('session/running', { theme })
+    await expect.poll(inBox).toBe(true)
+    await deeds()
+    expect((await calls('answerQuestions')).map(([, , given]) => given)).toEqual(answers)
+    expect((await calls('send')).map(([, text]) => text)).toEqual(sends)
+    expect(await written()).toBe(left)
+  })
+
+  test('the caret comes back to the box when what had it is gone, and after a press that does nothing', async () => {
+    page = await gallery.show('session/running', { theme })
+    await ask(DROP)
+    await card().getByRole('button', { name: 'Drop it' }).click()
+    await change({ state: 'running', awaitingPermission: false })
+    await expect.poll(inBox).toBe(true)
+    await page.locator('.chat-column').click({ position: { x: 3, y: 3 } })
+    await expect.poll(inBox).toBe(true)
+    // Then the arrows read on, whatever the box holds.
+    await page.evaluate(
+      event => window.fake.push('onChatAppend', 'shown', { seq: 901, event }),
+      said('One more table of prices\n\n'.repeat(60)),
+    )
+    await type('Half')
+    await page.locator('.chat-column').click({ position: { x: 3, y: 3 } })
+    const top = () => page.locator('.chat-pane').evaluate(pane => pane.scrollTop)
+    await press('PageDown', 'PageDown')
+    const before = await top()
+    await press('ArrowUp')
+    expect(await top()).toBeLessThan(before)
+    // An empty box has no use for it.
+    await press('ArrowUp')
+    await type('!')
+    expect(await written()).toBe('Half!')
+    await box().fill('')
+    await press('Meta+Backspace')
+    await page.locator('[data-modal="remove"]').waitFor()
+  })
+})
