@@ -35,6 +35,7 @@ import { ReaderPlaces } from './reader/reader-places'
 import { ClamshellGuard } from './shell/clamshell'
 import { type OpenConfig, openConfig } from './shell/config'
 import { DEV_SERVER_VARIABLE } from './shell/debug-port'
+import { hasLid } from './shell/has-lid'
 import type { LogFile } from './shell/log-file'
 import { createMainWindow, showMainWindow } from './shell/main-window'
 import { Notifier } from './shell/notifier'
@@ -194,7 +195,7 @@ function openMac(ground: Ground, { accounts }: Accounts, readerHost: ReaderHost)
   const clamshell = new ClamshellGuard({
     dir: stateDir,
     enabled: settings.clamshell,
-    isMac: process.platform === 'darwin',
+    hasLid: process.platform === 'darwin' && hasLid(),
     onStatus: status => push('onClamshell', status),
   })
   clamshell.recover()

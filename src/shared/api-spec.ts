@@ -150,7 +150,8 @@ export const API_SPEC = {
   saveUnsent: send<(id: string, unsent: Unsent) => void>(),
   getPending: invoke<(id: string) => PendingNote[]>(),
   addPending: invoke<(id: string, text: string) => PendingNote[]>(),
-  removePending: invoke<(id: string, noteId: string) => PendingNote[]>(),
+  /** Null when it isn't held any more. */
+  removePending: invoke<(id: string, noteId: string) => PendingNote[] | null>(),
   runPending: invoke<(id: string) => ActionResult>(),
   startHandoff: invoke<(id: string, text: string) => ActionResult>(),
 
@@ -193,6 +194,8 @@ export const API_SPEC = {
   restoreTrash: invoke<(id: string) => ActionResult>(),
   purgeTrash: invoke<(id: string) => ActionResult>(),
   emptyTrash: invoke<() => void>(),
+  /** How many commits would be on no branch any more without these sessions; null when git can't tell. */
+  trashCommits: invoke<(sessionIds: string[]) => number | null>(),
   setTrashRetention: invoke<(retention: TrashRetention) => void>(),
 
   // Autopilot
@@ -298,7 +301,7 @@ export const API_SPEC = {
   toastReady: send<() => void>(),
   onToast: on<(text: string) => void>(),
   getSetupStatus: invoke<() => SetupStatus>(),
-  getClamshell: invoke<() => ClamshellStatus>(),
+  getClamshell: invoke<() => ClamshellStatus | null>(),
   setClamshell: invoke<(enabled: boolean) => void>(),
   onClamshell: on<(status: ClamshellStatus) => void>(),
   getUpdateStatus: invoke<() => UpdateStatus>(),

@@ -60,11 +60,11 @@ export const BINDINGS: Binding[] = [
   { layers: ['app'], command: 'newSession', keys: ['n'], ...window, hint: '⌘N' },
   { layers: ['app'], command: 'back', keys: ['['], ...window, hint: '⌘[' },
   { layers: ['app'], command: 'submit', keys: ['Enter'], ...local, hint: '⌘⏎' },
-  { layers: ['overview'], command: 'openRow', keys: [...'123456'], ...window, hint: '⌘1〜⌘6' },
+  { layers: ['overview'], command: 'openRow', keys: [...'123456'], ...window, hint: '⌘1–⌘6' },
   { layers: ['overview'], command: 'moveCursor', keys: ARROWS, ...bare, hint: '↑↓←→' },
   { layers: ['overview'], command: 'openCursor', keys: ['Enter'], ...bare, hint: '⏎' },
   { layers: ['overview'], command: 'moveFilter', keys: ['Tab'], ...bare, hint: 'Tab / ⇧Tab' },
-  { layers: ['focus'], command: 'selectTab', keys: [...'12345'], ...window, hint: '⌘1〜⌘5' },
+  { layers: ['focus'], command: 'selectTab', keys: [...'12345'], ...window, hint: '⌘1–⌘5' },
   {
     layers: ['focus', 'inside'],
     command: 'moveStation',
@@ -82,7 +82,7 @@ export const BINDINGS: Binding[] = [
     command: 'switchRoom',
     keys: ['1', '2'],
     ...window,
-    hint: '⌘1／⌘2',
+    hint: '⌘1 / ⌘2',
   },
   {
     layers: ['rooms', 'inside'],
@@ -92,13 +92,13 @@ export const BINDINGS: Binding[] = [
     hint: '↑↓',
   },
   { layers: ['rooms'], command: 'openPickedRow', keys: ['Enter'], ...bare, hint: '⏎' },
-  { layers: ['inside'], command: 'stepTab', keys: ['{', '}'], ...window, hint: '⌘⇧[／]' },
+  { layers: ['inside'], command: 'stepTab', keys: ['{', '}'], ...window, hint: '⌘⇧[ / ]' },
   {
     layers: ['focus', 'inside'],
     command: 'pickOption',
     keys: [...'123456789'],
     ...bare,
-    hint: '1〜9',
+    hint: '1–9',
   },
 ]
 

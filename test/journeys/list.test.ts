@@ -43,7 +43,7 @@ for (const [language, t] of [
       expect((await card(ids[0] ?? ''))?.groupName).toBe('Tea')
 
       await named('Prices').getByRole('button', { name: t.overview.removeSession }).click()
-      await press(t.pending.remove.run)
+      await page.click('[data-remove="run"]')
       await named('Prices').waitFor({ state: 'detached' })
       expect((await quorl.listTrash()).items).toMatchObject([{ sessionId: ids[0] }])
     },
@@ -163,8 +163,8 @@ journey('by keyboard alone, from nothing to an answer and back to nothing', asyn
   await expect.poll(hands).toBe('TEXTAREA')
 
   await keyboard.press('Meta+Backspace')
-  await page.locator('[data-modal="remove"]').waitFor()
-  await keyboard.press('Shift+Tab')
+  await page.locator('[data-remove="run"]:not([aria-disabled])').waitFor()
+  await keyboard.press('Tab')
   await keyboard.press('Enter')
   await until(async () => (await quorl.listSessions()).length === 0)
   await page.locator('.empty').waitFor()

@@ -102,7 +102,7 @@ journey('a day in the new layout, by keyboard alone', async kit => {
   await handsOn(last)
   await keyboard.press('Tab')
   await keyboard.press('Enter')
-  await page.locator('[data-modal="remove"]').waitFor()
+  await page.locator('[data-remove="run"]:not([aria-disabled])').waitFor()
   await kit.shot(page, 'remove')
   await keyboard.press('Tab')
   await keyboard.press('Enter')

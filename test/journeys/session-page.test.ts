@@ -78,7 +78,7 @@ journey('a session is led from its page, from the first word to the trash', asyn
   await page.keyboard.press('Meta+Backspace')
   await page.locator('[data-unkept="uncommitted"]').waitFor()
   await kit.shot(page, 'remove')
-  await page.getByRole('button', { name: 'Move to trash' }).click()
+  await page.click('[data-remove="run"]')
   await until(async () => (await quorl.listSessions()).length === 0)
   expect(git(its.repo, 'worktree', 'list', '--porcelain').match(/^worktree /gm)).toHaveLength(1)
 })

@@ -15,7 +15,7 @@ journey('a session is thrown away, read and restored, and works on where it was'
   await tell(id, 'Write about tea')
 
   await page.getByRole('button', { name: en.overview.removeSession }).click()
-  await page.getByRole('button', { name: en.pending.remove.run }).click()
+  await page.click('[data-remove="run"]')
   const branch = await until(async () => {
     const [item] = (await quorl.listTrash()).items
     return item && !isTrashBundle(item) ? item.branch : null
@@ -84,7 +84,7 @@ journey('a group of twelve is looked through in the trash, and deleted for good'
   await page.click('[data-trash="back"]')
 
   await page.click('[data-trash-bundle] [data-trash-purge]')
-  await page.locator('[data-modal]').getByText(en.trash.bundle.confirmPurge.message(12)).waitFor()
+  await page.locator('[data-modal]').getByText(en.trash.confirmEmpty.message(12)).waitFor()
   await page.locator('[data-modal]').getByText(en.trash.bundle.confirmPurge.run).click()
   await page.getByText(en.trash.empty).waitFor()
   expect(git(repo, 'branch', '--format=%(refname:short)')).toBe('main')

@@ -13,7 +13,7 @@ export function makeCard(card: Partial<CardData> = {}): CardData {
     concierge: false,
     elapsedMin: 0,
     createdAt: '2026-12-30T09:12:00.000Z',
-    lastRespondedAt: null,
+    lastRespondedAt: '2026-12-30T09:20:00.000Z',
     pendingCount: 0,
     goingCount: 0,
     placed: true,

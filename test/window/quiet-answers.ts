@@ -57,6 +57,7 @@ export const quietAnswers: Answers = {
 
   listTrash: { items: [], retention: 30 },
   emptyTrash: undefined,
+  trashCommits: 0,
   setTrashRetention: undefined,
   setConcierge: undefined,
   githubLack: null,

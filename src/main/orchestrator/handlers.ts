@@ -99,6 +99,7 @@ export function sessionHandlers(hub: Orchestrator) {
     restoreTrash: id => removal.restoreTrash(id),
     purgeTrash: id => removal.purgeTrash(id),
     emptyTrash: () => trash.empty(),
+    trashCommits: ids => trash.ownCommits(ids),
 
     ...setupHandlers(repoSetup, setupDrafter),
     mergeBy: repoPath => settings.mergeBy(repoPath),

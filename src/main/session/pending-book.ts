@@ -75,9 +75,10 @@ export class PendingBook {
     return this.persist(rt)
   }
 
-  async remove(sessionId: string, noteId: string): Promise<PendingNote[]> {
+  /** Null when it isn't held any more: its words may be on their way. */
+  async remove(sessionId: string, noteId: string): Promise<PendingNote[] | null> {
     const rt = this.registry.get(sessionId)
-    if (!rt || rt.disposed) return []
+    if (!rt || rt.disposed || !this.heldBy(rt).some(note => note.id === noteId)) return null
     rt.record.pending = rt.record.pending.filter(note => note.id !== noteId)
     return this.persist(rt)
   }

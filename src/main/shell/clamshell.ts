@@ -19,7 +19,7 @@ interface ClamshellGuardDeps {
   dir: string
   enabled: boolean
   /** Elsewhere there is nothing to set, and nothing to ask the user for. */
-  isMac: boolean
+  hasLid: boolean
   onStatus?(status: ClamshellStatus): void
   user?: string
   /** Runs `sudo`, and throws when it fails. */
@@ -62,7 +62,9 @@ export class ClamshellGuard {
     this.owed = existsSync(this.marker)
   }
 
-  status(): ClamshellStatus {
+  /** Null on a machine without a lid. */
+  status(): ClamshellStatus | null {
+    if (!this.deps.hasLid) return null
     return { enabled: this.enabled, ready: this.ready, setupCommand: setupCommand(this.user) }
   }
 
@@ -91,7 +93,7 @@ export class ClamshellGuard {
   }
 
   private apply(): void {
-    if (this.disposed || !this.deps.isMac) return
+    if (this.disposed || !this.deps.hasLid) return
     if (this.enabled && this.wanted) this.hold()
     else if (this.holding || this.now() - this.releaseFailedAt >= REASSERT_MS) this.release()
   }
@@ -148,7 +150,7 @@ export class ClamshellGuard {
   }
 
   private get ready(): boolean {
-    if (!this.enabled || !this.deps.isMac) return true
+    if (!this.enabled) return true
     const shape = this.shape()
     return shape !== null && shape !== this.failedShape
   }
@@ -166,6 +168,7 @@ export class ClamshellGuard {
 
   private publish(): void {
     const status = this.status()
+    if (!status) return
     const text = `${status.enabled}:${status.ready}`
     if (text === this.published) return
     this.published = text

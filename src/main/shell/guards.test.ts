@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest'
 import type { ClamshellStatus } from '../../shared/shell/clamshell'
 import { ClamshellGuard } from './clamshell'
+import { hasLid } from './has-lid'
 import { SleepGuard } from './sleep-guard'
 
 test('idle sleep is held off by one blocker, and by none after the end', () => {
@@ -41,9 +42,9 @@ describe('the closed lid', () => {
     failure = null
   })
 
-  const guard = (enabled = true, isMac = true) =>
+  const guard = (enabled = true, hasLid = true) =>
     new ClamshellGuard({
-      ...{ dir, enabled, isMac },
+      ...{ dir, enabled, hasLid },
       onStatus: status => statuses.push(status),
       sudoersPaths: [sudoers],
       now: () => now,
@@ -68,12 +69,20 @@ describe('the closed lid', () => {
     expect([told, marker()]).toEqual([['1', '1', '0'], false])
   })
 
-  test('a machine that is no Mac is left alone, and nothing is missing on it', () => {
+  test('a machine without a lid is left alone, and nothing is said of one', () => {
     rmSync(sudoers)
     const it = guard(true, false)
     it.set(true)
-    expect(it.status()).toMatchObject({ enabled: true, ready: true })
+    expect(it.status()).toBeNull()
     expect(told).toEqual([])
+  })
+
+  test('a Mac has a lid when it says how that stands, or nothing at all', () => {
+    const failed = () => {
+      throw timeout
+    }
+    const macBook = '+-o IOPMrootDomain  <class IOPMrootDomain>\n      "AppleClamshellState" = No\n'
+    expect([() => macBook, () => '\n', failed].map(hasLid)).toEqual([true, false, true])
   })
 
   test('follows the user’s switch at once', () => {
@@ -93,11 +102,11 @@ describe('the closed lid', () => {
     it.set(true)
     expect([told, statuses.map(({ ready }) => ready)]).toEqual([[], [false]])
     writeFileSync(sudoers, '')
-    expect(it.status().ready).toBe(true)
+    expect(it.status()?.ready).toBe(true)
     failure = new Error('a password is required')
     it.set(true)
     it.set(true)
-    expect([told, marker(), it.status().ready]).toEqual([['1'], false, false])
+    expect([told, marker(), it.status()?.ready]).toEqual([['1'], false, false])
     utimesSync(sudoers, 1, 1)
     failure = null
     it.set(true)

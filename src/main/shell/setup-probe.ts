@@ -14,7 +14,7 @@ export interface SetupProbeDeps {
   /** Whether anybody is logged in to the user's own `claude`, read afresh. */
   loggedIn(): Promise<boolean>
   loginShell: Pick<LoginShell, 'seek'>
-  clamshell(): ClamshellStatus
+  clamshell(): ClamshellStatus | null
   accessibility(): boolean
   logPath: string
   home?: string

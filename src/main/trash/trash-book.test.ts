@@ -236,6 +236,27 @@ describe('deleting for good', () => {
     expect(git(place.repo, 'rev-parse', 'vantrel/moved')).toBe(work)
   })
 
+  test('commits count that nothing else holds, neither a branch that stays nor one at the origin', async () => {
+    const work = async (name: string) => {
+      const record = await app.launch(name)
+      commit(record.worktreePath!, { [name]: name })
+      return record
+    }
+    const [one, two, pushed] = [await work('one'), await work('two'), await work('pushed')]
+    commit(one.worktreePath!, { more: 'more' })
+    git(two.worktreePath!, 'merge', '--quiet', 'vantrel/one')
+    git(pushed.worktreePath!, 'push', '--quiet', 'origin', 'HEAD')
+    for (const record of [one, two, pushed]) await app.trash(record)
+    expect(await app.book.ownCommits(['id-one', 'id-pushed'])).toBe(0)
+    // Of the second its own commit and the merge.
+    expect(await app.book.ownCommits(['id-two'])).toBe(2)
+    expect(await app.book.ownCommits(['id-one', 'id-two'])).toBe(4)
+    git(place.repo, 'branch', '--delete', '--force', 'vantrel/two')
+    expect(await app.book.ownCommits(['id-one', 'id-two'])).toBe(2)
+    rmSync(place.repo, { recursive: true })
+    expect(await app.book.ownCommits(['id-one'])).toBeNull()
+  })
+
   test('a session that called its branch like the main one of its clone leaves it there', async () => {
     git(place.repo, 'remote', 'remove', 'origin')
     const record = await app.launch('one')

@@ -24,6 +24,7 @@ import type { EventLog } from '../session/event-log'
 import { toasts } from '../shell/toast-bus'
 import type { SessionStore } from '../stores/session-store'
 import type { TrashStore } from '../stores/trash-store'
+import { commitsGoingWith, isNeeded } from './purged-branches'
 import { restoredRecord, toTrashRows } from './trash-rows'
 
 const SWEEP_INTERVAL_MS = 3_600_000
@@ -158,6 +159,11 @@ export class TrashBook<Runtime extends TrashRuntime> {
     this.publish()
     void this.warm(full)
     return written
+  }
+
+  /** How many commits are on no other branch than those that go with these sessions. */
+  ownCommits(sessionIds: string[]): Promise<number | null> {
+    return commitsGoingWith(this.deps.store.all(), sessionIds)
   }
 
   movingBundle(bundleId: string, count: number): void {
@@ -308,7 +314,7 @@ export class TrashBook<Runtime extends TrashRuntime> {
     } else if (branch !== null && !isTaken) {
       await this.deps.worktrees.clearRestored(repoPath, name, worktreePath, branch)
     }
-    if (purgeBranch !== null && !this.isNeeded(purgeBranch, record)) {
+    if (purgeBranch !== null && !isNeeded(entry, this.deps.store.all())) {
       const deleted = await this.deps.worktrees.deleteBranch(repoPath, purgeBranch, {
         removedAt,
         ...(tip && { tip }),
@@ -338,16 +344,6 @@ export class TrashBook<Runtime extends TrashRuntime> {
       .all()
       .some(
         ({ record }) => record.id !== id && record.repoPath === repoPath && record.name === name,
-      )
-  }
-
-  /** A later session went on with this one's branch, and waits here to be restored on it. */
-  private isNeeded(purgeBranch: string, { id, repoPath }: SessionRecord): boolean {
-    return this.deps.store
-      .all()
-      .some(
-        ({ branch, record }) =>
-          branch === purgeBranch && record.id !== id && record.repoPath === repoPath,
       )
   }
 

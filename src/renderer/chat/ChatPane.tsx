@@ -13,6 +13,7 @@ import { FindItem, FindReveal } from './find/find-reveal'
 import { useChatFind } from './find/use-chat-find'
 import { useReadingPlace } from './reading-place'
 import { QuestionBrief, RowServices, RunningTurn, useRowServices } from './row-services'
+import { useReadingKeys } from './use-reading-keys'
 import { CopiedWhole } from './use-selected-rows'
 import { useVirtualRows } from './use-virtual-rows'
 import type { Part } from './virtual-rows'
@@ -31,6 +32,7 @@ export function ChatPane(props: ChatPaneProps) {
   const rows = useVirtualRows(chatRows, open.map(chatRows.rowOf))
   const { whole = true } = props
   useReadingPlace({ rows, chatRows, memory, length: items.length, open, whole })
+  useReadingKeys(rows.box, rows.scrollBy)
   const find = useChatFind({ enabled: findable, items, chatRows, rows, reveal })
   const services = useRowServices(props)
   const before = useRef(0)

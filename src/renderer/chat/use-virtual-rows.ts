@@ -34,6 +34,8 @@ export interface VirtualRows {
   showAt(place: Place): void
   /** Back to the end. */
   follow(): void
+  /** The reader's own step, up or down. */
+  scrollBy(distance: number, smooth: boolean): void
   /** Rows are being copied, and none may leave anything out. */
   copied: boolean
 }
@@ -196,6 +198,12 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
     follow() {
       aim.current = null
       bottom.follow(box.current!)
+    },
+    scrollBy(distance, smooth) {
+      aim.current = null
+      if (distance < 0) bottom.leave()
+      const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches
+      box.current!.scrollBy({ top: distance, behavior: smooth && !isStill ? 'smooth' : 'instant' })
     },
     copied: selected.copied,
   }

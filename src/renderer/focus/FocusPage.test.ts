@@ -4,7 +4,7 @@ import { openGallery } from '../../../test/window/run/for-tests'
 import { request, said } from '../../shared/session/samples'
 
 const gallery = openGallery()
-const { calls, hold, settle, change } = gallery
+const { calls, hold, settle, change, painted } = gallery
 let page: Page
 
 async function show(scene: string) {
@@ -59,11 +59,26 @@ test('a press on the switch while the notes are just being read asks about those
   expect(await page.locator('[data-pending="preview"]').textContent()).toBe('Tell the team')
 })
 
-test('whoever takes a note back has the hands in the box', async () => {
+test('whoever takes a note back has it in the box, behind what is written there', async () => {
   await show('held')
-  await page.locator('[data-pending="remove"]').first().press('Enter')
+  const note = await page.locator('[data-pending="item"] .two-lines').first().textContent()
+  await box().fill('And then')
+  await hold('removePending')
+  const takeBack = () => page.locator('[data-pending="remove"]').first().press('Enter')
+  await takeBack()
   expect(await calls('removePending')).toHaveLength(1)
   expect(await box().evaluate(field => field === document.activeElement)).toBe(true)
+  await settle([])
+  await painted()
+  expect(await box().inputValue()).toBe(`And then\n\n${note}`)
+})
+
+test('a note that was sent at that moment isn’t in the box, too', async () => {
+  await show('held')
+  await hold('removePending')
+  await page.locator('[data-pending="remove"]').first().click()
+  await settle(null)
+  await expect.poll(() => box().inputValue()).toBe('')
 })
 
 test('whoever starts to hold notes during a turn has the hands in the box', async () => {

@@ -3,6 +3,7 @@ import { t } from '../../shared/i18n'
 import { ToolButton } from '../name-tag/ToolButton'
 import { useSetupAttention } from '../notices/use-setup-attention'
 import { useDispatch, useStore } from '../store/use-store'
+import { sessionsIn } from '../trash/find-session'
 import { FootAccount } from './FootAccount'
 import { FootNotices } from './FootNotices'
 
@@ -40,7 +41,7 @@ function SettingsTool() {
 }
 
 function TrashTool() {
-  const count = useStore(state => state.trash?.items.length ?? 0)
+  const count = useStore(state => sessionsIn(state.trash?.items ?? []).length)
   const dispatch = useDispatch()
   return (
     <ToolButton

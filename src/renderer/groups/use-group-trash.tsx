@@ -4,7 +4,7 @@ import { messageOf } from '../../shared/result'
 import type { CardData } from '../../shared/session/card'
 import { isBurning } from '../../shared/session/card-rules'
 import { DangerModal } from '../modal/DangerModal'
-import { UnkeptFiles } from '../session-remove/UnkeptFiles'
+import { UnkeptFiles, useUnkept } from '../session-remove/UnkeptFiles'
 import { useToast } from '../toast/Toasts'
 
 export interface TrashedGroup {
@@ -59,17 +59,19 @@ interface GroupTrashDialogProps {
 function GroupTrashDialog({ group, live, onRun, onClose }: GroupTrashDialogProps) {
   const running = live.filter(isBurning).length
   const texts = t.overview.trashGroup
+  const unkept = useUnkept(live.map(card => card.sessionId))
   return (
     <DangerModal
       name="group-trash"
       title={texts.title(group.name)}
       run={texts.run}
+      known={unkept.uncommitted !== null}
       onRun={onRun}
       onClose={onClose}
     >
       <p data-group-trash="count">{texts.message(live.length)}</p>
       {running > 0 && <p data-group-trash="running">{texts.running(running)}</p>}
-      <UnkeptFiles sessionIds={live.map(card => card.sessionId)} />
+      <UnkeptFiles {...unkept} />
       {group.team && <p>{texts.team}</p>}
     </DangerModal>
   )

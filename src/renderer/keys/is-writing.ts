@@ -1,4 +1,4 @@
-/** A key that writes something. A blank may also press a button, or scroll. */
+/** Whoever presses it means to write. A blank presses a button, or scrolls. */
 export function isWriting({ key, metaKey, ctrlKey, keyCode }: KeyboardEvent): boolean {
   if (metaKey || ctrlKey || key === ' ') return false
   // An accent that waits for its letter, or the key of an input method.

@@ -1,20 +1,29 @@
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { t } from '../../shared/i18n'
+import { Spinner } from '../motion/marks'
 import { Modal } from './Modal'
+
+/** What takes longer to find out holds up nobody. */
+const PATIENCE_MS = 3000
 
 interface DangerModalProps {
   name: string
   title: string
   /** The button that does it. */
   run: string
+  /** False while it is found out what would go: the button waits for that, though not for long. */
+  known?: boolean
   onRun(): void
   onClose(): void
   children: ReactNode
 }
 
 /** Asks before something is taken away. Neither Enter nor ⌘⏎ alone may do it: Cancel has the focus. */
-export function DangerModal({ name, title, run, onRun, onClose, children }: DangerModalProps) {
+export function DangerModal(props: DangerModalProps) {
+  const { name, title, run, known = true, onRun, onClose, children } = props
   const cancel = useRef<HTMLButtonElement>(null)
+  const late = useLate()
+  const waits = !known && !late
   return (
     <Modal title={title} name={name} onClose={onClose} initialFocus={cancel}>
       {children}
@@ -22,8 +31,10 @@ export function DangerModal({ name, title, run, onRun, onClose, children }: Dang
         <button
           type="button"
           className="btn danger"
+          // Not disabled: the keyboard may have reached it by then, and would be led past it.
+          aria-disabled={waits || undefined}
           {...{ [`data-${name}`]: 'run' }}
-          onClick={onRun}
+          onClick={waits ? undefined : onRun}
         >
           {run}
         </button>
@@ -31,6 +42,20 @@ export function DangerModal({ name, title, run, onRun, onClose, children }: Dang
           {t.common.cancel}
         </button>
       </div>
+      {waits && (
+        <p className="modal-wait muted" role="status">
+          <Spinner /> {t.common.checking}
+        </p>
+      )}
     </Modal>
   )
+}
+
+function useLate(): boolean {
+  const [late, setLate] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setLate(true), PATIENCE_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return late
 }

@@ -108,6 +108,16 @@ test('what looks chosen is chosen: the repository on the screen, and one that is
   expect((await launched())[1]).toEqual(['/code/acme/new', {}])
 })
 
+test('what is typed on a closed field opens it, and begins its text', async () => {
+  await choose('shop')
+  expect(await focused()).toBe('Repository')
+  await page.keyboard.type('/far/away')
+  expect(await page.inputValue('[data-repo=input]')).toBe('/far/away')
+  await press('Meta+Enter')
+  await dialog().waitFor({ state: 'detached' })
+  expect(await launched()).toEqual([['/far/away', {}]])
+})
+
 test('what sessions may do is said of a repository that never had one', async () => {
   const note = page.getByText('Sessions run commands without asking')
   await choose('samples/service-1')

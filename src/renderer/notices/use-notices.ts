@@ -5,6 +5,6 @@ import { type Notices, toNotices } from './to-notices'
 export function useNotices(): Notices {
   const cards = useStore(state => state.cards)
   const update = useStore(state => state.updateStatus)
-  const clamshell = useStore(state => state.clamshell)
+  const clamshell = useStore(state => state.clamshell ?? null)
   return useMemo(() => toNotices(cards ?? [], update, clamshell), [cards, update, clamshell])
 }

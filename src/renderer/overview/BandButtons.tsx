@@ -4,6 +4,7 @@ import { Monogram, Skeleton } from '../accounts/marks'
 import { Icon } from '../icons/Icon'
 import { useSetupAttention } from '../notices/use-setup-attention'
 import { useDispatch, useStore } from '../store/use-store'
+import { sessionsIn } from '../trash/find-session'
 import { defaultViewOf } from '../usage/account-usage'
 
 export function WorktimeButton() {
@@ -23,7 +24,7 @@ export function WorktimeButton() {
 }
 
 export function TrashButton() {
-  const count = useStore(state => state.trash?.items.length ?? 0)
+  const count = useStore(state => sessionsIn(state.trash?.items ?? []).length)
   const dispatch = useDispatch()
   const name = t.trash.openAria(count)
   return (

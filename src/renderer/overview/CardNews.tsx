@@ -1,7 +1,7 @@
 import { ciRedText } from '../../shared/github/ci'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
-import { cardBottom, oldestBackgroundStartedAt } from '../../shared/session/card-rules'
+import { cardBottom, isUntold, oldestBackgroundStartedAt } from '../../shared/session/card-rules'
 import { CiFixButton } from '../ci/CiFixButton'
 import { Spinner } from '../motion/marks'
 import { Elapsed, RunnerTag } from './card-marks'
@@ -11,7 +11,11 @@ export function CardNews({ card, onOpen }: { card: CardData; onOpen(): void }) {
   const status = cardBottom(card)
   switch (status) {
     case null:
-      return null
+      return isUntold(card) ? (
+        <p className="card-line muted" data-card-status="untold">
+          {t.overview.untold}
+        </p>
+      ) : null
     case 'removing':
       return (
         <p className="card-line muted" data-card-status={status}>

@@ -84,13 +84,13 @@ const isRunning = ({ running, teamLive }: OverviewFolder) => running > 0 || team
 
 function TopLine({ folder }: { folder: OverviewFolder }) {
   if (isRunning(folder)) return <Rail />
-  if (folder.aside > 0) return <Rail tone="aside" />
+  if (folder.aside > 0 && !folder.ciWaiting) return <Rail tone="aside" />
   return folder.background > 0 ? <EmberLine /> : null
 }
 
 /** What matters most of its sessions; the first that applies. */
 function FolderState({ folder }: { folder: OverviewFolder }) {
-  const { running, teamLive, waiting, background, aside, pending } = folder
+  const { running, teamLive, waiting, background, aside, ciWaiting, pending } = folder
   const texts = t.overview.folder
   if (waiting > 0 && !teamLive) {
     return (
@@ -120,6 +120,7 @@ function FolderState({ folder }: { folder: OverviewFolder }) {
       </span>
     )
   }
+  if (ciWaiting) return <span className="muted">{t.overview.ciWaiting}</span>
   if (aside > 0) {
     return (
       <span className="tone-aside">

@@ -76,6 +76,23 @@ test('before a session goes, what nobody can count is told, and what git ignores
   ])
 })
 
+test('the button waits for what the person has to know first, and for nothing else', async () => {
+  await pushCards({ sessionId: 'a' })
+  await page.evaluate(() => window.fake.answer({ ignoredFiles: () => new Promise(() => {}) }))
+  await hold('uncommittedFiles')
+  const run = page.locator('[data-remove=run]')
+  await page.click('.card-remove')
+  expect(await run.isDisabled()).toBe(true)
+  await settle(2)
+  await page.locator('[data-unkept=uncommitted]').waitFor()
+  expect(await run.isDisabled()).toBe(false)
+  await press('Escape')
+  // A slow disk.
+  await page.click('.card-remove')
+  expect(await run.isDisabled()).toBe(true)
+  await expect.poll(() => run.isDisabled(), { timeout: 10_000 }).toBe(false)
+})
+
 test('before a group goes to the trash its losses are counted, for this very question', async () => {
   const group = { groupId: 'g', groupName: 'Checkout' }
   await pushCards(

@@ -151,8 +151,10 @@ test('a double click, or a key held too long, opens one thing and presses nothin
 
 test('the hands stay in the list while a session goes away under them', async () => {
   await show(...ids('a', 'b', 'c'))
-  await card('b').getByRole('button', { name: 'Delete session' }).focus()
-  await press('Enter', 'Shift+Tab', 'Enter')
+  await card('b').getByRole('button', { name: 'Move to trash' }).focus()
+  await press('Enter')
+  await page.locator('[data-remove=run]:not([aria-disabled])').waitFor()
+  await press('Tab', 'Enter')
   expect(await calls('remove')).toEqual([['b']])
   await push({ sessionId: 'a' }, { sessionId: 'b', removing: true }, { sessionId: 'c' })
   await expect.poll(focused).toBe('b')
@@ -175,7 +177,7 @@ test('a button that goes leaves the hands on its card, and sends once', async ()
 test('an old count of files never stands in a later question', async () => {
   await show(...ids('a'))
   await hold('uncommittedFiles')
-  const remove = card('a').getByRole('button', { name: 'Delete session' })
+  const remove = card('a').getByRole('button', { name: 'Move to trash' })
   await remove.click()
   // Enter alone removes nothing.
   await press('Enter')

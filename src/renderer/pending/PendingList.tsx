@@ -6,7 +6,7 @@ import { Icon } from '../icons/Icon'
 interface PendingListProps {
   /** In the order in which they will be sent. */
   notes: PendingNote[]
-  onRemove(id: string): void
+  onRemove(note: PendingNote): void
 }
 
 /** The instructions that wait for a session, until they go, are run or are taken back. */
@@ -35,17 +35,17 @@ function Notes({
     <section className="pending-list">
       <h2 className={kind === 'held' ? 'tone-pending' : undefined}>{title}</h2>
       <ol data-pending={kind === 'held' ? 'list' : 'going'}>
-        {notes.map(({ id, text }, index) => (
-          <li key={id} data-pending="item">
+        {notes.map((note, index) => (
+          <li key={note.id} data-pending="item">
             <span className="figures muted">{index + 1}</span>
-            <span className="two-lines">{text}</span>
+            <span className="two-lines">{note.text}</span>
             <button
               type="button"
               className="btn quiet icon small"
               data-pending="remove"
               title={t.pending.withdraw}
               aria-label={t.pending.withdraw}
-              onClick={() => onRemove(id)}
+              onClick={() => onRemove(note)}
             >
               <Icon name="close" size={12} />
             </button>

@@ -10,8 +10,10 @@ import {
   useRef,
   useState,
 } from 'react'
+import { flushSync } from 'react-dom'
 import { Icon } from '../icons/Icon'
 import { isComposing } from '../keys/is-composing'
+import { isWriting } from '../keys/is-writing'
 import { ESCAPE_OWN } from '../modal/open-dialogs'
 import { Spinner } from '../motion/marks'
 import { hasCaret } from './has-caret'
@@ -79,6 +81,11 @@ export function PickField<Row>(props: PickFieldProps<Row>) {
   })
   useEffect(() => openedAtFirst(), [])
 
+  const begin = () => {
+    setOpen(true)
+    onOpen?.()
+  }
+
   if (open) return <OpenField field={props} firstQuery={query} onClose={close} />
   return (
     <button
@@ -89,9 +96,10 @@ export function PickField<Row>(props: PickFieldProps<Row>) {
       aria-describedby={valueId}
       aria-haspopup="listbox"
       disabled={disabled}
-      onClick={() => {
-        setOpen(true)
-        onOpen?.()
+      onClick={begin}
+      // The letter itself arrives in the field that is open by then.
+      onKeyDown={({ nativeEvent }) => {
+        if (isWriting(nativeEvent)) flushSync(begin)
       }}
       {...{ [`data-${name}`]: 'open' }}
     >

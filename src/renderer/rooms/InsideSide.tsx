@@ -3,6 +3,7 @@ import { t } from '../../shared/i18n'
 import { placeOf, rowTitle, toInsideRows } from '../../shared/rooms/session-room'
 import type { CardData } from '../../shared/session/card'
 import { useNavigation } from '../navigation/use-navigation'
+import { useSteadyRows } from '../store/use-held-order'
 import { useStore } from '../store/use-store'
 import { SideItem } from './SideItem'
 import { useRowKeys } from './use-row-keys'
@@ -14,7 +15,8 @@ export function InsideSide() {
   const openedId = useStore(state => state.openedId)
   const { open, peek } = useNavigation()
   const list = useRef<HTMLFieldSetElement>(null)
-  const rows = useMemo(() => toInsideRows(cards ?? []), [cards])
+  const sorted = useMemo(() => toInsideRows(cards ?? []), [cards])
+  const rows = useSteadyRows(list, sorted, ({ card }) => card.sessionId)
   useRowKeys({
     list,
     selector: '[data-row="session"]',

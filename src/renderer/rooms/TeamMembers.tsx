@@ -5,17 +5,16 @@ import type { CiWatch } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
 import { matchBinding } from '../../shared/keymap'
 import { rowTitle } from '../../shared/rooms/session-room'
-import { type RoomTeam, teamMembers } from '../../shared/rooms/team-room'
+import { type RoomTeam, type TeamMemberRow, teamMembers } from '../../shared/rooms/team-room'
 import { isComposing } from '../keys/is-composing'
 import { elapsedText } from '../motion/elapsed-text'
 import { useElapsed } from '../motion/use-elapsed'
 import { useNavigation } from '../navigation/use-navigation'
+import { useSteadyRows } from '../store/use-held-order'
 import { SideItem } from './SideItem'
 
 /** The members of a team, by whom they work for it and not by what they ask: that goes to the manager. */
 export function TeamMembers({ team, shownId }: { team: RoomTeam; shownId: string | null }) {
-  const { open } = useNavigation()
-  const list = useRef<HTMLDivElement>(null)
   const { rows, moving } = teamMembers(team)
   const texts = t.nextTeam.members
   if (rows.length === 0) {
@@ -25,6 +24,18 @@ export function TeamMembers({ team, shownId }: { team: RoomTeam; shownId: string
       </p>
     )
   }
+  return (
+    <section className="members" aria-label={texts.label}>
+      <h2 className="figures">{texts.count(rows.length, moving)}</h2>
+      <MemberRows rows={rows} shownId={shownId} />
+    </section>
+  )
+}
+
+function MemberRows({ rows, shownId }: { rows: TeamMemberRow[]; shownId: string | null }) {
+  const { open } = useNavigation()
+  const list = useRef<HTMLDivElement>(null)
+  const shown = useSteadyRows(list, rows, ({ card }) => card.sessionId)
 
   /** The arrows stay with the members: in the left column they would walk on to another team. */
   const onKeyDown = (event: KeyboardEvent) => {
@@ -39,25 +50,22 @@ export function TeamMembers({ team, shownId }: { team: RoomTeam; shownId: string
   }
 
   return (
-    <section className="members" aria-label={texts.label}>
-      <h2 className="figures">{texts.count(rows.length, moving)}</h2>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the members inside */}
-      <div className="members-list" ref={list} onKeyDown={onKeyDown}>
-        {rows.map(({ card, mark, ci }) => (
-          <SideItem
-            key={card.sessionId}
-            row="member"
-            sessionId={card.sessionId}
-            mark={mark}
-            label={rowTitle(card)}
-            on={card.sessionId === shownId}
-            onClick={() => open(card.sessionId)}
-          >
-            {ci && <MemberCi ci={ci} clock={`${card.sessionId} ${ci.pr}`} />}
-          </SideItem>
-        ))}
-      </div>
-    </section>
+    // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the members inside
+    <div className="members-list" ref={list} onKeyDown={onKeyDown}>
+      {shown.map(({ card, mark, ci }) => (
+        <SideItem
+          key={card.sessionId}
+          row="member"
+          sessionId={card.sessionId}
+          mark={mark}
+          label={rowTitle(card)}
+          on={card.sessionId === shownId}
+          onClick={() => open(card.sessionId)}
+        >
+          {ci && <MemberCi ci={ci} clock={`${card.sessionId} ${ci.pr}`} />}
+        </SideItem>
+      ))}
+    </div>
   )
 }
 

@@ -37,7 +37,7 @@ export function TeamSide() {
 
   return (
     <fieldset className="side-list" ref={list} aria-label={t.nextTeam.listLabel}>
-      {rows.map(({ team, repo }) => {
+      {rows.map(({ team, repo, name }) => {
         const head = headOf(team)
         return (
           <SideItem
@@ -45,7 +45,16 @@ export function TeamSide() {
             row="team"
             sessionId={head}
             mark={teamMark(team)}
-            label={<RepoName repo={repo} />}
+            label={
+              <>
+                <RepoName repo={repo} />
+                {name !== null && (
+                  <span className="clip muted team-name" title={name}>
+                    {name}
+                  </span>
+                )}
+              </>
+            }
             on={team.groupId === shownGroup}
             opened={team.groupId === openedGroup}
             onClick={() => open(head)}

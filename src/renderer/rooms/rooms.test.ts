@@ -36,7 +36,7 @@ describe('the list of sessions', () => {
     await show({ sessionId: 'a', state: 'running' }, { sessionId: 'b', state: 'running' })
     await row('b').focus()
     await press('Tab', 'Enter')
-    await page.locator('[data-modal="remove"]').waitFor()
+    await page.locator('[data-remove="run"]:not([aria-disabled])').waitFor()
     await list(
       { sessionId: 'a', state: 'running' },
       { sessionId: 'b', ...asks, question: 'Which?' },

@@ -4,7 +4,7 @@ import { DangerModal } from '../modal/DangerModal'
 import { cardOf } from '../store/shown-card'
 import { useStore } from '../store/use-store'
 import { type RemoveKind, removeWords } from './remove-words'
-import { UnkeptFiles } from './UnkeptFiles'
+import { UnkeptFiles, useUnkept } from './UnkeptFiles'
 import type { SessionRemove } from './use-session-remove'
 
 /** Drawn while `remove.asking` holds. */
@@ -19,15 +19,23 @@ export function RemoveDialog({
 }) {
   const card = useStore(state => cardOf(state, sessionId))
   const { title, message, run } = removeWords(kind)
+  const unkept = useUnkept([sessionId])
   return (
-    <DangerModal name="remove" title={title} run={run} onRun={remove.run} onClose={remove.cancel}>
+    <DangerModal
+      name="remove"
+      title={title}
+      run={run}
+      known={unkept.uncommitted !== null}
+      onRun={remove.run}
+      onClose={remove.cancel}
+    >
       {card && (
         <p className="remove-target" data-remove="target">
           <b>{rowTitle(card)}</b> <span className="muted">{card.repo}</span>
         </p>
       )}
       <p>{message}</p>
-      <UnkeptFiles sessionIds={[sessionId]} />
+      <UnkeptFiles {...unkept} />
     </DangerModal>
   )
 }

@@ -4,30 +4,51 @@ import { t } from '../../shared/i18n'
 /** As many names as a glance takes in. */
 const NAMED = 5
 
+/** What doesn't come back from the trash; null while it isn't known. */
 interface Unkept {
   /** Of each session; null where nobody can tell. */
-  uncommitted: (number | null)[]
-  ignored: string[]
+  uncommitted: (number | null)[] | null
+  ignored: string[] | null
 }
 
-/** What doesn't come back from the trash. It never holds up the removal. */
-export function UnkeptFiles({ sessionIds }: { sessionIds: string[] }) {
-  const [unkept, setUnkept] = useState<Unkept | null>(null)
-  const ids = sessionIds.join(' ')
+const UNKNOWN: Unkept = { uncommitted: null, ignored: null }
+
+/** Each of both as soon as it is known: the ignored files are compared one by one, which takes long. */
+export function useUnkept(sessionIds: string[]): Unkept {
+  const [unkept, setUnkept] = useState(UNKNOWN)
+  // A group's sessions change places while they work.
+  const ids = sessionIds.toSorted().join(' ')
 
   useEffect(() => {
     let wanted = true
-    setUnkept(null)
-    askFor(ids === '' ? [] : ids.split(' ')).then(answer => wanted && setUnkept(answer))
+    const ask = <T,>(
+      of: (id: string) => Promise<T | null>,
+      found: (answers: (T | null)[]) => void,
+    ) =>
+      Promise.all(
+        ids
+          .split(' ')
+          .filter(Boolean)
+          .map(id => of(id).catch(() => null)),
+      ).then(answers => wanted && found(answers))
+    const { uncommittedFiles, ignoredFiles } = window.quorl
+    setUnkept(UNKNOWN)
+    void ask(uncommittedFiles, uncommitted => setUnkept(all => ({ ...all, uncommitted })))
+    void ask(ignoredFiles, files => {
+      const ignored = [...new Set(files.flatMap(each => each ?? []))]
+      setUnkept(all => ({ ...all, ignored }))
+    })
     return () => {
       wanted = false
     }
   }, [ids])
 
-  if (unkept === null) return null
-  const { uncommitted, ignored } = unkept
+  return unkept
+}
+
+export function UnkeptFiles({ uncommitted, ignored }: Unkept) {
   const texts = t.pending.remove
-  const count = uncommitted.reduce<number>((sum, each) => sum + (each ?? 0), 0)
+  const count = uncommitted?.reduce<number>((sum, each) => sum + (each ?? 0), 0) ?? 0
   return (
     <>
       {count > 0 && (
@@ -35,25 +56,16 @@ export function UnkeptFiles({ sessionIds }: { sessionIds: string[] }) {
           {texts.uncommitted(count)}
         </p>
       )}
-      {uncommitted.includes(null) && (
+      {uncommitted?.includes(null) && (
         <p className="tone-waiting" data-unkept="uncounted">
           {texts.uncounted}
         </p>
       )}
-      {ignored.length > 0 && (
+      {ignored && ignored.length > 0 && (
         <p className="tone-waiting" data-unkept="ignored">
           {texts.ignored(ignored.slice(0, NAMED), ignored.length - NAMED)}
         </p>
       )}
     </>
   )
-}
-
-async function askFor(ids: string[]): Promise<Unkept> {
-  const { uncommittedFiles, ignoredFiles } = window.quorl
-  const [uncommitted, ignored] = await Promise.all([
-    Promise.all(ids.map(id => uncommittedFiles(id).catch(() => null))),
-    Promise.all(ids.map(id => ignoredFiles(id).catch(() => null))),
-  ])
-  return { uncommitted, ignored: [...new Set(ignored.flatMap(files => files ?? []))] }
 }

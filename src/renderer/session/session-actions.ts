@@ -82,8 +82,11 @@ function sessionActions(id: string, dispatch: Dispatch) {
     async addPending(text: string): Promise<void> {
       dispatch({ type: 'pending', id, notes: await api.addPending(id, text) })
     },
-    async removePending(noteId: string): Promise<void> {
-      dispatch({ type: 'pending', id, notes: await api.removePending(id, noteId) })
+    /** Whether it was still held. */
+    async removePending(noteId: string): Promise<boolean> {
+      const notes = await api.removePending(id, noteId)
+      if (notes) dispatch({ type: 'pending', id, notes })
+      return notes !== null
     },
     runPending: () => runPendingFor(id, dispatch),
     startHandoff: (text: string) => api.startHandoff(id, text),

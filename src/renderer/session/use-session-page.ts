@@ -1,10 +1,9 @@
 import { useRef } from 'react'
 import { messageOf, refuse } from '../../shared/result'
-import type { CardData } from '../../shared/session/card'
+import type { CardData, PendingNote } from '../../shared/session/card'
 import { hasComposer, isInTurn, shownActivity } from '../../shared/session/screen-rules'
 import { stepTab, TABS } from '../../shared/session/tabs'
 import type { ComposerHandle } from '../chat/composer/Composer'
-import { useReadingKeys } from '../chat/reading-keys'
 import { letGo } from '../keys/hands-free'
 import { useStalled } from '../motion/use-elapsed'
 import { useDispatch } from '../store/use-store'
@@ -35,7 +34,6 @@ export function useSessionPage(card: CardData) {
   /** Of what asks before the session is removed. */
   const remove = useRef<{ ask(): void }>(null)
   useCaret(card, tab, composer)
-  useReadingKeys()
 
   const { dropping, handlers } = usePageDrop(hasComposer(card), files =>
     composer.current?.attachFiles(files),
@@ -49,10 +47,10 @@ export function useSessionPage(card: CardData) {
     const result = await actions.restartWithAccount().catch(error => refuse(messageOf(error)))
     if (!result.ok) notify('error', result.reason)
   }
-  const withdraw = (noteId: string) => {
+  const withdraw = (note: PendingNote) => {
     // Its button goes with it, and most notes are taken back to be written anew.
     letGo()
-    controls.withdraw(noteId)
+    controls.withdraw(note)
   }
   const hold = (on: boolean) => {
     controls.togglePending(on)

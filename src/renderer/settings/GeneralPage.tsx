@@ -5,10 +5,15 @@ import { TRASH_RETENTIONS, type TrashRetention } from '../../shared/trash'
 import { useDispatch, useStore } from '../store/use-store'
 import { Switch } from '../switch/Switch'
 import { useToast } from '../toast/Toasts'
+import { PurgeDialog } from '../trash/PurgeDialog'
+import { type Asked, wordsOf } from '../trash/trash-words'
 import { Segments } from './Segments'
 import { SettingRow } from './SettingRow'
 
 export function GeneralPage() {
+  // Whether there is a row about the lid: it would push those below it away from the pointer.
+  const isKnown = useStore(state => state.clamshell !== undefined)
+  if (!isKnown) return null
   return (
     <div data-general="section">
       <GithubRow />
@@ -82,13 +87,21 @@ function TrashRow() {
   const trash = useStore(state => state.trash)
   const dispatch = useDispatch()
   const notify = useToast()
+  /** The choice would delete something at once. */
+  const [asked, setAsked] = useState<Extract<Asked, { kind: 'expire' }> | null>(null)
   const { name, note, off } = t.trash.setting
-  const pick = (retention: TrashRetention) => {
+  const set = (retention: TrashRetention) => {
     // At once, in the trash too. What is pushed next tells what was really stored.
     if (trash) dispatch({ type: 'trash', trash: { ...trash, retention } })
     window.quorl.setTrashRetention(retention).catch(error => {
       notify('error', t.trash.requestFailed(messageOf(error)))
     })
+  }
+  const pick = (retention: TrashRetention) => {
+    if (retention === trash?.retention) return
+    const expire = { kind: 'expire', retention } as const
+    if (trash && wordsOf(expire, trash.items)) setAsked(expire)
+    else set(retention)
   }
   return (
     <SettingRow
@@ -96,19 +109,33 @@ function TrashRow() {
       name={name}
       note={note}
       control={
-        <Segments<TrashRetention>
-          label={name}
-          value={trash?.retention}
-          onPick={pick}
-          choices={SPANS.map(days => ({
-            value: days,
-            text: days === null ? off : t.trash.span(days),
-            handle: { 'data-general-trash': `${days ?? 'off'}` },
-          }))}
-          handle={{ 'data-general': 'trash' }}
-        />
+        // Only what lies there tells whether a choice deletes something.
+        trash && (
+          <Segments<TrashRetention>
+            label={name}
+            value={trash.retention}
+            onPick={pick}
+            choices={SPANS.map(days => ({
+              value: days,
+              text: days === null ? off : t.trash.span(days),
+              handle: { 'data-general-trash': `${days ?? 'off'}` },
+            }))}
+            handle={{ 'data-general': 'trash' }}
+          />
+        )
       }
-    />
+    >
+      {asked && (
+        <PurgeDialog
+          asked={asked}
+          onRun={() => {
+            setAsked(null)
+            set(asked.retention)
+          }}
+          onClose={() => setAsked(null)}
+        />
+      )}
+    </SettingRow>
   )
 }
 

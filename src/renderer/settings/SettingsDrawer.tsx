@@ -3,14 +3,7 @@ import { useLayoutEffect, useRef } from 'react'
 import { t } from '../../shared/i18n'
 import { useAccountLogin } from '../accounts/use-account-login'
 import { AppDrawer } from '../drawers/AppDrawer'
-import {
-  APP_PAGES,
-  type AppPage,
-  REPO_PAGES,
-  repoPageOf,
-  type SettingsPage,
-  scopeOf,
-} from '../store/settings-pages'
+import { type AppPage, repoPageOf, type SettingsPage } from '../store/settings-pages'
 import { useStore } from '../store/use-store'
 import { APP_PAGE_BODIES } from './app-pages'
 import { textsOf } from './page-texts'
@@ -20,19 +13,12 @@ import { SettingsNav } from './SettingsNav'
 /** All settings, over any screen: their contents at the left, one page beside them. */
 export function SettingsDrawer() {
   const drawer = useStore(({ drawer }) => (drawer?.name === 'settings' ? drawer : null))
-  const hasLid = useStore(state => state.clamshell !== null)
   const entry = useRef<HTMLButtonElement>(null)
   const section = useRef<HTMLElement>(null)
   const login = useAccountLogin()
 
-  // How the lid's guard stands is half of the first page.
-  const appPages = APP_PAGES.filter(one => one !== 'general' || hasLid)
-  const firstAppPage = appPages[0] ?? 'setup'
-  const isApp = !drawer || scopeOf(drawer.page) === 'app'
-  const pages: SettingsPage[] = isApp ? appPages : REPO_PAGES.map(one => `repo:${one}` as const)
-  const page = pages.find(one => one === drawer?.page) ?? pages[0] ?? firstAppPage
+  const page: SettingsPage = drawer?.page ?? 'general'
 
-  // The wanted page may be listed only now. The focus is on the entry of another one until then.
   // biome-ignore lint/correctness/useExhaustiveDependencies: again for each page
   useLayoutEffect(() => {
     if (document.activeElement?.matches('.settings-entry')) entry.current?.focus()
@@ -51,13 +37,7 @@ export function SettingsDrawer() {
       initialFocus={entry}
     >
       <div className="settings-body">
-        <SettingsNav
-          pages={pages}
-          page={page}
-          firstAppPage={firstAppPage}
-          repo={repo}
-          currentEntry={entry}
-        />
+        <SettingsNav page={page} repo={repo} currentEntry={entry} />
         <section className="settings-page" ref={section} data-settings-page={page}>
           <header>
             <h3>{heading}</h3>

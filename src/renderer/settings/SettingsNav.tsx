@@ -3,26 +3,28 @@ import { t } from '../../shared/i18n'
 import { repoLabel } from '../../shared/repos'
 import { RepoField } from '../pick/RepoField'
 import type { RepoRef } from '../store/drawers'
-import { repoPageOf, type SettingsPage, scopeOf } from '../store/settings-pages'
+import {
+  APP_PAGES,
+  REPO_PAGES,
+  repoPageOf,
+  type SettingsPage,
+  scopeOf,
+} from '../store/settings-pages'
 import { useDispatch } from '../store/use-store'
 import { textsOf } from './page-texts'
 import { Segments } from './Segments'
 
 interface SettingsNavProps {
-  /** Those of the page's scope. */
-  pages: SettingsPage[]
   page: SettingsPage
-  /** Where the application's scope begins. */
-  firstAppPage: SettingsPage
   repo: RepoRef | null
   currentEntry: RefObject<HTMLButtonElement | null>
 }
 
 /** What the settings are about, and the pages there are of it. */
-export function SettingsNav(props: SettingsNavProps) {
-  const { pages, page, firstAppPage, repo, currentEntry } = props
+export function SettingsNav({ page, repo, currentEntry }: SettingsNavProps) {
   const dispatch = useDispatch()
   const scope = scopeOf(page)
+  const pages = scope === 'app' ? APP_PAGES : REPO_PAGES.map(one => `repo:${one}` as const)
   const { nav, scope: scopes } = t.settings
   const go = (to: SettingsPage) => dispatch({ type: 'settingsPage', page: to })
   return (
@@ -34,7 +36,7 @@ export function SettingsNav(props: SettingsNavProps) {
           { value: 'app', text: scopes.app, handle: { 'data-settings-scope': 'app' } },
           { value: 'repo', text: scopes.repo, handle: { 'data-settings-scope': 'repo' } },
         ]}
-        onPick={other => other !== scope && go(other === 'app' ? firstAppPage : 'repo:setup')}
+        onPick={other => other !== scope && go(other === 'app' ? 'general' : 'repo:setup')}
       />
       {scope === 'repo' && <RepoPick repo={repo} />}
       {pages.map(one => {
@@ -49,7 +51,7 @@ export function SettingsNav(props: SettingsNavProps) {
             className="settings-entry"
             ref={one === page ? currentEntry : undefined}
             aria-current={one === page ? 'page' : undefined}
-            onClick={() => one !== page && go(one)}
+            onClick={() => go(one)}
             {...handle}
           >
             {textsOf(one).title}

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openGallery } from '../../../test/window/run/for-tests'
+import { makeTrashBundle, makeTrashItem } from '../../../test/window/trash'
 
 const gallery = openGallery()
 const { press, calls, hold, settle, painted } = gallery
@@ -98,6 +99,34 @@ test('a language that could not be stored isn’t shown as chosen', async () => 
   await page.evaluate(() => window.fake.answer({ getLocalePreference: 'ja' }))
   await page.click('[data-general-language="ja"]')
   await expect.poll(pressed).toBe('ja')
+})
+
+test('a shorter time for the trash asks before it deletes, and else counts at once', async () => {
+  await show('general')
+  const ago = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString()
+  const rows = [
+    makeTrashItem({ trashedAt: ago(2) }),
+    makeTrashBundle([{}, {}], { trashedAt: ago(5) }),
+  ]
+  await page.evaluate(items => window.fake.push('onTrash', { items, retention: 30 }), rows)
+  const press = (days: string) => page.click(`[data-general-trash="${days}"]`)
+  const chosen = () =>
+    page.locator('[data-general-trash][aria-pressed=true]').getAttribute('data-general-trash')
+  await press('7')
+  expect(await calls('setTrashRetention')).toEqual([[7]])
+
+  await page.evaluate(() => window.fake.answer({ trashCommits: 3 }))
+  const dialog = page.locator('[data-modal="trash-expire"]')
+  await press('3')
+  await page.getByText('3 commits are on no other branch').waitFor()
+  expect(await dialog.textContent()).toContain('2 sessions')
+  expect(await calls('trashCommits')).toEqual([[['member-0', 'member-1']]])
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  expect(await chosen()).toBe('7')
+  await press('3')
+  await dialog.getByRole('button', { name: 'Delete permanently' }).click()
+  expect(await chosen()).toBe('3')
+  expect(await calls('setTrashRetention')).toEqual([[7], [3]])
 })
 
 test('the arrows walk through the whole checklist, from what is missing first', async () => {

@@ -8,7 +8,8 @@ import type { AppState } from './app-state'
 interface ApplicationState {
   cheatsheet: boolean
   updateStatus: UpdateStatus | null
-  clamshell: ClamshellStatus | null
+  /** Null without a lid; undefined until it is known. */
+  clamshell: ClamshellStatus | null | undefined
   setup: SetupStatus | null
   listGap: ListGap | null
   accounts: AccountView[]
@@ -23,7 +24,7 @@ interface ApplicationState {
 export const noApplication: ApplicationState = {
   cheatsheet: false,
   updateStatus: null,
-  clamshell: null,
+  clamshell: undefined,
   setup: null,
   listGap: null,
   accounts: [],
@@ -39,7 +40,7 @@ export const applicationChanges = {
     return { ...state, updateStatus: status }
   },
 
-  clamshell(state: AppState, { status }: { status: ClamshellStatus }): AppState {
+  clamshell(state: AppState, { status }: { status: ClamshellStatus | null }): AppState {
     return { ...state, clamshell: status }
   },
 

@@ -1,5 +1,5 @@
 /**
- * The rows of a list as they stood when the pointer came to a button of one of them: whoever is about
+ * The rows of a list as they stood when the pointer came to them: whoever is about
  * to press it must not meet another row's. New ones come last. `stays`: rows that hold their place
  * even when nothing is left of them.
  */

@@ -59,6 +59,14 @@ test('a team moves while its manager holds what a member has handed over', () =>
     folder: { running: 0, teamLive: true },
   })
   expect(folderOf({ state: 'running' })).toMatchObject({ folder: { team: false, teamLive: false } })
+  // All that is left to do is done by GitHub.
+  const ci: Partial<CardData> = { ci: { pr: 6, verdict: 'pending', failed: [] } }
+  expect(folderOf({ teamRole: 'manager', teamHold: 'manager', ...ci })).toMatchObject({
+    folder: { teamLive: false, ciWaiting: true },
+  })
+  expect(folderOf({ teamRole: 'manager', state: 'running', ...ci })).toMatchObject({
+    folder: { teamLive: true, ciWaiting: false },
+  })
   const limit = { kind: 'rate_limit', resetsAt: 2 } as const
   expect(
     folderOf({

@@ -27,6 +27,8 @@ export interface OverviewFolder {
   team: boolean
   /** Only of a team: something still moves in it. */
   teamLive: boolean
+  /** Nothing works in it, and the checks of a pull request are waited for. */
+  ciWaiting: boolean
 }
 
 /** A folder stands where the first of its sessions does; nothing else is moved. */
@@ -48,13 +50,20 @@ export function toOverviewRows(cards: CardData[]): OverviewRow[] {
     count(folder, card)
   }
   for (const folder of folders.values()) {
+    folder.ciWaiting = waitsForCi(folder)
     if (!folder.team) continue
     folder.cards = leadFirst(folder.cards)
-    // Who waits for somebody that waits for a usage limit doesn't move either.
-    const rests = folder.cards.some(isLimitHeld)
+    // Who waits for somebody that waits for a usage limit, or for its checks, doesn't move either.
+    const rests = folder.ciWaiting || folder.cards.some(isLimitHeld)
     folder.teamLive = folder.cards.some(card => (rests ? isBurning(card) : isTeamMoving(card)))
   }
   return rows
+}
+
+function waitsForCi({ cards, running, background }: OverviewFolder): boolean {
+  const beside = new Set(cards.map(asideWork))
+  beside.delete(null)
+  return running === 0 && background === 0 && beside.size === 1 && beside.has('ci')
 }
 
 function leadFirst(cards: CardData[]): CardData[] {
@@ -76,6 +85,7 @@ function emptyFolder(key: string, name: string, { repo, elapsedMin }: CardData):
     elapsedMin,
     team: false,
     teamLive: false,
+    ciWaiting: false,
   }
 }
 

@@ -3,14 +3,14 @@ import { useRef, useState } from 'react'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { AppDrawer } from '../drawers/AppDrawer'
-import { DangerModal } from '../modal/DangerModal'
 import { useStore } from '../store/use-store'
 import { useToast } from '../toast/Toasts'
 import { findSession } from './find-session'
+import { PurgeDialog } from './PurgeDialog'
 import type { RowWork } from './RowActions'
 import { BackButton, TrashConversation } from './TrashConversation'
 import { NO_PLACE, TrashList } from './TrashList'
-import { type Asked, wordsOf } from './trash-words'
+import type { Asked } from './trash-words'
 
 /** The removed sessions: read here, restored, or deleted for good. */
 export function TrashDrawer() {
@@ -25,8 +25,6 @@ export function TrashDrawer() {
   // What went meanwhile doesn't open again by itself when it comes back.
   const reading = readingId === null ? null : findSession(items, readingId)
   if (readingId !== null && !reading) setReadingId(null)
-  const words = asked && wordsOf(asked, items)
-  if (asked && !words) setAsked(null)
 
   // How it goes stands in the rows; only a call that arrives nowhere is told here.
   const send = (call: Promise<unknown>) => {
@@ -64,17 +62,7 @@ export function TrashDrawer() {
           onEmpty={() => setAsked({ kind: 'empty' })}
         />
       )}
-      {asked && words && (
-        <DangerModal
-          name={`trash-${asked.kind}`}
-          title={words.title}
-          run={words.run}
-          onRun={run}
-          onClose={() => setAsked(null)}
-        >
-          <p>{words.message}</p>
-        </DangerModal>
-      )}
+      {asked && <PurgeDialog asked={asked} onRun={run} onClose={() => setAsked(null)} />}
     </AppDrawer>
   )
 }

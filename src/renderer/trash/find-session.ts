@@ -15,8 +15,9 @@ export function findSession(rows: TrashSnapshot['items'], id: string): FoundSess
   return null
 }
 
-export function countSessions(rows: TrashSnapshot['items']): number {
-  return rows.reduce((sum, row) => sum + (isTrashBundle(row) ? row.members.length : 1), 0)
+/** A group counts by its members. */
+export function sessionsIn(rows: TrashSnapshot['items']): TrashItem[] {
+  return rows.flatMap(row => (isTrashBundle(row) ? row.members : row))
 }
 
 /** A session that nobody named is known by what it was asked. */

@@ -1,30 +1,55 @@
 import { t } from '../../shared/i18n'
-import { isTrashBundle, type TrashSnapshot, trashRowId } from '../../shared/trash'
-import { countSessions } from './find-session'
+import {
+  isTrashBundle,
+  isTrashExpired,
+  type TrashRetention,
+  type TrashSnapshot,
+  trashRowId,
+} from '../../shared/trash'
+import { sessionsIn } from './find-session'
 
-/** What waits for the user's word: one row to be deleted, or all of them. */
-export type Asked = { kind: 'purge'; id: string } | { kind: 'empty' }
+/** What waits for the user's word: one row to be deleted, all of them, or those that a new time ends. */
+export type Asked =
+  { kind: 'purge'; id: string } | { kind: 'empty' } | { kind: 'expire'; retention: TrashRetention }
 
 interface Words {
   title: string
   message: string
   run: string
+  /** Those that go. */
+  sessionIds: string[]
 }
 
 /** Counted anew while the question is open: what arrives meanwhile goes too. Null: there is nothing left to ask about. */
 export function wordsOf(asked: Asked, items: TrashSnapshot['items']): Words | null {
-  const texts = t.trash
-  if (asked.kind === 'empty') {
-    const count = countSessions(items)
-    return count > 0 ? withCount(texts.confirmEmpty, count) : null
-  }
-  const row = items.find(each => trashRowId(each) === asked.id)
+  const rows = items.filter(isMeant(asked))
+  const sessionIds = sessionsIn(rows).map(({ sessionId }) => sessionId)
+  const [row] = rows
   if (!row) return null
-  return isTrashBundle(row)
-    ? withCount(texts.bundle.confirmPurge, row.members.length)
-    : texts.confirmPurge
+  const texts = t.trash
+  const message = texts.confirmEmpty.message(sessionIds.length)
+  switch (asked.kind) {
+    case 'empty':
+      return { ...texts.confirmEmpty, message, sessionIds }
+    case 'expire': {
+      const { title, run } = texts.setting.confirm
+      const span = asked.retention === null ? '' : texts.span(asked.retention)
+      return { title: title(span), run, message, sessionIds }
+    }
+    case 'purge':
+      return isTrashBundle(row)
+        ? { ...texts.bundle.confirmPurge, message, sessionIds }
+        : { ...texts.confirmPurge, sessionIds }
+  }
 }
 
-function withCount(texts: Omit<Words, 'message'> & { message(n: number): string }, count: number) {
-  return { ...texts, message: texts.message(count) }
+function isMeant(asked: Asked): (row: TrashSnapshot['items'][number]) => boolean {
+  switch (asked.kind) {
+    case 'empty':
+      return () => true
+    case 'expire':
+      return ({ trashedAt }) => isTrashExpired(trashedAt, asked.retention, Date.now())
+    case 'purge':
+      return row => trashRowId(row) === asked.id
+  }
 }

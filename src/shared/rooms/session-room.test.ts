@@ -29,6 +29,7 @@ const LIMIT = 'Usage limit. Resumes automatically at 12/30 21:00'
 
 test.each<[string, Partial<CardData>, string, string]>([
   ['at rest', {}, 'rest done', 'Waiting for input'],
+  ['never told anything', { lastRespondedAt: null }, 'rest wait', 'Open it and write what to do'],
   ['done', { doneNote: 'Taxes are in' }, 'rest done', 'Taxes are in'],
   ['a reply', { unseenTurns: 1 }, 'yours you news', 'Waiting for input'],
   ['on its way out', { removing: true, trashing: true, ...asked }, 'rest wait', 'Moving to trash'],

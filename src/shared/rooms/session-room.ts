@@ -11,6 +11,7 @@ import {
   isBurning,
   isLimitHeld,
   isLive,
+  isUntold,
   isWaiting,
 } from '../session/card-rules'
 import { sessionHeading } from '../session/heading'
@@ -64,7 +65,7 @@ export function placeOf(card: CardData): RowPlace {
   }
   if (hasStopped(card)) return { section: 'rest', mark: mark('err') }
   if (isCiWaiting(card)) return { section: 'rest', mark: { ...mark('wait'), ci: true } }
-  if (card.state === 'pending' || card.ciHold || isAutopilotDriven(card)) {
+  if (card.state === 'pending' || card.ciHold || isAutopilotDriven(card) || isUntold(card)) {
     return { section: 'rest', mark: mark('wait') }
   }
   return { section: 'rest', mark: mark('done') }
@@ -141,6 +142,7 @@ function workLine(card: CardData): string {
   if (aside === 'ci' && ci) return t.nextSessions.line.ciWaiting(ci.pr)
   if (aside) return t.overview.aside[aside]
   if (autopilot && state === 'waiting_input') return runPhaseText(autopilot.phase)
+  if (isUntold(card)) return t.overview.untold
   if (doneNote && state !== 'running' && state !== 'starting') return doneNote
   return t.overview.state[state]
 }

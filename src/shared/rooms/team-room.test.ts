@@ -118,6 +118,12 @@ describe('the teams', () => {
     const ids = (order?: string[]) => rows(order).map(({ team }) => team.groupId)
     expect(ids()).toEqual(['i', 'h', 'g'])
     expect(ids(['gone', 'g'])).toEqual(['g', 'i', 'h'])
+    // Two of them would read the same.
+    expect(rows().map(({ repo, name }) => [repo, name])).toEqual([
+      ['app', 'Search'],
+      ['app', 'Untitled team'],
+      ['shop', null],
+    ])
     const move = (dragged: string, to: number) => moveTeamRow(rows(['gone', 'g']), dragged, to)
     expect(move('g', 1)).toEqual(['i', 'g', 'h'])
     expect(move('g', 9)).toEqual(['i', 'h', 'g'])

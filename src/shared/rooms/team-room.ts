@@ -54,14 +54,19 @@ export interface TeamSideRow {
   team: RoomTeam
   /** The short name. */
   repo: string
+  /** Of the team, where another row has the same repository. */
+  name: string | null
 }
 
 /** In the user's own order (`order`: ids of groups), and the others behind it by repository. */
 export function teamSideRows(teams: RoomTeam[], order: string[] = []): TeamSideRow[] {
-  const rank = ({ team }: TeamSideRow) =>
+  const rank = ({ team }: Pick<TeamSideRow, 'team'>) =>
     order.includes(team.groupId) ? order.indexOf(team.groupId) : order.length
+  const repos = teams.map(team => repoName(team.repo))
+  const isAlone = (repo: string) => repos.indexOf(repo) === repos.lastIndexOf(repo)
   return teams
-    .map(team => ({ team, repo: repoName(team.repo) }))
+    .map((team, at) => ({ team, repo: repos[at] ?? '' }))
+    .map(row => ({ ...row, name: isAlone(row.repo) ? null : row.team.name }))
     .sort(
       (a, b) =>
         rank(a) - rank(b) ||

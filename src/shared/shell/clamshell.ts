@@ -1,4 +1,4 @@
-/** Whether a closed lid leaves running sessions at work. */
+/** Whether a closed lid leaves running sessions at work. A machine without a lid has none of it. */
 export interface ClamshellStatus {
   enabled: boolean
   ready: boolean

@@ -55,6 +55,8 @@ test('each thing that is missing says how to get it', () => {
     clamshell.off,
     undefined,
   ])
+  // A Mac mini has no lid to close.
+  expect(row('clamshell', { clamshell: null })).toEqual([undefined, undefined, undefined])
 })
 
 test('a login that is missing isn’t called an installation, and only a Mac is asked for a Mac’s things', () => {
@@ -62,7 +64,9 @@ test('a login that is missing isn’t called an installation, and only a Mac is 
   const login = 'gh auth login && gh auth setup-git'
   expect(row('gh', { ghLoggedIn: false })).toEqual(['missing', gh.loggedOut, login])
   expect(row('gh', { ghOnPath: false })[2]).toBe(`brew install gh && ${login}`)
-  const elsewhere = items({ mac: false, developerTools: false, ghOnPath: false })
+  const elsewhere = items({
+    ...{ mac: false, clamshell: null, developerTools: false, ghOnPath: false },
+  })
   const texts = JSON.stringify(elsewhere)
   expect(texts).not.toMatch(/Mac|Xcode|brew|lid|System Settings/)
   expect(elsewhere[0]).toMatchObject({ title: 'git', fix: { command: 'sudo apt install git' } })

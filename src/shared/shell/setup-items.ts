@@ -1,4 +1,5 @@
 import { t } from '../i18n'
+import type { ClamshellStatus } from './clamshell'
 import { INSTALL_CLAUDE, installGh, installGit, LOG_IN_TO_GH } from './install'
 import type { SetupStatus } from './setup-status'
 
@@ -50,11 +51,19 @@ function observed(found: boolean, say: Observed, fix: SetupFix) {
 }
 
 /** What only a Mac has, or asks for. */
-const OF_A_MAC = ['notifications', 'clamshell', 'accessibility', 'sounds']
+const OF_A_MAC = ['notifications', 'accessibility', 'sounds']
 
 export function toSetupItems(status: SetupStatus): SetupItem[] {
   const items = allItems(status)
   return status.mac ? items : items.filter(({ key }) => !OF_A_MAC.includes(key))
+}
+
+function lidItem({ enabled, ready, setupCommand }: ClamshellStatus): SetupItem {
+  const { title, role, why, ok, off, missing, note } = t.setup.items.clamshell
+  return {
+    ...{ key: 'clamshell', level: 'recommended', title, role, why },
+    ...observed(ready, { ok: enabled ? ok : off, missing }, { command: setupCommand, note }),
+  }
 }
 
 function allItems(status: SetupStatus): SetupItem[] {
@@ -124,21 +133,7 @@ function allItems(status: SetupStatus): SetupItem[] {
         note: say.gitIdentity.note,
       }),
     },
-    {
-      key: 'clamshell',
-      level: 'recommended',
-      title: say.clamshell.title,
-      role: say.clamshell.role,
-      why: say.clamshell.why,
-      ...observed(
-        clamshell.ready,
-        {
-          ok: clamshell.enabled ? say.clamshell.ok : say.clamshell.off,
-          missing: say.clamshell.missing,
-        },
-        { command: clamshell.setupCommand, note: say.clamshell.note },
-      ),
-    },
+    ...(clamshell ? [lidItem(clamshell)] : []),
     {
       key: 'gh',
       level: 'optional',

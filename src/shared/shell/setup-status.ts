@@ -9,7 +9,7 @@ export interface SetupStatus {
   claudeVersion: string | null
   claudeLoggedIn: boolean
   gitIdentity: boolean
-  clamshell: ClamshellStatus
+  clamshell: ClamshellStatus | null
   ghOnPath: boolean
   ghLoggedIn: boolean
   soundsInstalled: boolean

@@ -16,6 +16,8 @@ export class ElectronWindow implements FrameWindow {
       backgroundColor: options.background,
       titleBarStyle: 'hiddenInset',
       titleBarOverlay: true,
+      // On the line of the texts in the head, which is 52 px high.
+      trafficLightPosition: { x: 19, y: 19 },
       acceptFirstMouse: true,
       show: !stayBehind,
       paintWhenInitiallyHidden: true,

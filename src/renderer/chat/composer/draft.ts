@@ -79,14 +79,20 @@ export class Draft {
     for (const listener of [...this.#listeners]) listener()
   }
 
-  /** Adds a text behind what is written, as an instruction. */
-  insert(text: string): void {
+  /**
+   * Adds a text behind what is written, as an instruction. Gives what takes it out again, unless
+   * somebody has written on since.
+   */
+  insert(text: string): () => void {
     // As the box holds it. GitHub ends its lines in two characters.
     const added = text.replaceAll('\r\n', '\n')
-    this.changeUnasked(state => {
-      const whole = state.text === '' ? added : `${state.text}\n\n${added}`
-      return { ...withText(state, whole), shell: false }
-    })
+    const before = this.#state
+    const whole = before.text === '' ? added : `${before.text}\n\n${added}`
+    this.changeUnasked(state => ({ ...withText(state, whole), shell: false }))
+    return () =>
+      this.change(state =>
+        state.text === whole ? { ...withText(state, before.text), shell: before.shell } : state,
+      )
   }
 
   /** With words that were written some other time, and so answer no question. */

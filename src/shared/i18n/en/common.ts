@@ -8,6 +8,7 @@ export const common: Dictionary['common'] = {
   },
   cancel: 'Cancel',
   close: 'Close',
+  checking: 'Checking',
   repo: 'Repository',
   baseBranch: 'Base branch',
   pickRepo: 'Choose a repository',

@@ -52,7 +52,7 @@ export const overview: Dictionary['overview'] = {
   asked: 'Question for you',
   answerInSession: 'Answer in session →',
   ciFix: 'Have it fix the CI failure',
-  removeSession: 'Delete session',
+  removeSession: 'Move to trash',
   totals: {
     all: 'All: ',
     running: 'running',
@@ -102,6 +102,7 @@ export const overview: Dictionary['overview'] = {
     run: 'Move to trash',
     failed: reason => `Could not move to the trash (${reason})`,
   },
+  untold: 'Open it and write what to do',
   overlap: (heading, more) => `Overlaps ${heading}${more > 0 ? ` (+${more})` : ''}`,
   overlapConflict: (heading, more) => `Conflicts with ${heading}${more > 0 ? ` (+${more})` : ''}`,
   overlapBase: 'Base moved',
@@ -120,7 +121,7 @@ export const overview: Dictionary['overview'] = {
   loading: 'Loading sessions',
   empty: 'No sessions yet. Start one with “+ New session”',
   clamshellWarning: 'Closing the MacBook lid will stop running sessions',
-  clamshellCopied: 'Copied',
+  clamshellCopied: 'Copied. Run it once in a terminal',
   clamshellCopy: 'Copy the no-sleep-on-lid-close setting',
   picker: {
     title: 'New session',

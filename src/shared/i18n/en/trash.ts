@@ -28,6 +28,8 @@ export const trash: Dictionary['trash'] = {
     if (days === 30) return '1 month'
     return `${days} days`
   },
+  ownCommits: n =>
+    n === 1 ? '1 commit is on no other branch' : `${n} commits are on no other branch`,
   confirmPurge: {
     title: 'Delete this session permanently?',
     message: 'The branch and the conversation will be deleted. This cannot be undone',
@@ -48,8 +50,6 @@ export const trash: Dictionary['trash'] = {
     more: n => `Show ${n} more`,
     confirmPurge: {
       title: 'Delete this group permanently?',
-      message: n =>
-        `The branches and conversations of ${n === 1 ? '1 session' : `${n} sessions`} will be deleted. This cannot be undone`,
       run: 'Delete permanently',
     },
     stillMoving: 'Still moving to the trash. Try again once it finishes',
@@ -65,5 +65,9 @@ export const trash: Dictionary['trash'] = {
     name: 'Auto-delete from trash',
     note: 'Sessions are deleted permanently once they have been in the trash for the chosen time. When off, they stay until you delete them',
     off: 'Off',
+    confirm: {
+      title: span => `Delete now what has been in the trash for ${span}?`,
+      run: 'Delete permanently',
+    },
   },
 }

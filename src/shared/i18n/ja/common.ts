@@ -6,6 +6,7 @@ export const common = {
   },
   cancel: 'やめる',
   close: '閉じる',
+  checking: '確認しています',
   repo: 'リポジトリ',
   baseBranch: 'ベースブランチ',
   pickRepo: 'リポジトリを選んでください',

@@ -49,7 +49,7 @@ export const overview = {
   asked: '聞かれていること',
   answerInSession: 'セッション内で回答 →',
   ciFix: 'CI の失敗を直させる',
-  removeSession: 'セッションを削除',
+  removeSession: 'ゴミ箱へ移す',
   totals: {
     all: '全体 ',
     running: '実行中',
@@ -97,6 +97,7 @@ export const overview = {
     run: 'ゴミ箱へ移す',
     failed: (reason: string) => `ゴミ箱へ移せませんでした（${reason}）`,
   },
+  untold: '開いて、やることを書いてください',
   overlap: (heading: string, more: number) =>
     `${heading} と重なる${more > 0 ? `（ほか ${more}）` : ''}`,
   overlapConflict: (heading: string, more: number) =>
@@ -117,7 +118,7 @@ export const overview = {
   loading: 'セッションを読み込んでいます',
   empty: 'セッションはまだありません。「＋ 新規セッション」から始められます',
   clamshellWarning: 'MacBook を閉じると、走っているセッションが止まります',
-  clamshellCopied: 'コピーしました',
+  clamshellCopied: 'コピーしました。ターミナルで一度だけ実行してください',
   clamshellCopy: '閉じてもスリープしない設定をコピー',
   picker: {
     title: '新規セッション',

@@ -26,6 +26,7 @@ export const trash = {
     if (days === 30) return '1ヶ月'
     return `${days}日`
   },
+  ownCommits: (n: number) => `ほかのどのブランチにも無いコミットが${n}件あります`,
   confirmPurge: {
     title: 'このセッションを完全に削除しますか',
     message: 'ブランチと会話を削除します。二度と復元できません',
@@ -46,8 +47,6 @@ export const trash = {
     more: (n: number) => `残り ${n} 本を表示`,
     confirmPurge: {
       title: 'このグループを完全に削除しますか',
-      message: (n: number) =>
-        `${n} 本のセッションのブランチと会話を削除します。二度と復元できません`,
       run: '完全に削除する',
     },
     stillMoving: 'まだゴミ箱へ移しています。終わってからもう一度押してください',
@@ -62,5 +61,9 @@ export const trash = {
     name: 'ゴミ箱の自動削除',
     note: 'ゴミ箱へ移してから決まった日数が過ぎたセッションを、完全に削除します。オフなら手動で削除するまで残ります',
     off: 'オフ',
+    confirm: {
+      title: (span: string) => `ゴミ箱に${span}以上あるものを、今すぐ削除しますか`,
+      run: '完全に削除する',
+    },
   },
 }

@@ -1,0 +1,62 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import { t } from '../../shared/i18n'
+import type { TrashSnapshot } from '../../shared/trash'
+import { DangerModal } from '../modal/DangerModal'
+import { useStore } from '../store/use-store'
+import { type Asked, wordsOf } from './trash-words'
+
+const NONE: TrashSnapshot['items'] = []
+
+interface PurgeDialogProps {
+  asked: Asked
+  onRun(): void
+  onClose(): void
+}
+
+/** The one question before sessions are deleted for good, with its size. It closes when none is left. */
+export function PurgeDialog({ asked, onRun, onClose }: PurgeDialogProps) {
+  const items = useStore(state => state.trash?.items ?? NONE)
+  const words = wordsOf(asked, items)
+  const commits = useOwnCommits(words?.sessionIds ?? [])
+  const isOver = words === null
+  const close = useEffectEvent(onClose)
+  useEffect(() => {
+    if (isOver) close()
+  }, [isOver])
+  if (!words) return null
+  return (
+    <DangerModal
+      name={`trash-${asked.kind}`}
+      title={words.title}
+      run={words.run}
+      known={commits !== undefined}
+      onRun={onRun}
+      onClose={onClose}
+    >
+      <p>{words.message}</p>
+      {!!commits && (
+        <p className="tone-waiting" data-trash="commits">
+          {t.trash.ownCommits(commits)}
+        </p>
+      )}
+    </DangerModal>
+  )
+}
+
+/** Undefined while it isn't known, null where git can't tell. */
+function useOwnCommits(sessionIds: string[]): number | null | undefined {
+  const [commits, setCommits] = useState<number | null>()
+  const ids = sessionIds.join(' ')
+  useEffect(() => {
+    let wanted = true
+    setCommits(undefined)
+    window.quorl
+      .trashCommits(ids.split(' '))
+      .catch(() => null)
+      .then(count => wanted && setCommits(count))
+    return () => {
+      wanted = false
+    }
+  }, [ids])
+  return commits
+}
