@@ -194,6 +194,18 @@ test('⌘⏎ in a list launches with the row under it, and never with what it re
   ])
 })
 
+test('commits that were never pushed are told, and come along when asked for', async () => {
+  await page.evaluate(() => {
+    window.fake.answer({ unpushedBases: [{ branch: 'main', commits: 3, isDefault: true }] })
+  })
+  await choose('shop')
+  await page.locator('[data-branch=unpushed]').getByText('Begins without 3 commits').waitFor()
+  await page.getByRole('button', { name: 'Begin with them' }).click()
+  await press('Meta+Enter')
+  await dialog().waitFor({ state: 'detached' })
+  expect(await launched()).toEqual([[SHOP, { baseBranch: 'main', localBase: true }]])
+})
+
 test('keys that write Japanese neither choose, close nor launch', async () => {
   const { compose, finish } = await inputMethod(page)
   await openDialog()
