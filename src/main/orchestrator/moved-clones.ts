@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { realpath } from 'node:fs/promises'
 import { join, relative } from 'node:path'
 import { t } from '../../shared/i18n'
@@ -35,7 +36,7 @@ export class MovedClones {
     if (!(await this.isLost(record))) return { ok: true }
     await this.search()
     if (!(await this.isLost(record))) return { ok: true }
-    return { ...refuse(t.session.worktree.cloneGone(record.repoPath)), missing: 'clone' }
+    return { ...refuse(goneText(record)), missing: 'clone' }
   }
 
   /**
@@ -57,7 +58,7 @@ export class MovedClones {
       })
     }
     for (const { card, record } of await this.lost()) {
-      setStatus(card, t.session.worktree.cloneGone(record.repoPath), 'clone')
+      setStatus(card, goneText(record), 'clone')
     }
     this.hub.registry.publish()
   }
@@ -117,4 +118,9 @@ export class MovedClones {
   private async isLost({ repoPath, worktreePath }: SessionRecord): Promise<boolean> {
     return !(await isThere(repoPath)) || (worktreePath !== null && (await isCutOff(worktreePath)))
   }
+}
+
+function goneText({ repoPath, worktreePath }: SessionRecord): string {
+  const isThere = worktreePath !== null && existsSync(worktreePath)
+  return t.session.worktree.cloneGone(repoPath, isThere ? worktreePath : null)
 }

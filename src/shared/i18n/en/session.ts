@@ -180,8 +180,8 @@ export const session: Dictionary['session'] = {
     baseUnknown: 'Could not determine the branch point',
     countFailed: stderr => `Could not count commits: ${stderr}`,
     createFailed: stderr => `Failed to create the worktree: ${stderr}`,
-    cloneGone: path =>
-      `This session's repository is no longer at ${path}, and without it the session has no git. If you moved it, start a new session in it, and this one follows`,
+    cloneGone: (path, folder) =>
+      `The clone that this session came from is no longer at ${path}, and without it the session has no git. If you moved it, start a new session in it, and this one follows${folder ? `. If you deleted it: the session's files are still in ${folder}` : ''}`,
     folderGone: path => `There is no folder at ${path} any more`,
     noRepository: path => `There is no repository at ${path}`,
     noCommit:

@@ -178,8 +178,8 @@ export const session = {
     baseUnknown: '分岐元を特定できませんでした',
     countFailed: (stderr: string) => `コミットを数えられませんでした: ${stderr}`,
     createFailed: (stderr: string) => `worktree の作成に失敗しました: ${stderr}`,
-    cloneGone: (path: string) =>
-      `このセッションのリポジトリが ${path} に見つからないため、git を使えません。移動した場合は、移動先で新しいセッションを始めると、このセッションも移ります`,
+    cloneGone: (path: string, folder: string | null) =>
+      `このセッションの元のクローンが ${path} に見つからないため、git を使えません。移動した場合は、移動先で新しいセッションを始めると、このセッションも移ります${folder ? `。削除した場合も、セッションのファイルは ${folder} に残っています` : ''}`,
     folderGone: (path: string) => `${path} というフォルダがもうありません`,
     noRepository: (path: string) => `${path} にリポジトリがありません`,
     noCommit:
