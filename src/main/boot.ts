@@ -298,7 +298,11 @@ function openWaysOut(ground: Ground, people: Accounts, mac: Mac, sessions: Sessi
   const { accounts, github, browsers, worktime } = people
   const { sleep, clamshell, setupProbe, readerHost } = mac
   const { hub, worktrees, instructions, style, reader, mailboxes, shots } = sessions
-  const gate = createQuitGate(settings.confirmQuit ? () => confirmQuit(frame, window) : null)
+  const programs = async () =>
+    (await hub.leftPrograms.of(hub.registry.all())).map(({ command }) => command)
+  const gate = createQuitGate(
+    settings.confirmQuit ? () => confirmQuit(frame, window, programs) : null,
+  )
   window.guardClose(() => gate.ask(() => window.close()))
   frame.guardQuit(() => window.isDestroyed() || gate.ask(() => frame.quit()))
   const updates = new UpdateRunner({

@@ -1,4 +1,5 @@
-const HOLD_MS = 3000
+/** A process that clings gets 2 s, and then what it left running as much. */
+const HOLD_MS = 5000
 
 /** What happens when the application quits: once, in order, each step whatever the others did. */
 export class QuitSteps {

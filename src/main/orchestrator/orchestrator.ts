@@ -11,6 +11,7 @@ import type { Variables } from '../driver/types'
 import { createGitRunner } from '../git/git-runner'
 import { SessionPrs } from '../github/session-prs'
 import { GroupBook } from '../groups/group-book'
+import { endLeft } from '../programs/left-running'
 import { ContextBook } from '../session/context-book'
 import { DriverEvents } from '../session/driver-events'
 import { HandoffBook } from '../session/handoff-book'
@@ -40,6 +41,7 @@ import { eventListeners, lifecycleSteps, turnSteps } from './events'
 import type { FeatureBooks } from './feature-books'
 import { buildFeatures } from './features'
 import { Launching } from './launching'
+import { LeftPrograms } from './left-programs'
 import { MovedClones } from './moved-clones'
 import { PrLookups } from './pr-lookups'
 import { ensureSpawnEnv, type SpawnPorts } from './prepare-env'
@@ -86,6 +88,7 @@ export class Orchestrator {
   readonly launching: Launching
   readonly resuming: Resuming
   readonly resting: Resting
+  readonly leftPrograms = new LeftPrograms(this)
   readonly sending: Sending
   readonly removal: Removal
   readonly movedClones: MovedClones
@@ -296,6 +299,8 @@ export class Orchestrator {
     await startStep('repo-team-members.json', () => deps.memberLimit.load())
     await startStep('memos.json', () => deps.memos.load())
     await startStep('sessions.json', () => this.restore())
+    // Of a run that was killed. Before any session starts more of it.
+    const left = this.leftPrograms.of(registry.all())
     await startStep('groups.json', () => groups.repair(this.complete))
     await startStep('trash.json', async () => {
       await trash.load(new Set(registry.all().map(({ record }) => record.id)))
@@ -313,6 +318,7 @@ export class Orchestrator {
     void deps.aiReviewLog.settleLeftovers((repoPath, pr) =>
       features.teams.books.runs.carriesPr(repoPath, pr),
     )
+    this.ending.push(endLeft(await left))
     registry.publish()
     void this.keepHistories()
     void this.movedClones.look()
@@ -385,7 +391,7 @@ export class Orchestrator {
   async gone(): Promise<void> {
     const { processes, removal, registry } = this
     await Promise.all([...this.ending, processes.allGone(), removal.settled()])
-    await registry.recorded()
+    await Promise.all([this.leftPrograms.end(registry.all()), registry.recorded()])
   }
 
   /** What a card shows of its repository's account changed, or somebody has logged in. */

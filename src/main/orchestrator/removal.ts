@@ -173,6 +173,7 @@ export class Removal {
     session.handoff?.abort(t.session.handoff.failure.removed)
     handoffs.cancel(id)
     await Promise.all([start, setup, commands, page, processes.gone(session)])
+    await this.hub.leftPrograms.end([session])
   }
 
   /**

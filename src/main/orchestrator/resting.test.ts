@@ -34,7 +34,6 @@ test('only what would end with its claude, or waits for it, keeps one through an
   const world = await restingWorld({
     starts: [{ if: { cwd: 'tools' }, steps: [{ serve: 'exec sleep 600' }] }],
     turns: [
-      { if: { text: 'server' }, steps: [{ serve: 'sleep 600 &' }, { say: 'It runs' }] },
       {
         if: { text: 'background' },
         steps: [{ background: { description: 'Tests', ms: 600_000 } }],
@@ -52,7 +51,6 @@ test('only what would end with its claude, or waits for it, keeps one through an
   }
   const [free, unspoken] = [await open('tools'), await launch({ name: 'unspoken' })]
   const held = {
-    server: await open('server', 'Start a server'),
     background: await open('background', 'Test in the background'),
     question: await open('question', 'ask'),
     shell: await open('shell'),

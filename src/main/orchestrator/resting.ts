@@ -1,6 +1,6 @@
 import { isAsked } from '../../shared/session/card-rules'
 import { LastingDriver } from '../driver/lasting-driver'
-import { leftBehind, readProcesses, startedBy } from '../programs/process-table'
+import { readProcesses, startedBy } from '../programs/process-table'
 import type { SessionRuntime } from '../session/runtime'
 import { everyAwakeMinute } from '../team/awake'
 import type { Orchestrator } from './orchestrator'
@@ -27,11 +27,9 @@ export class Resting {
     if (due.length === 0) return
     const processes = await readProcesses()
     if (!processes) return
-    const free = due.filter(({ driver, terminal }) => {
-      const left = driver?.pid ? leftBehind(driver.pid, processes) : []
-      const typed = terminal?.pid ? startedBy(terminal.pid, processes) : []
-      return left.length === 0 && typed.length === 0
-    })
+    const free = due.filter(
+      ({ terminal }) => !terminal?.pid || startedBy(terminal.pid, processes).length === 0,
+    )
     for (const session of free) this.end(session)
   }
 

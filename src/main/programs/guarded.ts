@@ -22,14 +22,19 @@ export function guarded<Child extends ChildProcess>(
   guard ??= startGuard()
   const child = start()
   const { pid } = child
-  if (pid === undefined) return child
-  groups.add(pid)
-  tellGuard()
-  child.once(until, () => {
-    groups.delete(pid)
-    tellGuard()
-  })
+  if (pid !== undefined) child.once(until, guardGroup(pid))
   return child
+}
+
+/** The same for a group that runs already, until the answered function is called. */
+export function guardGroup(group: number): () => void {
+  guard ??= startGuard()
+  groups.add(group)
+  tellGuard()
+  return () => {
+    groups.delete(group)
+    tellGuard()
+  }
 }
 
 function startGuard(): ChildProcess {

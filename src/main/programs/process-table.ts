@@ -1,20 +1,22 @@
 import { readOutput } from './read-output'
 
 const TIMEOUT_MS = 5000
-const MAX_BYTES = 4 * 1024 * 1024
+const MAX_BYTES = 16 * 1024 * 1024
 
 export interface ProcessRow {
   pid: number
   parent: number
   /** The process group, named after its leader. */
   group: number
+  hasTerminal: boolean
+  command: string
 }
 
 /** All processes of this machine; null when nobody can tell. */
 export async function readProcesses(): Promise<ProcessRow[] | null> {
   // On a Mac, what follows an equals sign is a heading up to the end of the argument.
-  const columns = ['pid=', 'ppid=', 'pgid='].flatMap(name => ['-o', name])
-  const { end, stdout } = await readOutput('ps', ['-A', ...columns], {
+  const columns = ['pid=', 'ppid=', 'pgid=', 'tty=', 'command='].flatMap(name => ['-o', name])
+  const { end, stdout } = await readOutput('ps', ['-A', '-ww', ...columns], {
     env: process.env,
     timeoutMs: TIMEOUT_MS,
     maxBytes: MAX_BYTES,
@@ -24,8 +26,14 @@ export async function readProcesses(): Promise<ProcessRow[] | null> {
 
 function parseProcesses(text: string): ProcessRow[] {
   return text.split('\n').flatMap(line => {
-    const [pid, parent, group] = line.trim().split(/\s+/).map(Number)
-    return pid && parent !== undefined && group ? { pid, parent, group } : []
+    const [, pid, parent, group, terminal = '', command = ''] =
+      /^\s*(\d+)\s+(\d+)\s+(\d+)\s+(\S+)\s+(.*)$/.exec(line) ?? []
+    if (!pid) return []
+    const hasTerminal = !/^(?:\?+|-)$/.test(terminal)
+    return {
+      ...{ pid: Number(pid), parent: Number(parent), group: Number(group) },
+      ...{ hasTerminal, command },
+    }
   })
 }
 
@@ -33,13 +41,4 @@ function parseProcesses(text: string): ProcessRow[] {
 export function startedBy(pid: number, rows: ProcessRow[]): ProcessRow[] {
   const children = rows.filter(row => row.parent === pid && row.pid !== pid)
   return children.flatMap(child => [child, ...startedBy(child.pid, rows)])
-}
-
-/**
- * What would end with a group's leader although it isn't at its service: whoever started it has ended, as
- * the shell of a command that leaves a server running.
- */
-export function leftBehind(leader: number, rows: ProcessRow[]): ProcessRow[] {
-  const served = new Set(startedBy(leader, rows))
-  return rows.filter(row => row.group === leader && row.pid !== leader && !served.has(row))
 }

@@ -1,4 +1,5 @@
 import { t } from '../../shared/i18n'
+import { shorten } from '../../shared/long-text'
 import type { Frame, FrameWindow } from '../frame/port'
 import { showMainWindow } from './main-window'
 
@@ -43,9 +44,23 @@ export function createQuitGate(confirm: (() => Promise<boolean>) | null): QuitGa
   }
 }
 
-/** Asked by the main process: the page may be frozen, or show something that can't be closed. */
-export async function confirmQuit(frame: Frame, window: FrameWindow): Promise<boolean> {
-  const { message, detail, ok, cancel } = t.notify.quit
+const PROGRAMS_MAX = 5
+const COMMAND_MAX = 80
+
+/**
+ * Asked by the main process: the page may be frozen, or show something that can't be closed. It names the
+ * programs of sessions that would end with the application.
+ */
+export async function confirmQuit(
+  frame: Frame,
+  window: FrameWindow,
+  programs: () => Promise<string[]>,
+): Promise<boolean> {
+  const { message, detail: kept, ok, cancel, programsEnd } = t.notify.quit
+  const running = await programs().catch(() => [])
+  const named = running.slice(0, PROGRAMS_MAX).map(command => shorten(command, COMMAND_MAX))
+  const more = running.length - named.length
+  const detail = running.length > 0 ? `${kept}\n\n${programsEnd(named, more)}` : kept
   const buttons = [ok, cancel]
   // It stands on the window. Whoever quits from the Dock may have that hidden, or behind others.
   showMainWindow(frame)

@@ -4,7 +4,6 @@ import { pickRule, steeringFile } from '../lib/rules.mjs'
 import { auth } from './account.mjs'
 import { parseFlags, refusal } from './flags.mjs'
 import { forgetRested } from './forget.mjs'
-import { stopCommands } from './shell.mjs'
 
 /**
  * A program that answers like `claude` as far as its callers rely on it. The README tells how a test
@@ -21,11 +20,9 @@ let patience = scenario.clings ? 60 : 0
 setInterval(() => process.ppid === parent || patience-- > 0 || process.exit(0), 1000).unref()
 
 forgetRested()
-process.on('exit', stopCommands)
 process.once('SIGTERM', () => {
   if (scenario.clings) return process.on('SIGTERM', () => {})
   record('end', { signal: 'SIGTERM' })
-  stopCommands()
   process.kill(process.pid, 'SIGTERM')
 })
 

@@ -1,45 +1,39 @@
 import { spawn } from 'node:child_process'
+import { closeSync, mkdtempSync, openSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 
-/** Commands that run now, each with a process group of its own. @type {Set<number>} */
-const groups = new Set()
-
-/** Nothing that a turn started outlives this process. */
-export function stopCommands() {
-  for (const group of groups) stopGroup(group)
-}
-
-function stopGroup(group) {
-  try {
-    process.kill(-group, 'SIGTERM')
-  } catch {
-    // It ended in the same moment.
-  }
-}
-
-/** @param {string} command @param {AbortSignal} signal @returns {Promise<string>} */
+/**
+ * Runs a command as a leader of its own session and process group. Only an interruption ends it: what it
+ * leaves behind, and what still runs when this process ends, goes on.
+ * @param {string} command @param {AbortSignal} signal @returns {Promise<string>}
+ */
 export function shell(command, signal) {
+  // A pipe would break with this process, and end a server at its next word.
+  const folder = mkdtempSync(join(tmpdir(), 'standin-output-'))
+  const file = join(folder, 'output')
+  const output = openSync(file, 'a')
   return new Promise((resolve, reject) => {
-    const child = spawn('/bin/sh', ['-c', command], {
-      stdio: ['ignore', 'pipe', 'pipe'],
-      detached: true,
-    })
-    const group = child.pid ?? 0
-    if (group) groups.add(group)
-    const stop = () => group && stopGroup(group)
-    signal.addEventListener('abort', stop, { once: true })
-    let output = ''
-    for (const stream of [child.stdout, child.stderr]) {
-      stream.setEncoding('utf8').on('data', chunk => {
-        output += chunk
-      })
+    const stdio = /** @type {const} */ (['ignore', output, output])
+    const child = spawn('/bin/sh', ['-c', command], { stdio, detached: true })
+    const stop = () => {
+      try {
+        process.kill(-(child.pid ?? 0), 'SIGTERM')
+      } catch {
+        // It ended in the same moment.
+      }
     }
+    signal.addEventListener('abort', stop, { once: true })
     child.on('error', reject)
-    child.on('close', code => {
+    child.on('exit', code => {
       signal.removeEventListener('abort', stop)
-      groups.delete(group)
+      const said = readFileSync(file, 'utf8')
       if (signal.aborted) reject(signal.reason)
-      else if (code === 0) resolve(output.trimEnd())
-      else reject(new Error(`Exit code ${code}\n${output}`.trimEnd()))
+      else if (code === 0) resolve(said.trimEnd())
+      else reject(new Error(`Exit code ${code}\n${said}`.trimEnd()))
     })
+  }).finally(() => {
+    closeSync(output)
+    rmSync(folder, { recursive: true, force: true })
   })
 }

@@ -24,6 +24,12 @@ export const notify: Dictionary['notify'] = {
     message: 'Quit Vantrel?',
     detail:
       'Every running claude session will stop. Worktrees and conversations are kept, so you can pick up where you left off next time you open them.',
+    programsEnd: (commands, more) =>
+      [
+        'These programs, which sessions started, will end too:',
+        ...commands.map(command => `• ${command}`),
+        ...(more > 0 ? [`and ${more} more`] : []),
+      ].join('\n'),
     ok: 'Quit',
     cancel: 'Cancel',
   },

@@ -21,6 +21,12 @@ export const notify = {
     message: 'Vantrel を終了しますか？',
     detail:
       '走っているセッションの claude はすべて止まります。worktree と会話は残るので、次に開けば続きから再開できます。',
+    programsEnd: (commands: string[], more: number) =>
+      [
+        'セッションが動かしている次のプログラムも終了します：',
+        ...commands.map(command => `・${command}`),
+        ...(more > 0 ? [`ほか ${more} 件`] : []),
+      ].join('\n'),
     ok: '終了',
     cancel: 'キャンセル',
   },

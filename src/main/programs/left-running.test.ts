@@ -1,0 +1,28 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { systemOf } from './left-running'
+
+test('a Mac tells who has the mark and where it works', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'vantrel-mac-'))
+  onTestFinished(() => {
+    vi.unstubAllEnvs()
+    rmSync(folder, { recursive: true })
+  })
+  const prints = (program: string, lines: string[], code: number) => {
+    const script = `#!/bin/sh\ncat <<'END'\n${lines.join('\n')}\nEND\nexit ${code}\n`
+    writeFileSync(join(folder, program), script, { mode: 0o755 })
+  }
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+  const others = ['  102 vim HOME=/h VANTREL_BIN=/s/binary', '  103 /bin/sleep 9']
+  prints('ps', ['  101 node server.js VANTREL_BIN=/s/bin HOME=/h', ...others], 0)
+  // It fails when one of the processes is gone.
+  prints('lsof', ['p101', 'fcwd', 'n/s/worktrees/a tree', 'p102', 'fcwd', 'n/'], 1)
+  const mac = systemOf('darwin')
+  expect(await mac.marked('VANTREL_BIN=/s/bin')).toEqual([101])
+  expect([...(await mac.workplaces([101, 102]))]).toEqual([
+    [101, '/s/worktrees/a tree'],
+    [102, '/'],
+  ])
+})
