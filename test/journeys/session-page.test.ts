@@ -139,7 +139,7 @@ journey('the same road in Japanese, with composed text', async kit => {
   await kit.shot(page, 'found')
 
   await page.keyboard.press('Meta+Backspace')
-  await page.getByRole('button', { name: 'ゴミ箱へ移す' }).click()
+  await page.click('[data-remove="run"]')
   await until(async () => (await quorl.listSessions()).length === 0)
 })
 
