@@ -34,10 +34,7 @@ function watched() {
   const reads = vi.fn(async () => {
     if (github.down) throw new Error('no network')
     const checks = github.check ? [{ name: 'test', state: github.check }] : []
-    return {
-      ...{ state: 'OPEN', base: 'main', isDraft: false, mergeable: 'MERGEABLE', lacks: null },
-      ...{ headOid: github.headOid, checks },
-    }
+    return { state: 'OPEN', headOid: github.headOid, checks }
   })
   const notify = ({ body, sound }: { body: string; sound: string | null }) => {
     heard.push([body, sound])

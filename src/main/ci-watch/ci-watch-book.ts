@@ -14,8 +14,7 @@ import {
   type SettledCi,
   toCiNotification,
 } from '../../shared/shell/notification'
-import { type SeenChecks, seeChecks } from '../github/check-look'
-import type { PrStatus } from '../github/gh-client'
+import { type CheckedPr, type SeenChecks, seeChecks } from '../github/check-look'
 import type { SessionRuntime } from '../session/runtime'
 import type { Hold } from '../session/transitions'
 
@@ -25,7 +24,7 @@ const LONGEST_HOLD_MS = 60 * 60_000
 interface CiWatchDeps {
   /** The number of the session's pull request; rejects when nobody can tell. */
   prOf(record: SessionRecord): Promise<number | null>
-  statusOf(repoPath: string, pr: number): Promise<PrStatus>
+  statusOf(repoPath: string, pr: number): Promise<CheckedPr>
   /** Somebody else looks after the session's checks. */
   skip(session: SessionRuntime): boolean
   /** `sawPending`: they were still running at some look after the turn. */
@@ -153,7 +152,7 @@ export class CiWatchBook {
   }
 
   /** Null when there is no open pull request. */
-  private async read(watch: Watch): Promise<PrStatus | null> {
+  private async read(watch: Watch): Promise<CheckedPr | null> {
     const { record } = watch.session
     watch.pr ??= await this.deps.prOf(record)
     if (watch.pr === null) return null
@@ -168,7 +167,7 @@ export class CiWatchBook {
     watch.failures++
   }
 
-  private answered(watch: Watch, pr: number, status: PrStatus): void {
+  private answered(watch: Watch, pr: number, status: CheckedPr): void {
     const { checks } = status
     const seen = seeChecks(status, watch.last)
     const { verdict, since } = seen

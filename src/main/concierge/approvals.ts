@@ -146,6 +146,7 @@ function newRun(
     reviewWaitSince: null,
     conflictFixed: false,
     behindFixes: 0,
+    pushAsked: false,
     spokenAt: null,
     waitSince: null,
     startedAt: new Date().toISOString(),

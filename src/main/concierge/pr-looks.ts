@@ -20,7 +20,7 @@ import type { SessionRecord } from '../../shared/session/record'
 import type { GhClient, OpenPrRow, PrOrigin } from '../github/gh-client'
 import { awaitsCheck } from '../github/merge-pr'
 import type { PrReviews } from '../github/pr-readers'
-import { type OpenPr, type ReadingGh, readPr } from '../pr-road/reading'
+import { type OpenPr, type ReadingPorts, readPr } from '../pr-road/reading'
 import type { Watch } from '../pr-road/road'
 import type { SessionRuntime } from '../session/runtime'
 
@@ -33,13 +33,15 @@ export const MOST_FAILURES = 120
 /** A bot that usually reviews may be slow, or gone. */
 const LONGEST_REVIEW_WAIT_MS = 10 * 60_000
 
-export interface Looks {
-  gh: ReadingGh & Pick<GhClient, 'prCommits'>
+export interface Looks extends ReadingPorts {
+  gh: ReadingPorts['gh'] & Pick<GhClient, 'prCommits'>
   /** The session's own open pull requests; rejects when nobody can tell. */
   prsOf(record: SessionRecord): Promise<OpenPrRow[]>
   /** Whether a pull request ends in the session's own work. */
   isFrom(record: SessionRecord, pr: PrOrigin): Promise<boolean>
   hasWork(record: SessionRecord, worktreePath: string, base: string): Promise<boolean>
+  /** Whether it is a session's branch that was merged: nobody gets what goes into it now. */
+  isMergedWork(repoPath: string, branch: string): Promise<boolean>
   mergeBy(repoPath: string): MergeBy
 }
 
@@ -63,7 +65,8 @@ export type Next =
   | { kind: 'merge'; pr: number; headOid: string; holds(): boolean }
   /** The turn left nothing to merge. Perhaps it ended with a question. */
   | { kind: 'pause'; detail: string }
-  | { kind: 'end'; result: RunResult; detail?: string }
+  /** `text`: what is said in place of the usual sentence. */
+  | { kind: 'end'; result: RunResult; detail?: string; text?: string }
 
 const AGAIN: Next = { kind: 'again' }
 const stopped = (detail: string): Next => ({ kind: 'end', result: 'stopped', detail })
@@ -97,7 +100,9 @@ export class PullRequestLooks {
     if (run.pr !== null) return { kind: 'found', pr: run.pr }
     const wait = awaitsTurnUntil - Date.now()
     if (wait > 0) return { kind: 'again', wait }
-    const { workCheckFailed, workWithoutPr, noWork, noWorktree } = t.autopilot
+    const { workCheckFailed, workWithoutPr, isDraft, noWork, noWorktree } = t.autopilot
+    const draft = open.find(({ baseRefName }) => baseRefName === run.base)
+    if (draft) return { kind: 'pause', detail: isDraft(draft.number) }
     if (record.worktreePath === null) return stopped(workCheckFailed(noWorktree))
     try {
       const hasWork = await this.deps.hasWork(record, record.worktreePath, run.base)
@@ -112,9 +117,14 @@ export class PullRequestLooks {
     const { pr, skills } = run
     const texts = t.autopilot
     if (pr === null) return stopped(texts.prCheckFailed('PR #?'))
-    const look = await readPr(this.deps.gh, session.record.repoPath, pr, watch)
+    const look = await readPr(this.deps, session.record, pr, watch)
+    if (look.ended === 'MERGED') {
+      return { kind: 'end', result: 'merged', text: texts.notice.mergedElsewhere(pr) }
+    }
     if (look.ended) return stopped(texts.prBecame(pr, look.ended))
-    const { status } = look
+    const { status, failed } = look
+    // The fix has helped: the next conflict is another one.
+    if (status.mergeable === 'MERGEABLE') run.conflictFixed = false
     // Before the checks: GitHub starts none for a pull request that conflicts.
     if (look.conflict) {
       if (run.conflictFixed) return stopped(texts.stillConflicting(pr))
@@ -129,16 +139,17 @@ export class PullRequestLooks {
       const why = names.length > 0 ? texts.noResult(names.join(', ')) : texts.notCompared
       return { kind: 'again', wait: look.wait, why }
     }
+    // Perhaps they are red on the base too.
+    if (look.checks === 'stuck') {
+      return { kind: 'pause', detail: texts.ciStuck(failed.join(', ') || '?') }
+    }
     if (look.checks === 'red') {
-      const { failed } = look
       if (run.ciFixes >= MAX_CI_FIXES) return stopped(texts.ciRed(failed.join(', ') || '?'))
       const text = runFixInstruction(pr, failed, skills)
       const change = { ciFixes: run.ciFixes + 1 }
       return { kind: 'fix', text, notSent: texts.fixNotSent, change }
     }
-    const next = await this.reviews(watch, pr, look)
-    const isLast = next.kind === 'merge' || next.kind === 'end'
-    return isLast && (!look.sure || hasHelpers(watch)) ? AGAIN : next
+    return this.reviews(watch, pr, look)
   }
 
   private async reviews(watch: LookedAt, pr: number, look: OpenPr): Promise<Next> {
@@ -155,6 +166,8 @@ export class PullRequestLooks {
       fixes: run.reviewFixes,
       awaitsBot: awaitsBot && waited < LONGEST_REVIEW_WAIT_MS,
     })
+    const isOver = verdict === 'left' || verdict === 'clean'
+    if (isOver && (!look.sure || hasHelpers(watch))) return AGAIN
     switch (verdict) {
       case 'wait':
         return { kind: 'again', ...(!run.reviewWaitSince && { change: { reviewWaitSince } }) }
@@ -179,16 +192,32 @@ export class PullRequestLooks {
   ): Promise<Next> {
     const { session, run } = watch
     const { repoPath } = session.record
-    const { base, isDraft, headOid, lacks } = look.status
+    const { missing } = look
+    const { base, isDraft, headOid, lacks, hasQueue, checks } = look.status
     const isOwnWork = await this.isOwnWork(session, pr, headOid)
+    const lacksWork = isOwnWork && (await look.lacksWork(run.pushAsked))
+    if (lacksWork && !run.pushAsked) {
+      const text = t.prompt.prFix.push(pr)
+      return { kind: 'fix', text, notSent: t.autopilot.fixNotSent, change: { pushAsked: true } }
+    }
+    const isDeadEnd = await this.deps.isMergedWork(repoPath, base)
     const isReviewed = lacks !== 'review'
-    const green = { number: pr, base, isDraft, isMine, isOwnWork, isReviewed, objectors }
+    const green = {
+      ...{ number: pr, base, isDraft, isMine, isOwnWork, isReviewed, objectors },
+      ...{ lacksWork, missing, isDeadEnd, hasQueue },
+    }
     const why = () => {
       const { concierge: isOn, pending } = session.record
       const mergeBy = this.deps.mergeBy(repoPath)
       return whyItWaits({ run, pr: green, mergeBy, isOn, holdsNotes: pending.length > 0 })
     }
-    const handOver = (detail: string): Next => ({ kind: 'end', result: 'handed_over', detail })
+    const { untested, unchecked } = t.autopilot.notice
+    const inPlaceOfPassed = missing.length > 0 ? untested : unchecked
+    const isTested = missing.length === 0 && checks.length > 0
+    const handOver = (detail: string): Next => ({
+      ...{ kind: 'end', result: 'handed_over', detail },
+      ...(!isTested && { text: inPlaceOfPassed(pr, detail) }),
+    })
     const reason = why()
     if (reason !== null) return handOver(reason)
     if (!(await isBehind(watch, look))) {

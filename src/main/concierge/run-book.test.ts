@@ -61,6 +61,7 @@ test.each([
   Object.assign(road.hub, github, 'check' in github ? {} : { check: 'success' })
   await road.pass(1)
   for (let fix = 0; fix < fixes; fix++) {
+    road.hub.head++
     await road.turn()
     await road.pass(1)
   }
@@ -80,11 +81,11 @@ test('what GitHub still says of the commit before a fix asks for no other', asyn
 })
 
 test.each([
-  ['is a draft', { draft: true }],
-  ['is for another base', { base: 'next' }],
-])('a pull request that %s from the beginning isn’t carried', async (_, github) => {
+  ['is a draft', { draft: true }, () => t.autopilot.isDraft(7)],
+  ['is for another base', { base: 'next' }, () => t.autopilot.workWithoutPr],
+])('a pull request that %s from the beginning isn’t carried', async (_, github, why) => {
   await waiting(github)
-  expect(road.run).toMatchObject({ phase: 'paused', stopDetail: t.autopilot.workWithoutPr })
+  expect(road.run).toMatchObject({ phase: 'paused', stopDetail: why() })
 })
 
 test('no checks at all are green at the second look at the same commit', async () => {
@@ -199,6 +200,22 @@ test('a branch that went on while the merge’s answer was lost isn’t deleted'
   await road.pass(1)
   expect(road.run).toMatchObject({ result: 'merged' })
   expect(road.hub.deleted).toEqual([])
+})
+
+test('a branch that another pull request goes into isn’t deleted', async () => {
+  const others = [{ number: 9, baseRefName: 'vantrel/one', headRefName: 'vantrel/two' }]
+  await waiting({ others })
+  await road.pass(1)
+  expect(road.run).toMatchObject({ result: 'merged' })
+  expect(road.hub.deleted).toEqual([])
+})
+
+test('who merges a pull request without checks is told that it has none', async () => {
+  road.repo.mergeBy = 'human'
+  await waiting({ check: null })
+  await road.pass(1)
+  const body = t.autopilot.notice.unchecked(7, t.autopilot.waits.yours)
+  expect(road.notices).toMatchObject([{ body }])
 })
 
 test('a merge that never reached GitHub is asked for again', async () => {

@@ -19,7 +19,7 @@ interface RunDeps extends Looks, ApprovalPorts, NewsDeps {
   sessions(): SessionRuntime[]
   gh: Looks['gh'] &
     ApprovalPorts['gh'] &
-    Pick<GhClient, 'prRef' | 'mergePr' | 'behindBase' | 'deleteRemoteBranch'>
+    Pick<GhClient, 'prRef' | 'mergePr' | 'hasPrInto' | 'deleteRemoteBranch'>
 }
 
 interface MergeWaits extends Waits {
@@ -256,7 +256,7 @@ export class ConciergeRunBook {
       case 'merge':
         return this.merge(watch, next)
       case 'end':
-        return this.end(session, run, next.result, next.detail)
+        return this.end(session, run, next.result, next.detail, { text: next.text })
     }
   }
 
@@ -273,8 +273,10 @@ export class ConciergeRunBook {
     const { session, run } = watch
     change(run, BACK_TO_WORK)
     const save = () => this.news.keep(session)
-    if (!(await this.road.leaveToFix(watch, run, fix.change, save))) return
-    if (!this.deps.send(session.record.id, fix.text)) this.stop(session, run, fix.notSent)
+    const takeBack = await this.road.leaveToFix(watch, run, fix.change, save)
+    if (!takeBack || this.deps.send(session.record.id, fix.text)) return
+    takeBack()
+    this.pause(session, run, fix.notSent)
   }
 
   // The merge
@@ -365,17 +367,18 @@ export class ConciergeRunBook {
     run: ConciergeRun,
     result: RunResult,
     detail: string | null = null,
-    { silent = false } = {},
+    { silent = false, text }: { silent?: boolean; text?: string } = {},
   ): void {
     const endedAt = new Date().toISOString()
     change(run, { phase: null, result, stopDetail: detail, endedAt })
     this.road.leave(session.record.id)
     const sound = result === 'stopped' ? ('attention' as const) : null
     const call = silent ? null : { sound }
+    const said = text ?? runEndText(run)
     if (result === 'merged') {
-      this.news.tell(session, runEndText(run), call)
+      this.news.tell(session, said, call)
       this.news.keep(session)
-    } else this.news.handBack(session, runEndText(run), call)
+    } else this.news.handBack(session, said, call)
   }
 }
 

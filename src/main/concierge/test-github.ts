@@ -76,6 +76,10 @@ export function fakeGithub() {
     newer: 0,
     /** Commits that its branch has gained since the merge. */
     later: 0,
+    /** What lies in the session's worktree beside the pull request. */
+    beside: { commits: false, files: false },
+    /** Its files name a workflow for pull requests. */
+    hasWorkflow: false,
     /** A branch has to have the newest of its base. */
     strict: false,
     merged: [] as string[],
@@ -118,7 +122,10 @@ export function fakeGithub() {
       threads: [...threads, ...(more.threads ?? [])],
     }
     const rules = hub.strict ? [STRICT] : []
-    const repository = { rules, ...hub.repository, pullRequests: [pullRequest, ...hub.others] }
+    const reviewed = hub.bots.map((name, at) => ({ id: `M${at}`, author: bot(name) }))
+    const earlier = hub.bots.length > 0 ? [{ number: 1, state: 'MERGED', reviews: reviewed }] : []
+    const pullRequests = [pullRequest, ...earlier, ...hub.others]
+    const repository = { rules, ...hub.repository, pullRequests }
     return { accounts: [{ user: 'me', active: true }], repositories: { 'acme/api': repository } }
   }
   // What runs read and do there passes the real client, and answers as `gh` prints them.
@@ -157,7 +164,7 @@ export function fakeGithub() {
     prStatus: () => answer(() => client.prStatus('/repo', 7)),
     prReviews: () => answer(() => client.prReviews('/repo', 7)),
     prCommits: () => answer(() => client.prCommits('/repo', 7)),
-    reviewBots: () => answer(() => hub.bots.map(bot)),
+    mergedPrs: () => answer(() => client.mergedPrs('/repo')),
     prRef: (_: string, number: number) =>
       answer((): PrRef | null => ({
         ...{ number, state: hub.state, headRefName: hub.branch, baseRefName: hub.base },
@@ -176,6 +183,8 @@ export function fakeGithub() {
     behindBase: (_: string, __: number, from: string) =>
       answer(() => (from === hub.branch ? hub.later : hub.newer)),
     requiresLatestBase: () => answer(() => hub.strict),
+    hasPrInto: (...at: Parameters<typeof client.hasPrInto>) =>
+      answer(() => client.hasPrInto(...at)),
     deleteRemoteBranch: (_: string, branch: string) => answer(() => void hub.deleted.push(branch)),
   }
   const prsOf = () =>

@@ -20,7 +20,12 @@ export function testRoad() {
   const world = engine()
   const { hub, gh, prsOf } = fakeGithub()
   const notices: DesktopNotice[] = []
-  const repo = { mergeBy: 'host' as MergeBy, hasWork: true, spec: 'Dates in the export' }
+  const repo = {
+    mergeBy: 'host' as MergeBy,
+    hasWork: true,
+    isMergedWork: false,
+    spec: 'Dates in the export',
+  }
   const sent: string[] = []
   /** What no run may do. */
   const faults: string[] = []
@@ -38,6 +43,9 @@ export function testRoad() {
       isFrom: async (_, { isCrossRepository, headOid }) => !isCrossRepository || headOid === 'c1',
       hasWork: async () => repo.hasWork,
       mergeBy: () => repo.mergeBy,
+      workBeside: async () => hub.beside,
+      hasPrWorkflow: async () => hub.hasWorkflow,
+      isMergedWork: async () => repo.isMergedWork,
       send(_, text) {
         if (!session.driver?.listening) return false
         if (session.record.state === 'running') faults.push(`sent into a turn: ${text}`)

@@ -36,6 +36,12 @@ const run = (name: string, conclusion: string, startedAt: string) => ({
   ...{ name, workflowName: 'CI', conclusion, startedAt },
   status: conclusion ? 'COMPLETED' : 'IN_PROGRESS',
 })
+const EARLY = '2026-12-02T09:00:00Z'
+/** Merged before, with this check on it. */
+const merged = (name: string) => ({
+  ...{ number: 3, state: 'MERGED', mergedAt: '2026-12-02T10:00:00Z' },
+  checks: [run(name, 'SUCCESS', EARLY)],
+})
 const required = (context: string) => ({
   type: 'required_status_checks',
   parameters: { required_status_checks: [{ context }] },
@@ -177,7 +183,32 @@ const CASES: Record<string, Case> = {
     became: waits('in this repository you merge'),
   },
 
+  // What the session has left.
+  'the last commit was not pushed': {
+    meanwhile({ hub }) {
+      hub.beside = {
+        files: false,
+        get commits() {
+          return hub.head === 1
+        },
+      }
+    },
+    became: 'merged after "Your worktree has commi"',
+  },
+  'a hook refuses the push of the last commit': {
+    meanwhile: ({ hub }) => Object.assign(hub.beside, { commits: true }),
+    became: waits('some commits of this session could not be pushed'),
+  },
+  'a lock file stays changed': {
+    meanwhile: ({ hub }) => Object.assign(hub.beside, { files: true }),
+    became: 'merged after "Your worktree has commi"',
+  },
+
   // Where it goes.
+  'it goes into the branch of a session whose work is merged': {
+    meanwhile: ({ repo }) => Object.assign(repo, { isMergedWork: true }),
+    became: waits('main, which it goes into, is merged already'),
+  },
   'somebody lets it go into another branch': {
     meanwhile: ({ hub }) => Object.assign(hub, { base: 'production' }),
     became: waits('it now goes into production'),
@@ -249,6 +280,101 @@ const CASES: Record<string, Case> = {
           run('test', 'CANCELLED', '2026-12-02T09:00:00Z'),
         ],
       }),
+    became: 'merged',
+  },
+  'a check has failed on push, and was skipped on pull_request': {
+    meanwhile({ hub }) {
+      const skipped = { ...run('test', 'SKIPPED', '2026-12-02T09:00:05Z'), event: 'pull_request' }
+      hub.more = {
+        get checks() {
+          const conclusion = hub.head > 1 ? 'SUCCESS' : 'FAILURE'
+          return [{ ...run('test', conclusion, EARLY), event: 'push' }, skipped]
+        },
+      }
+    },
+    became: 'merged after "CI failed on PR #7 (tes"',
+  },
+  'GitHub lists the check that always runs late': {
+    before: ({ hub }) => Object.assign(hub, { others: [merged('unit')] }),
+    async meanwhile({ hub, pass }) {
+      hub.check = 'success'
+      await pass(25)
+      expect(hub.merged).toEqual([])
+      hub.more.checks = [run('test', 'SUCCESS', EARLY), run('unit', 'SUCCESS', EARLY)]
+    },
+    became: 'merged',
+  },
+  'the check that always runs never comes': {
+    before: ({ hub }) => Object.assign(hub, { others: [merged('unit')] }),
+    async meanwhile({ hub, pass }) {
+      hub.check = 'success'
+      await pass(35)
+    },
+    became: waits('unit has not run'),
+  },
+  'nothing was merged yet, and its workflow starts late': {
+    async meanwhile({ hub, pass }) {
+      Object.assign(hub, { hasWorkflow: true, check: null })
+      await pass(5)
+      expect(hub.merged).toEqual([])
+    },
+    became: 'merged',
+  },
+  'it is red on the base too, and claude changes nothing': {
+    async meanwhile(road) {
+      const { hub, sent, pass } = road
+      hub.check = 'failure'
+      await pass(1)
+      await road.turn()
+      await pass(1)
+      expect(road.run).toMatchObject({ phase: 'paused', stopDetail: t.autopilot.ciStuck('test') })
+      expect(sent).toHaveLength(2)
+      hub.check = 'success'
+      road.say(t.overview.stopped.defaultText)
+      await road.turn()
+    },
+    became: 'merged after "CI failed on PR #7 (tes"',
+  },
+  'it conflicts once more after the first conflict was resolved': {
+    async meanwhile(road) {
+      const { hub, sent, pass } = road
+      for (const conflicts of [1, 2]) {
+        hub.mergeable = 'CONFLICTING'
+        await pass(1)
+        expect(sent).toHaveLength(1 + conflicts)
+        Object.assign(hub, { head: hub.head + 1, mergeable: 'MERGEABLE' })
+        await road.turn()
+        await pass(1)
+      }
+    },
+    became: 'merged after "PR #7 conflicts with ma"',
+  },
+  'a check fails while Vantrel is closed': {
+    async meanwhile(road) {
+      road.hub.check = 'failure'
+      await road.restart()
+      await road.pass(1)
+      expect(road.run).toMatchObject({ phase: 'paused', stopDetail: t.autopilot.fixNotSent })
+      road.resume()
+      road.say(t.overview.stopped.defaultText)
+      await road.turn()
+    },
+    became: 'merged after "CI failed on PR #7 (tes"',
+  },
+  'somebody merges it while its checks run': {
+    async meanwhile({ hub, notices, pass }) {
+      hub.state = 'MERGED'
+      await pass(1)
+      expect(notices).toMatchObject([{ body: t.autopilot.notice.mergedElsewhere(7), sound: null }])
+    },
+    became: 'merged: null',
+  },
+  'its base has a merge queue': {
+    meanwhile: ({ hub }) => Object.assign(hub, { repository: { mergeQueue: true } }),
+    became: waits('main has a merge queue: add it there on GitHub'),
+  },
+  'its base takes no merge commits': {
+    meanwhile: ({ hub }) => Object.assign(hub, { repository: { linearHistory: true } }),
     became: 'merged',
   },
   'the base has just moved': {

@@ -15,6 +15,12 @@ const SHA = /^[0-9a-f]{4,64}$/
 /** What a session's record says of its base. */
 export type WorkBase = Pick<SessionRecord, 'baseBranch' | 'cutFrom'>
 
+/** Whether there are commits, and changes of tracked files. */
+export interface WorkBeside {
+  commits: boolean
+  files: boolean
+}
+
 /**
  * What the work inside a worktree looks like. Nothing here fetches, and everything measures from
  * the one point where the session's own work begins: `diffBase`.
@@ -134,6 +140,23 @@ export class WorkReader extends GitReader {
     const base = await this.diffBase(repoPath, worktreePath, from)
     if (base === null) throw new Error(t.session.worktree.baseUnknown)
     return (await this.countCommits(`${base}..HEAD`, worktreePath)) > 0
+  }
+
+  /**
+   * What lies in the worktree, and is missing in a pull request into `base` that ends in `head`. That
+   * commit has to be here: somebody else may have pushed on top of the session's work.
+   */
+  async workBeside(worktreePath: string, head: string, base: string): Promise<WorkBeside> {
+    checkSha(head)
+    const status = await this.run(['status', '--porcelain', '--untracked-files=no'], worktreePath)
+    if (status.code !== 0) throw failure(t.session.worktree.statusFailed, status, worktreePath)
+    const into = tracking(`origin/${base}`)
+    const isKnown = await this.resolves(into, worktreePath)
+    const there = [head, ...(isKnown ? [into] : [])]
+    const args = ['rev-list', '--max-count=1', 'HEAD', '--not', ...there, '--']
+    const left = await this.run(args, worktreePath)
+    if (left.code !== 0) throw failure(t.session.worktree.countFailed, left, worktreePath)
+    return { commits: left.stdout.trim() !== '', files: status.stdout.trim() !== '' }
   }
 
   async carryout(

@@ -1,12 +1,12 @@
 import { parseGithubLink, repoKeyOf } from '../../shared/github/links'
-import { newestRuns } from '../../shared/github/newest-runs'
 import { type PrStage, requiredApprovals, toPrStage } from '../../shared/github/pr-stage'
-import type { CiCheck, PrListRow } from '../../shared/github/pull-requests'
+import type { PrListRow } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
 import { onOneLine } from '../../shared/outside-text'
 import { asList, asRecord, asText, parseJson } from '../../shared/read'
 import { messageOf } from '../../shared/result'
 import { GhError, type GhRunner } from './gh-runner'
+import { MERGED_PRS_QUERY, type MergedPr, readMergedPrs } from './merged-prs'
 import {
   AI_REVIEW_ON_QUERY,
   joinThreads,
@@ -15,11 +15,9 @@ import {
   PR_WATCH_QUERY,
   type PrReviews,
   type PrWatchRead,
-  REVIEW_BOTS_QUERY,
   readAiReviewOn,
   readPrReviews,
   readPrWatch,
-  readReviewBots,
   readThreadFacts,
   readThreadStates,
   THREAD_FACTS_QUERY,
@@ -27,6 +25,7 @@ import {
   type ThreadFact,
   type ThreadState,
 } from './pr-readers'
+import { nextChecks, PR_STATUS_QUERY, type PrStatus, readPrStatus } from './pr-status'
 import { remembered, remotesOf, thisHour } from './remembered'
 import { type AiReviewPost, PENDING_REVIEWS_QUERY, sendReview } from './send-review'
 
@@ -46,22 +45,6 @@ export interface OpenPrRow extends PrOrigin {
   state: string
   url: string
   createdAt: string
-}
-
-export interface PrStatus {
-  state: string
-  /** The branch that it goes into. */
-  base: string
-  isDraft: boolean
-  mergeable: string
-  /**
-   * What the rules of its base ask for beside that; null when there is nothing. Of who administers
-   * the repository GitHub would merge it all the same.
-   */
-  lacks: 'review' | 'base' | 'other' | null
-  /** The commit that the checks are of. */
-  headOid: string
-  checks: CiCheck[]
 }
 
 export interface PrRef {
@@ -93,8 +76,8 @@ export interface GhClient {
   /** Open ones, also of strangers whose branch has the same name: `SessionPrs` tells them apart. */
   listPrs(repoPath: string, headBranch: string): Promise<OpenPrRow[]>
   listAllPrs(repoPath: string, headBranch: string): Promise<(PrListRow & PrOrigin)[]>
-  /** Whether any pull request was merged into the branch. */
-  hasMergedInto(repoPath: string, branch: string): Promise<boolean>
+  /** Whether any pull request in that state goes into the branch, or went. */
+  hasPrInto(repoPath: string, branch: string, state: 'open' | 'merged'): Promise<boolean>
   prStage(repoPath: string, pr: number): Promise<PrStage | null>
   prStatus(repoPath: string, pr: number): Promise<PrStatus>
   /** Null for a pull request that doesn't exist. */
@@ -106,7 +89,8 @@ export interface GhClient {
   behindBase(repoPath: string, pr: number, base: string): Promise<number>
   requiresLatestBase(repoPath: string, pr: number, base: string): Promise<boolean>
   aiReviewOn(repoPath: string, pr: number, commitOid: string): Promise<string[] | null>
-  reviewBots(repoPath: string): Promise<string[]>
+  /** The last ten, as they were at the beginning of the hour or later. */
+  mergedPrs(repoPath: string): Promise<MergedPr[]>
   /** Answers the ids of the created threads. */
   postAiReview(repoPath: string, pr: number, review: AiReviewPost): Promise<string[]>
   threadStates(repoPath: string, ids: string[]): Promise<ThreadState[]>
@@ -173,7 +157,13 @@ export function createGhClient(
     return graphql(repoPath, query, [...(await repoOf(repoPath)), '-F', `number=${pr}`])
   }
 
-  async function withThreads(repoPath: string, query: string, pr: number): Promise<string> {
+  /** `nextOf`: where the page after this one begins. */
+  async function pagesOf(
+    repoPath: string,
+    query: string,
+    pr: number,
+    nextOf: (page: string) => string | null,
+  ): Promise<string[]> {
     const variables = [...(await repoOf(repoPath)), '-F', `number=${pr}`]
     const pages: string[] = []
     let after: string | null = null
@@ -181,10 +171,18 @@ export function createGhClient(
       const from: string[] = after === null ? [] : ['-f', `after=${after}`]
       const page = await graphql(repoPath, query, [...variables, ...from])
       pages.push(page)
-      after = nextThreads(page)
+      after = nextOf(page)
     } while (after !== null)
+    return pages
+  }
+
+  async function withThreads(repoPath: string, query: string, pr: number): Promise<string> {
+    const pages = await pagesOf(repoPath, query, pr, nextThreads)
     return pages.length === 1 ? pages[0]! : joinThreads(pages)
   }
+
+  const statusOf = (repoPath: string, pr: number) =>
+    pagesOf(repoPath, PR_STATUS_QUERY, pr, nextChecks)
 
   const branchRules = (repoPath: string, base: string) =>
     json(repoPath, ['api', `repos/{owner}/{repo}/rules/branches/${encodeURIComponent(base)}`])
@@ -289,33 +287,24 @@ export function createGhClient(
         .sort((a, b) => b.number - a.number)
     },
 
-    async hasMergedInto(repoPath, branch) {
-      const args = ['pr', 'list', '--base', branch, '--state', 'merged', '--limit', '1']
+    async hasPrInto(repoPath, branch, state) {
+      const args = ['pr', 'list', '--base', branch, '--state', state, '--limit', '1']
       return asList(await json(repoPath, [...args, '--json', 'number'])).length > 0
     },
 
     async prStage(repoPath, pr) {
       const fields =
-        'state,isDraft,reviewDecision,reviews,statusCheckRollup,reviewRequests,closingIssuesReferences,baseRefName,author'
+        'state,isDraft,reviewDecision,reviews,reviewRequests,closingIssuesReferences,baseRefName,author'
       const view = asRecord(await json(repoPath, ['pr', 'view', `${pr}`, '--json', fields]))
       if (view.state !== 'OPEN') return null
-      return toPrStage(view, await requiredOf(repoPath, pr, asText(view.baseRefName)))
+      const [{ checks }, required] = await Promise.all([
+        statusOf(repoPath, pr).then(readPrStatus),
+        requiredOf(repoPath, pr, asText(view.baseRefName)),
+      ])
+      return toPrStage(view, checks, required)
     },
 
-    async prStatus(repoPath, pr) {
-      const fields =
-        'statusCheckRollup,mergeable,mergeStateStatus,reviewDecision,state,isDraft,baseRefName,headRefOid'
-      const view = asRecord(await json(repoPath, ['pr', 'view', `${pr}`, '--json', fields]))
-      return {
-        state: asText(view.state),
-        base: asText(view.baseRefName),
-        isDraft: view.isDraft === true,
-        mergeable: asText(view.mergeable) || 'UNKNOWN',
-        lacks: lackOf(view),
-        headOid: asText(view.headRefOid),
-        checks: newestRuns(view.statusCheckRollup).map(toCheck),
-      }
-    },
+    prStatus: async (repoPath, pr) => readPrStatus(await statusOf(repoPath, pr)),
 
     async prRef(repoPath, pr) {
       const fields = 'number,state,headRefName,baseRefName,url,isCrossRepository'
@@ -381,8 +370,8 @@ export function createGhClient(
       readAiReviewOn(await withThreads(repoPath, AI_REVIEW_ON_QUERY, pr), commitOid),
 
     // A young repository gets its first ones any time.
-    reviewBots: remembered(thisHour, async repoPath =>
-      readReviewBots(await graphql(repoPath, REVIEW_BOTS_QUERY, await repoOf(repoPath))),
+    mergedPrs: remembered(thisHour, async repoPath =>
+      readMergedPrs(await graphql(repoPath, MERGED_PRS_QUERY, await repoOf(repoPath))),
     ),
 
     postAiReview: async (repoPath, pr, review) =>
@@ -409,9 +398,15 @@ export function createGhClient(
           ...['api', '-X', 'PUT', path],
           ...['-f', `merge_method=${method}`, '-f', `sha=${headOid}`],
         ])
-      // Many repositories allow one way to merge only, and refuse the others before all else.
+      // Many repositories allow one way to merge only, or none that makes a merge commit, and refuse
+      // the others before all else.
       const orOther = (method: string) => (error: unknown) => {
-        if (/(?:commits|merges) are not allowed/i.test(messageOf(error))) return mergeBy(method)
+        if (
+          /(?:commits|merges) are not allowed|must not contain merge commits/i.test(
+            messageOf(error),
+          )
+        )
+          return mergeBy(method)
         throw error
       }
       await mergeBy('merge').catch(orOther('squash')).catch(orOther('rebase'))
@@ -439,30 +434,10 @@ function originOf(row: Record<string, unknown>): PrOrigin {
   return { headOid: asText(row.headRefOid), isCrossRepository }
 }
 
-function lackOf({ reviewDecision, mergeStateStatus }: Record<string, unknown>): PrStatus['lacks'] {
-  if (reviewDecision === 'REVIEW_REQUIRED') return 'review'
-  if (mergeStateStatus === 'BEHIND') return 'base'
-  return mergeStateStatus === 'BLOCKED' ? 'other' : null
-}
-
 function toPrState(row: Record<string, unknown>): PrListRow['state'] {
   if (row.state === 'MERGED') return 'merged'
   if (row.state === 'CLOSED') return 'closed'
   return row.isDraft === true ? 'draft' : 'open'
-}
-
-const PASSED = ['SUCCESS', 'SKIPPED', 'NEUTRAL']
-const UNSETTLED = ['PENDING', 'EXPECTED', 'QUEUED']
-
-/** A check run or a commit status; a settled result that GitHub adds later counts as failed. */
-export function toCheck(check: Record<string, unknown>): CiCheck {
-  const name =
-    onOneLine(asText(check.name) || asText(check.context)) || t.accounts.github.unnamedCheck
-  const status = asText(check.status).toUpperCase()
-  const settled = status === 'COMPLETED' ? asText(check.conclusion) : ''
-  const verdict = (status ? settled : asText(check.state)).toUpperCase()
-  if (verdict === '' || UNSETTLED.includes(verdict)) return { name, state: 'pending' }
-  return { name, state: PASSED.includes(verdict) ? 'success' : 'failure' }
 }
 
 function readStrictRule(rules: unknown): boolean {

@@ -9,10 +9,7 @@ const merge = async (failure: string | null, state: string | Error) => {
       },
       prStatus: async () => {
         if (state instanceof Error) throw state
-        return {
-          ...{ state, base: 'main', isDraft: false, mergeable: 'MERGEABLE', lacks: null },
-          ...{ headOid: 'c1', checks: [] },
-        }
+        return { state }
       },
     },
     '/repo',

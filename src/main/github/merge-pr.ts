@@ -1,7 +1,9 @@
 import { messageOf } from '../../shared/result'
 import type { GhClient } from './gh-client'
 
-type Gh = Pick<GhClient, 'mergePr' | 'prStatus'>
+interface Gh extends Pick<GhClient, 'mergePr'> {
+  prStatus(repoPath: string, pr: number): Promise<{ state: string }>
+}
 
 export type MergeOutcome =
   | { kind: 'merged' }
@@ -57,10 +59,11 @@ export async function lookUpMerge(
 /**
  * Deletes the branch of a merged pull request, by GitHub's name of it: the session may be on another
  * one by now. One that has gained commits since stays. They are merged nowhere, and may have a pull
- * request already. Answers why it couldn't; null when there is nothing to tell.
+ * request already. Nor is one deleted that another pull request goes into: GitHub would close that.
+ * Answers why it couldn't; null when there is nothing to tell.
  */
 export async function deleteMergedBranch(
-  gh: Pick<GhClient, 'prRef' | 'behindBase' | 'deleteRemoteBranch'>,
+  gh: Pick<GhClient, 'prRef' | 'behindBase' | 'hasPrInto' | 'deleteRemoteBranch'>,
   repoPath: string,
   pr: number | null,
 ): Promise<string | null> {
@@ -68,7 +71,8 @@ export async function deleteMergedBranch(
     const ref = pr === null ? null : await gh.prRef(repoPath, pr)
     if (!ref?.headRefName || ref.fork) return null
     const newer = await gh.behindBase(repoPath, ref.number, ref.headRefName)
-    if (newer === 0) await gh.deleteRemoteBranch(repoPath, ref.headRefName)
+    if (newer > 0 || (await gh.hasPrInto(repoPath, ref.headRefName, 'open'))) return null
+    await gh.deleteRemoteBranch(repoPath, ref.headRefName)
     return null
   } catch (error) {
     const reason = messageOf(error)

@@ -1,6 +1,17 @@
 import type { ReviewThread } from '../../shared/github/pull-requests'
 import { asList, asNumber, asRecord, asText } from '../../shared/read'
 import { isAiReviewBody, isAiThread } from '../../shared/review/ai-review'
+import {
+  authorOf,
+  dataOf,
+  endOf,
+  type Fields,
+  nodesOf,
+  ofPullRequest,
+  type PrAuthor,
+  pullRequestOf,
+} from './graphql-answer'
+import { objectorsOf } from './people-words'
 
 // A field that can't be read makes an item empty or absent, never a finding. Only the watch fails
 // on an answer without its pull request: "unreadable" must not pass for "nothing changed".
@@ -17,11 +28,6 @@ export interface PrReviews {
   objectors: string[]
   /** Logins whose latest opinion approves; absent when the answer didn't tell. */
   approvals?: { humans: string[]; bots: string[] }
-}
-
-export interface PrAuthor {
-  login: string
-  bot: boolean
 }
 
 export interface PrWatchRead {
@@ -62,13 +68,6 @@ const WRITER = 'authorAssociation viewerDidAuthor author{login __typename}'
 const threads = (fields: string) =>
   `reviewThreads(first:100,after:$after){pageInfo{hasNextPage endCursor} nodes{id ${fields}}}`
 
-const ofPullRequest = (...selection: string[]) =>
-  [
-    'query($owner:String!,$name:String!,$number:Int!,$after:String){repository(owner:$owner,name:$name){pullRequest(number:$number){',
-    ...selection.map(line => `  ${line}`),
-    '}}}',
-  ].join('\n')
-
 export const PR_REVIEWS_QUERY = ofPullRequest(
   'headRefOid viewerDidAuthor',
   `reviews(last:100){nodes{${WRITER} state body commit{oid}}}`,
@@ -92,30 +91,16 @@ export const AI_REVIEW_ON_QUERY = ofPullRequest(
   threads('comments(first:1){nodes{pullRequestReview{id}}}'),
 )
 
-export const REVIEW_BOTS_QUERY = [
-  'query($owner:String!,$name:String!){repository(owner:$owner,name:$name){',
-  '  pullRequests(last:10,states:MERGED){nodes{reviews(first:30){nodes{author{login __typename}}}}}',
-  '}}',
-].join('\n')
-
 export const THREAD_STATES_QUERY = `query($ids:[ID!]!){nodes(ids:$ids){... on PullRequestReviewThread{id isResolved path line comments(first:20){nodes{body ${WRITER}}}}}}`
 
 export const THREAD_FACTS_QUERY =
   'query($ids:[ID!]!){nodes(ids:$ids){... on PullRequestReviewThread{id isResolved isOutdated path line}}}'
 
-type Fields = Record<string, unknown>
-
-const dataOf = (out: string) => asRecord(asRecord(JSON.parse(out)).data)
-const repositoryOf = (out: string) => asRecord(dataOf(out).repository)
-const pullRequestOf = (out: string) => asRecord(repositoryOf(out).pullRequest)
-const nodesOf = (connection: unknown): Fields[] => asList(asRecord(connection).nodes).map(asRecord)
-
 const pageOf = (out: string) => asRecord(pullRequestOf(out).reviewThreads)
 
 /** Where the next threads begin; null after the last. */
 export function nextThreads(out: string): string | null {
-  const { hasNextPage, endCursor } = asRecord(pageOf(out).pageInfo)
-  return hasNextPage === true ? asText(endCursor) || null : null
+  return endOf(pageOf(out))
 }
 
 /** The answer of the last page with the threads of all. */
@@ -124,11 +109,6 @@ export function joinThreads(pages: string[]): string {
   const nodes = pages.flatMap(page => asList(pageOf(page).nodes))
   const whole = { ...pullRequest, reviewThreads: { nodes } }
   return JSON.stringify({ data: { repository: { pullRequest: whole } } })
-}
-
-function authorOf(item: Fields): PrAuthor {
-  const author = asRecord(item.author)
-  return { login: asText(author.login), bot: author.__typename === 'Bot' }
 }
 
 const TRUSTED = ['OWNER', 'MEMBER', 'COLLABORATOR']
@@ -172,30 +152,6 @@ function openThreads(pr: Fields) {
         ai: isAiThread(body, asText(review.body)),
       }
     })
-}
-
-/**
- * A thread is open until somebody resolves it, also when its line has changed, and a comment until
- * somebody hides it. An approval takes back what its author wrote in earlier reviews.
- */
-function objectorsOf(pr: Fields): string[] {
-  const nameOf = (item: Fields) => authorOf(item).login || 'ghost'
-  const isOther = (item: Fields) => item.viewerDidAuthor !== true && !authorOf(item).bot
-  const reviewers = new Set<string>()
-  for (const review of nodesOf(pr.reviews).filter(isOther)) {
-    const { state } = review
-    const speaks = state === 'COMMENTED' && asText(review.body).trim() !== ''
-    if (state === 'APPROVED') reviewers.delete(nameOf(review))
-    else if (speaks || state === 'CHANGES_REQUESTED') reviewers.add(nameOf(review))
-  }
-  const words = [
-    ...nodesOf(pr.latestOpinionatedReviews).filter(({ state }) => state === 'CHANGES_REQUESTED'),
-    ...nodesOf(pr.comments).filter(({ isMinimized }) => isMinimized !== true),
-    ...nodesOf(pr.reviewThreads)
-      .filter(({ isResolved }) => isResolved === false)
-      .flatMap(({ comments }) => nodesOf(comments)),
-  ]
-  return [...new Set([...reviewers, ...words.filter(isOther).map(nameOf)])]
 }
 
 export function readPrReviews(out: string): PrReviews {
@@ -269,24 +225,6 @@ export function readAiReviewOn(out: string, commitOid: string): string[] | null 
       return asText(thread.id) !== '' && ours.has(review.id)
     })
     .map(thread => asText(thread.id))
-}
-
-/** Bots that reviewed more than half of the recent merged pull requests; one that rarely comes isn't waited for. */
-export function readReviewBots(out: string): string[] {
-  const merged = nodesOf(repositoryOf(out).pullRequests)
-  const reviewed = new Map<string, number>()
-  for (const pr of merged) {
-    const bots = nodesOf(pr.reviews)
-      .map(authorOf)
-      .filter(author => author.bot && author.login !== '')
-    for (const login of new Set(bots.map(bot => bot.login))) {
-      reviewed.set(login, (reviewed.get(login) ?? 0) + 1)
-    }
-  }
-  return [...reviewed]
-    .filter(([, count]) => count * 2 > merged.length)
-    .map(([login]) => login)
-    .sort()
 }
 
 export function readThreadStates(out: string): ThreadState[] {

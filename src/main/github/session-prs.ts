@@ -1,12 +1,16 @@
 import { branchOf } from '../../shared/git/branches'
 import type { PrListRow } from '../../shared/github/pull-requests'
 import type { SessionRecord } from '../../shared/session/record'
+import type { WorkBeside } from '../git/work-reader'
 import type { WorktreeManager } from '../git/worktree-manager'
 import type { GhClient, OpenPrRow, PrOrigin } from './gh-client'
 
 interface SessionPrsDeps {
-  gh: Pick<GhClient, 'listPrs' | 'listAllPrs' | 'hasMergedInto'>
-  worktrees: Pick<WorktreeManager, 'sessionBranch' | 'holdsCommit' | 'defaultBranch'>
+  gh: Pick<GhClient, 'listPrs' | 'listAllPrs' | 'hasPrInto'>
+  worktrees: Pick<
+    WorktreeManager,
+    'sessionBranch' | 'holdsCommit' | 'defaultBranch' | 'fetchMissing' | 'workBeside'
+  >
 }
 
 type Place = Pick<SessionRecord, 'repoPath' | 'worktreePath' | 'name' | 'baseBranch'>
@@ -43,6 +47,25 @@ export class SessionPrs {
     return this.deps.worktrees.holdsCommit(path, pr.headOid, branch)
   }
 
+  /** What lies in a session's worktree, and is missing in a pull request into `base`. */
+  async workBeside(
+    { repoPath, worktreePath }: Place,
+    head: string,
+    base: string,
+  ): Promise<WorkBeside> {
+    if (worktreePath === null) return { commits: false, files: false }
+    await this.deps.worktrees.fetchMissing(repoPath, head)
+    return this.deps.worktrees.workBeside(worktreePath, head, base)
+  }
+
+  /** Whether all that came out of a branch is merged, and no pull request is open for it. */
+  async isMerged(repoPath: string, branch: string): Promise<boolean> {
+    const all = await this.deps.gh.listAllPrs(repoPath, branch)
+    const own = all.filter(({ isCrossRepository }) => !isCrossRepository)
+    const isOpen = own.some(({ state }) => state === 'open' || state === 'draft')
+    return !isOpen && own.some(({ state }) => state === 'merged')
+  }
+
   private async own<Row extends PrOrigin & { number: number }>(
     session: Place,
     list: (repoPath: string, branch: string) => Promise<Row[]>,
@@ -66,6 +89,6 @@ export class SessionPrs {
     if (branch === baseBranch) return true
     const { gh, worktrees } = this.deps
     if (branch === (await worktrees.defaultBranch(repoPath))) return true
-    return gh.hasMergedInto(repoPath, branch)
+    return gh.hasPrInto(repoPath, branch, 'merged')
   }
 }

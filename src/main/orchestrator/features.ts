@@ -1,5 +1,6 @@
 import { basename } from 'node:path'
 import { isRunDriving } from '../../shared/concierge/run'
+import { BRANCH_PREFIXES } from '../../shared/git/branches'
 import { t } from '../../shared/i18n'
 import { sessionHeading } from '../../shared/session/heading'
 import { BriefBook } from '../briefs/brief-book'
@@ -10,6 +11,7 @@ import { ConciergeRunBook } from '../concierge/run-book'
 import { CatchupBook } from '../digest/catchup-book'
 import { DigestPipeline } from '../digest/digest-pipeline'
 import { githubLack } from '../github/github-lack'
+import { hasPrWorkflow } from '../github/pr-workflows'
 import { MailSendBook } from '../mail/mail-send-book'
 import { OverlapBook } from '../overlap/overlap-book'
 import { RemoteBook } from '../remote/remote-book'
@@ -126,6 +128,10 @@ function buildRuns(hub: Orchestrator): ConciergeRunBook {
       worktreePath !== null && hub.sessionPrs.isFrom(worktreePath, pr),
     hasWork: (record, worktreePath, baseBranch) =>
       worktrees.hasWork(record.repoPath, worktreePath, { ...record, baseBranch }),
+    workBeside: (...at) => hub.sessionPrs.workBeside(...at),
+    hasPrWorkflow,
+    isMergedWork: async (repoPath, branch) =>
+      (await isOfSession(hub, repoPath, branch)) && hub.sessionPrs.isMerged(repoPath, branch),
     mergeBy: repoPath => hub.settings.mergeBy(repoPath),
     // Asked before: what can't be sent is told by the run, in fewer words than the instruction's.
     send: (id, text) => {
@@ -136,6 +142,18 @@ function buildRuns(hub: Orchestrator): ConciergeRunBook {
     specTitle: (id, file) => hub.features.catchups.specTitle(id, file),
     notify: notice => notifier?.notify(notice),
   })
+}
+
+/** Branches that outlive a merge, such as "develop", are nobody's. */
+async function isOfSession(hub: Orchestrator, repoPath: string, branch: string): Promise<boolean> {
+  if (BRANCH_PREFIXES.some(prefix => branch.startsWith(prefix))) return true
+  if (branch === (await hub.deps.worktrees.defaultBranch(repoPath))) return false
+  const others = hub.registry.all().filter(({ record }) => record.repoPath === repoPath)
+  const on = others.map(({ record: { worktreePath, name } }) =>
+    worktreePath === null ? null : hub.deps.worktrees.sessionBranch(worktreePath, name),
+  )
+  if (!(await Promise.all(on)).includes(branch)) return false
+  return !(await hub.deps.gh.hasPrInto(repoPath, branch, 'merged'))
 }
 
 function buildConcierge(hub: Orchestrator): ConciergeBook {

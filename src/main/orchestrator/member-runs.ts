@@ -1,4 +1,5 @@
 import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
+import { hasPrWorkflow } from '../github/pr-workflows'
 import { MemberRunBook, type MemberRunDeps } from '../team/run/member-run-book'
 import { buildAiReviewer } from './ai-review'
 import { routeConcierge } from './concierge-route'
@@ -30,6 +31,8 @@ export function buildMemberRuns(hub: Orchestrator, neighbours: Neighbours): Memb
     setUp: id => new Promise<void>(done => hub.repoSetup.after(id, done)),
     makeSpec: id => hub.features.catchups.generateSpec(id),
     prsOf: record => hub.sessionPrs.open(record),
+    workBeside: (...at) => hub.sessionPrs.workBeside(...at),
+    hasPrWorkflow,
     branchOf: async ({ worktreePath, name }) =>
       worktreePath && worktrees.sessionBranch(worktreePath, name),
     review: buildAiReviewer(hub),

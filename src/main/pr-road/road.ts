@@ -38,7 +38,7 @@ export interface RoadRules<W, Next> {
  */
 export class PrRoad<Run extends object, More extends object, Next> {
   private readonly watches = new Map<string, Watch<Run> & More>()
-  private readonly faulty = new WeakMap<Run, string>()
+  private readonly fixes = new WeakMap<Run, NonNullable<Looked['fix']>>()
 
   constructor(private readonly rules: RoadRules<Watch<Run> & More, Next>) {}
 
@@ -46,8 +46,8 @@ export class PrRoad<Run extends object, More extends object, Next> {
   enter(session: SessionRuntime, run: Run, more: More): Watch<Run> & More {
     const { id } = session.record
     this.leave(id)
-    const faulty = this.faulty.get(run)
-    const looked = { last: null, faulty, lookedAt: Date.now(), pause: 0, failures: 0 }
+    const fix = this.fixes.get(run)
+    const looked = { last: null, fix, lookedAt: Date.now(), pause: 0, failures: 0 }
     const watch = { ...more, session, run, ...looked }
     this.watches.set(id, watch)
     return watch
@@ -115,26 +115,32 @@ export class PrRoad<Run extends object, More extends object, Next> {
   }
 
   /**
-   * Leaves the session to a fix, once its run's record counts it. False: somebody was faster with
-   * other words, and this one isn't asked for.
+   * Leaves the session to a fix, once its run's record counts it. Answers what takes that back; null
+   * when somebody was faster with other words, and this one isn't asked for.
    */
-  async leaveToFix<R extends object>(
+  async leaveToFix<R extends { ciFixes: number }>(
     watch: Watch<Run>,
     record: R,
     counts: Partial<R>,
     save: () => Promise<unknown>,
-  ): Promise<boolean> {
+  ): Promise<(() => void) | null> {
+    const { run, session, last, fix } = watch
     const before = { ...record }
+    const takeBack = () => {
+      for (const key of Object.keys(counts) as (keyof R)[]) record[key] = before[key]
+      if (fix) this.fixes.set(run, fix)
+      else this.fixes.delete(run)
+    }
     change(record, counts)
     // First: told before it is saved, the next start would ask for the same once more.
     await save()
     if (!this.isOn(watch)) {
-      for (const key of Object.keys(counts) as (keyof R)[]) record[key] = before[key]
-      return false
+      takeBack()
+      return null
     }
-    if (watch.last) this.faulty.set(watch.run, watch.last.headOid)
-    this.leave(watch.session.record.id)
-    return true
+    if (last) this.fixes.set(run, { headOid: last.headOid, red: 'ciFixes' in counts })
+    this.leave(session.record.id)
+    return takeBack
   }
 }
 

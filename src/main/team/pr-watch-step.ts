@@ -3,7 +3,8 @@ import { t } from '../../shared/i18n'
 import { placeOf } from '../../shared/review/prompts'
 import { shortId } from '../../shared/session/heading'
 import type { PrWatch } from '../../shared/team/pr-watch'
-import type { PrAuthor, PrWatchRead } from '../github/pr-readers'
+import type { PrAuthor } from '../github/graphql-answer'
+import type { PrWatchRead } from '../github/pr-readers'
 
 interface WatchStep {
   /** What the team's manager should know; null for nothing. */

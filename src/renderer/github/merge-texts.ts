@@ -5,7 +5,7 @@ import { t } from '../../shared/i18n'
 export function barText({ kind, who }: MergeBar, baseRef: string): string {
   const texts = t.github.bar
   if (kind === 'changes_requested') return texts.changes_requested(who)
-  if (kind === 'conflict' || kind === 'behind') return texts[kind](baseRef)
+  if (kind === 'conflict' || kind === 'behind' || kind === 'queue') return texts[kind](baseRef)
   return texts[kind]
 }
 

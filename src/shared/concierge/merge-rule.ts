@@ -16,6 +16,14 @@ interface GreenPr {
   isReviewed: boolean
   /** Other people whose words nobody has settled. */
   objectors: string[]
+  /** The session has commits that it couldn't push. */
+  lacksWork: boolean
+  /** Checks that usually run here, and didn't on it. */
+  missing: string[]
+  /** The branch that it goes into was another session's, and is merged. */
+  isDeadEnd: boolean
+  /** GitHub merges into its base in a queue of its own. */
+  hasQueue: boolean
 }
 
 interface Here {
@@ -46,10 +54,13 @@ export function whyItWaits({ pr, ...here }: Merge): string | null {
   if (!pr.isMine) return waits.opened
   if (!pr.isOwnWork) return waits.mixed
   if (pr.base !== run.base) return waits.retargeted(pr.base)
+  if (pr.isDeadEnd) return waits.deadEnd(pr.base)
   if (pr.isDraft) return waits.draft
+  if (pr.lacksWork) return waits.unpushed
+  if (pr.missing.length > 0) return waits.missing(pr.missing.join(', '))
   if (pr.objectors.length > 0) return waits.objected(pr.objectors.join(', '))
   if (!pr.isReviewed) return waits.unreviewed
-  return whyYouMerge(here)
+  return whyYouMerge(here) ?? (pr.hasQueue ? waits.queued(pr.base) : null)
 }
 
 /** The part of the rule that is known before GitHub has answered. */

@@ -28,6 +28,8 @@ export interface ConciergeRun {
   conflictFixed: boolean
   /** How often its branch was told to bring in a base that GitHub wants up to date. */
   behindFixes: number
+  /** It was told to push what it had left in its worktree. */
+  pushAsked: boolean
   /** When the user last wrote while its pull request was open, or perhaps open. */
   spokenAt: string | null
   /** Since when it waits for its pull request; null once the user was told that it takes long. */
@@ -58,6 +60,7 @@ export function readConciergeRun(value: unknown): ConciergeRun | null {
     reviewWaitSince: asName(stored.reviewWaitSince),
     conflictFixed: stored.conflictFixed === true,
     behindFixes: asWhole(stored.behindFixes, 0) ?? 0,
+    pushAsked: stored.pushAsked === true,
     spokenAt: asName(stored.spokenAt),
     waitSince: asName(stored.waitSince),
     startedAt: asName(stored.startedAt) ?? new Date(0).toISOString(),

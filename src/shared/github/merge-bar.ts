@@ -14,6 +14,8 @@ interface MergeFacts {
   mergeable: string
   mergeStateStatus: string
   reviewDecision: string | null
+  /** GitHub merges into its base in a queue of its own. */
+  hasQueue: boolean
   checks: ChecksTally
   permission: string | null
   changesRequestedBy: string | null
@@ -63,6 +65,8 @@ function reasonOf(pr: MergeFacts): MergeBarKind {
   if (isFailing(checks)) return 'ci_failed'
   if (checks.state === 'PENDING' || checks.state === 'EXPECTED') return 'ci_running'
   if (!isCompared(pr)) return 'computing'
+  // GitHub calls one that only the queue may merge blocked. What else it lacks, the queue tells.
+  if (pr.hasQueue && pr.reviewDecision !== 'REVIEW_REQUIRED') return 'queue'
   if (merge === 'BLOCKED') return 'blocked'
   if (merge === 'BEHIND') return 'behind'
   return pr.methods.length === 0 ? 'no_method' : 'ready'

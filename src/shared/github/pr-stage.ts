@@ -1,6 +1,6 @@
 import { asList, asRecord, asText } from '../read'
 import { isAiReviewBody } from '../review/ai-review'
-import { newestRuns } from './newest-runs'
+import type { CiCheck } from './pull-requests'
 
 /** Where an open pull request stands, as the work board shows it. */
 export interface PrStage {
@@ -16,15 +16,6 @@ export interface PrStage {
   ci: 'red' | 'pending' | 'green' | null
 }
 
-const RED = new Set([
-  'FAILURE',
-  'ERROR',
-  'TIMED_OUT',
-  'CANCELLED',
-  'ACTION_REQUIRED',
-  'STARTUP_FAILURE',
-])
-
 const DECISIONS: Record<string, PrStage['review']> = {
   REVIEW_REQUIRED: 'required',
   APPROVED: 'approved',
@@ -34,7 +25,11 @@ const DECISIONS: Record<string, PrStage['review']> = {
 const isBot = (login: string) => login.endsWith('[bot]')
 
 /** Reads `gh pr view`; null for a pull request that isn't open. */
-export function toPrStage(value: unknown, required: number | null): PrStage | null {
+export function toPrStage(
+  value: unknown,
+  checks: CiCheck[],
+  required: number | null,
+): PrStage | null {
   const pr = asRecord(value)
   if (pr.state !== 'OPEN') return null
   const author = asText(asRecord(pr.author).login)
@@ -66,20 +61,14 @@ export function toPrStage(value: unknown, required: number | null): PrStage | nu
     closes: asList(pr.closingIssuesReferences)
       .map(issue => asRecord(issue).number)
       .filter(number => typeof number === 'number'),
-    ci: ciOf(newestRuns(pr.statusCheckRollup)),
+    ci: ciOf(checks),
   }
 }
 
-function ciOf(checks: Record<string, unknown>[]): PrStage['ci'] {
+function ciOf(checks: CiCheck[]): PrStage['ci'] {
   if (checks.length === 0) return null
-  let pending = false
-  for (const check of checks) {
-    const verdict = asText(check.conclusion) || asText(check.state)
-    if (RED.has(verdict)) return 'red'
-    const status = asText(check.status)
-    if ((status !== '' && status !== 'COMPLETED') || verdict === 'PENDING') pending = true
-  }
-  return pending ? 'pending' : 'green'
+  if (checks.some(({ state }) => state === 'failure')) return 'red'
+  return checks.some(({ state }) => state === 'pending') ? 'pending' : 'green'
 }
 
 /** The largest number of approvals that the rules of a branch ask for, or null when none does. */

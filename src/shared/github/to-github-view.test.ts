@@ -147,6 +147,7 @@ test('one reason why it can’t be merged, the first that counts', () => {
   expect(pushed.merge).toMatchObject({ kind: 'ci_running', compared: false })
   expect(kind({ mergeable: undefined })).toBe('computing')
   expect(kind({ mergeStateStatus: 'BLOCKED' })).toBe('blocked')
+  expect(kind({ mergeStateStatus: 'BLOCKED', isMergeQueueEnabled: true })).toBe('queue')
   expect(kind({ mergeStateStatus: 'BEHIND' }, { viewerPermission: 'ADMIN' })).toBe('behind')
   expect(kind({}, { viewerPermission: 'ADMIN' })).toBe('no_method')
 

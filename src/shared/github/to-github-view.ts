@@ -12,7 +12,7 @@ import {
 } from './github-view'
 import type { GithubRepo } from './links'
 import { type ChecksTally, isConflicting, isFailing, toMergeBar } from './merge-bar'
-import { newestRuns } from './newest-runs'
+import { standingRuns } from './standing-runs'
 import { todoOf } from './todo'
 
 /** A piece of GitHub's answer: any field may be missing. */
@@ -108,6 +108,7 @@ function prOf(repository: Node, pr: Node, ref: GithubRepo): PrView {
     reviewDecision,
     checks,
     isDraft: pr.isDraft === true,
+    hasQueue: pr.isMergeQueueEnabled === true,
     mergeable: asText(pr.mergeable) || 'UNKNOWN',
     mergeStateStatus: asText(pr.mergeStateStatus) || 'UNKNOWN',
     permission: textOrNull(repository.viewerPermission),
@@ -185,7 +186,7 @@ const FAILED = ['FAILURE', 'ERROR', 'TIMED_OUT', 'CANCELLED', 'ACTION_REQUIRED',
 function tallyOf(pr: Node): ChecksTally {
   const rollup = asRecord(asRecord(nodesOf(pr.commits)[0]?.commit).statusCheckRollup)
   const runs = nodesOf(rollup.contexts)
-  const checks = newestRuns(runs).map(check => ({
+  const checks = standingRuns(runs).map(check => ({
     name: onOneLine(asText(check.name) || asText(check.context)),
     outcome: asText(check.__typename === 'StatusContext' ? check.state : check.conclusion),
   }))

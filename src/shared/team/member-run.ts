@@ -53,6 +53,8 @@ export interface MemberRunRecord {
   ciWarned: boolean
   conflictFixed: boolean
   behindFixed: boolean
+  /** It was told to push what it had left in its worktree. */
+  pushAsked: boolean
 }
 
 export function readRun(value: unknown): MemberRunRecord | null {
@@ -81,6 +83,7 @@ export function readRun(value: unknown): MemberRunRecord | null {
     ciWarned: stored.ciWarned === true,
     conflictFixed: stored.conflictFixed === true,
     behindFixed: stored.behindFixed === true,
+    pushAsked: stored.pushAsked === true,
   }
 }
 

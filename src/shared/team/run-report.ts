@@ -8,9 +8,11 @@ export type MemberEnd =
   | { kind: 'noPr' }
   | { kind: 'prUnknown' }
   | { kind: 'prClosed'; pr: number; state: string }
-  | { kind: 'green'; pr: number; reviewsUnread?: true; botsPending?: boolean }
-  | { kind: 'red'; pr: number; failed: string[] }
-  | { kind: 'reviewLeft'; pr: number; threads: number }
+  /** `unchecked`: it has no checks that could have passed. */
+  | { kind: 'green'; pr: number; unchecked?: boolean; reviewsUnread?: true; botsPending?: boolean }
+  /** `stuck`: the last fix has changed nothing. */
+  | { kind: 'red'; pr: number; failed: string[]; stuck?: boolean }
+  | { kind: 'reviewLeft'; pr: number; unchecked?: boolean; threads: number }
   | { kind: 'ciStalled'; pr: number; minutes: number }
   | { kind: 'restarted'; at: 'work' | 'ci'; pr: number | null }
 
@@ -46,10 +48,10 @@ export function runReport(parts: MemberReport): string {
 function endLine(end: MemberEnd, cycles: ReportedCycle[]): string {
   const { report } = t.prompt.team.run
   if (end.kind !== 'green') return report.end(end)
-  if (end.reviewsUnread) return report.greenUnread(end.pr)
-  if (end.botsPending) return report.greenBotsPending(end.pr)
+  if (end.reviewsUnread) return report.greenUnread(end)
+  if (end.botsPending) return report.greenBotsPending(end)
   const isUnreviewed = cycles.at(-1)?.result.kind === 'skipped'
-  return isUnreviewed ? report.greenUnreviewed(end.pr) : report.end(end)
+  return isUnreviewed ? report.greenUnreviewed(end) : report.end(end)
 }
 
 /** A member's last words, without the mark that only the application reads. */

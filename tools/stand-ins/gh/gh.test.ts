@@ -77,6 +77,22 @@ test('a pushed branch goes through a pull request into main', () => {
   expect(JSON.parse(gh('api', 'repos/{owner}/{repo}/issues/1').out).state).toBe('closed')
 })
 
+test('a base may take no merge commits, and a deleted one closes what goes into it', () => {
+  commit('work', 'b.txt')
+  commit('next', 'c.txt')
+  its.changeHub((hub: { repositories: Record<string, object> }) =>
+    Object.assign(hub.repositories['Acme/Shop']!, { linearHistory: true }),
+  )
+  gh('pr', 'create', '--head', 'work', '--title', 'B', '--body', '')
+  gh('pr', 'create', '--head', 'next', '--base', 'work', '--title', 'C', '--body', '')
+  const merge = (method: string) =>
+    gh('api', '-X', 'PUT', 'repos/{owner}/{repo}/pulls/2/merge', '-f', `merge_method=${method}`)
+  expect(merge('merge').err).toContain('must not contain merge commits')
+  expect(merge('squash').status).toBe(0)
+  gh('api', '-X', 'DELETE', 'repos/{owner}/{repo}/git/refs/heads/work')
+  expect(JSON.parse(gh('pr', 'view', '3', '--json', 'state').out).state).toBe('CLOSED')
+})
+
 test('a push starts the checks again, and only the newest commit can be merged', () => {
   const shop = { git: origin, ci: [{ name: 'test', conclusion: ['FAILURE', 'SUCCESS'] }] }
   const lost = { if: { text: 'merge_method' }, times: 1, done: true, stderr: 'no answer' }

@@ -196,7 +196,7 @@ function missingCheck(repo, pr) {
 
 export function mergeState(repo, pr) {
   if (pr.mergeStateStatus) return pr.mergeStateStatus
-  if (pr.reviewDecision === 'REVIEW_REQUIRED') return 'BLOCKED'
+  if (pr.reviewDecision === 'REVIEW_REQUIRED' || repo.mergeQueue) return 'BLOCKED'
   if (isBehind(repo, pr)) return 'BEHIND'
   return missingCheck(repo, pr) ? 'BLOCKED' : 'CLEAN'
 }

@@ -178,7 +178,8 @@ function describe(repo, pr) {
     })),
     latestReviews: opinions(pr).map(one => ({ author: person(one.author), state: one.state })),
     reviewRequests: (pr.reviewRequests ?? []).map(person),
-    statusCheckRollup: checksOf(repo, pr).map(check => ({
+    // What started a run is told by GraphQL alone.
+    statusCheckRollup: checksOf(repo, pr).map(({ event: _, ...check }) => ({
       __typename: check.context ? 'StatusContext' : 'CheckRun',
       ...check,
     })),

@@ -150,7 +150,9 @@ export function pullRequestNode(repo, pr) {
     startedAt: null,
     ...check,
     checkSuite: {
-      workflowRun: check.workflowName ? { workflow: { name: check.workflowName } } : null,
+      workflowRun: check.workflowName
+        ? { event: check.event ?? 'pull_request', workflow: { name: check.workflowName } }
+        : null,
     },
   }))
   const rollup = contexts.length
@@ -172,6 +174,7 @@ export function pullRequestNode(repo, pr) {
     baseRefName: baseOf(repo, pr),
     mergeable: () => mergeable(repo, pr),
     mergeStateStatus: () => mergeState(repo, pr),
+    isMergeQueueEnabled: repo.mergeQueue ?? false,
     viewerDidAuthor: () => pr.author === viewer(hub()),
     reviewDecision: pr.reviewDecision ?? null,
     changedFiles: () => pr.changedFiles ?? numbers().length,

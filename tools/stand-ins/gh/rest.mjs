@@ -134,6 +134,10 @@ function merge(_, name, [number], { merge_method: method = 'merge', sha: expecte
     }
     const refusal = passingRefusal(repo, pr)
     if (refusal) refuse(`gh: ${refusal} (HTTP 405)`)
+    if (repo.mergeQueue) refuse('gh: Changes must be made through the merge queue (HTTP 405)')
+    if (repo.linearHistory && method === 'merge') {
+      refuse('gh: This branch must not contain merge commits. (HTTP 405)')
+    }
     let sha = head
     if (repo.git && head) {
       const base = `refs/heads/${baseOf(repo, pr)}`
@@ -160,5 +164,12 @@ function deleteBranch(state, name, [branch = '']) {
     if (!there) refuse('gh: Reference does not exist (HTTP 422)')
     git(['update-ref', '-d', `refs/heads/${branch}`], repo.git)
   }
+  // Only where GitHub deletes it itself do they get another base.
+  changeHub(all => {
+    const there = repository(all, name)
+    for (const pr of there.pullRequests) {
+      if ((pr.state ?? 'OPEN') === 'OPEN' && baseOf(there, pr) === branch) pr.state = 'CLOSED'
+    }
+  })
   return undefined
 }

@@ -42,10 +42,11 @@ fragment IssueFields on Issue{
 fragment PullRequestFields on PullRequest{
   __typename number title body url state isDraft createdAt mergedAt ${REPOSITORY} ${AUTHOR}
   headRefName headRefOid isCrossRepository baseRefName mergeable mergeStateStatus reviewDecision
+  isMergeQueueEnabled
   changedFiles additions deletions
   commits(last:1){totalCount nodes{commit{statusCheckRollup{state contexts(first:100){totalCount nodes{
     __typename ... on StatusContext{context state}
-    ... on CheckRun{name conclusion status startedAt checkSuite{workflowRun{workflow{name}}}}
+    ... on CheckRun{name conclusion status startedAt checkSuite{workflowRun{event workflow{name}}}}
   }}}}}}
   ${COMMENTS}
   reviews(first:100){nodes{${COMMENT} state}}

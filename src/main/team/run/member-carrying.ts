@@ -244,7 +244,8 @@ export class MemberCarrying {
       return this.road.lookAgain(watch)
     this.reviews.abort(run)
     record.phase = 'working'
-    if (!(await this.road.leaveToFix(watch, record, fix.change, () => keep(run)))) return
+    const takeBack = await this.road.leaveToFix(watch, record, fix.change, () => keep(run))
+    if (!takeBack) return
     member.card.ci = null
     const manager = mates.managerOf(member)
     if (!manager) return this.deps.ended(run)

@@ -1,3 +1,4 @@
+import { change } from '../../../shared/change'
 import {
   conflictInstruction,
   MAX_CI_FIXES,
@@ -15,13 +16,13 @@ import type { MemberRunRecord } from '../../../shared/team/member-run'
 import type { MemberEnd } from '../../../shared/team/run-report'
 import type { GhClient, OpenPrRow, PrRef } from '../../github/gh-client'
 import { isLostWay, unlessSpent } from '../../github/lost-way'
-import { type OpenPr, type ReadingGh, readPr } from '../../pr-road/reading'
+import { type OpenPr, type ReadingPorts, readPr } from '../../pr-road/reading'
 import type { Watch } from '../../pr-road/road'
 import type { MemberRun } from './member-run'
 import { branchForCommand } from './name-pr'
 
-export interface MemberLooksDeps {
-  gh: ReadingGh & Pick<GhClient, 'prRef'>
+export interface MemberLooksDeps extends ReadingPorts {
+  gh: ReadingPorts['gh'] & Pick<GhClient, 'prRef'>
   /** The session's own open pull requests; rejects when nobody can tell. */
   prsOf(record: SessionRecord): Promise<OpenPrRow[]>
   /** The pull request that the manager named for the present assignment. */
@@ -91,39 +92,48 @@ export class MemberLooks {
   private async check(watch: MemberWatch): Promise<MemberNext> {
     const { run } = watch
     const { record, member } = run
-    const { pr, prBase: base, plan, ciFixes, conflictFixed, behindFixed } = record
-    const { gh, review } = this.deps
+    const { pr, prBase: base, plan, ciFixes } = record
+    const { review } = this.deps
     if (pr === null) return ended({ kind: 'prUnknown' })
-    const look = await readPr(gh, member.record.repoPath, pr, watch)
+    const look = await readPr(this.deps, member.record, pr, watch)
     if (look.ended) return ended({ kind: 'prClosed', pr, state: look.ended })
     const { headOid, checks, mergeable } = look.status
     run.mergeable = mergeable
+    run.missingChecks = look.missing
+    // The fix has helped, and brought the base in: the next conflict is another one.
+    if (mergeable === 'MERGEABLE' && record.conflictFixed) {
+      change(record, { conflictFixed: false, behindFixed: true })
+    }
+    const { conflictFixed, behindFixed } = record
 
-    const isRed = look.checks === 'red'
-    if (isRed && ciFixes >= MAX_CI_FIXES) return ended({ kind: 'red', pr, failed: look.failed })
+    const isRed = look.checks === 'red' || look.checks === 'stuck'
     // GitHub starts no checks for a pull request that conflicts.
     const conflicts = look.conflict && !conflictFixed && base !== null
+    const stuck = look.checks === 'stuck' && !conflicts
+    if (stuck || (isRed && ciFixes >= MAX_CI_FIXES)) {
+      return ended({ kind: 'red', pr, failed: look.failed, stuck })
+    }
     if (look.checks === 'waiting' && !conflicts) {
-      if (headOid !== watch.faulty) review(watch, headOid)
+      if (headOid !== watch.fix?.headOid) review(watch, headOid)
       return { kind: 'pending', checks, wait: look.wait }
     }
     const isMeasured = base !== null && !look.conflict
     run.behind = isMeasured ? await look.behind(base).catch(unlessSpent(0)) : 0
 
     const texts: string[] = []
-    const change: Partial<MemberRunRecord> = {}
+    const counts: Partial<MemberRunRecord> = {}
     if (conflicts) {
       texts.push(conflictInstruction(pr, base, plan.skills))
-      change.conflictFixed = true
+      counts.conflictFixed = true
     } else if (base !== null && run.behind > 0 && !conflictFixed && !behindFixed) {
       texts.push(t.prompt.team.behind.fix(mergeHow(base, plan.skills), pr, base))
-      change.behindFixed = true
+      counts.behindFixed = true
     }
     if (isRed) {
       texts.push(runFixInstruction(pr, look.failed, plan.skills))
-      change.ciFixes = ciFixes + 1
+      counts.ciFixes = ciFixes + 1
     }
-    if (texts.length > 0) return this.withFindings(run, pr, texts, change)
+    if (texts.length > 0) return this.withFindings(run, pr, texts, counts)
     if (review(watch, headOid)) return { kind: 'reviewing', wait: look.wait }
     return look.sure ? this.reviews(watch, pr, look) : AGAIN
   }
@@ -158,7 +168,8 @@ export class MemberLooks {
       if (isLostWay(error) && ++watch.unreadReviews < READS_OF_REVIEWS) throw error
       return unlessSpent(null)(error)
     })
-    if (!reviews) return ended({ kind: 'green', pr, reviewsUnread: true })
+    const unchecked = look.status.checks.length === 0
+    if (!reviews) return ended({ kind: 'green', pr, unchecked, reviewsUnread: true })
     if (reviews === 'moved') return AGAIN
     run.approvals = reviews.approvals ?? null
     const { openThreads, strangersThreads } = reviews
@@ -170,10 +181,16 @@ export class MemberLooks {
       const change = { reviewFixes: record.reviewFixes + 1 }
       return { kind: 'fix', texts, handsOver: true, change }
     }
+    const { pushAsked } = record
+    run.lacksWork = await look.lacksWork(pushAsked).catch(unlessSpent(false))
+    if (run.lacksWork && !pushAsked) {
+      const texts = [t.prompt.prFix.push(pr)]
+      return { kind: 'fix', texts, handsOver: false, change: { pushAsked: true } }
+    }
     // What strangers wrote is for people to read, and still it is there.
-    if (threads > 0) return ended({ kind: 'reviewLeft', pr, threads })
+    if (threads > 0) return ended({ kind: 'reviewLeft', pr, unchecked, threads })
     const bots = await look.missingBots(reviews).catch(() => [])
-    return ended({ kind: 'green', pr, botsPending: bots.length > 0 })
+    return ended({ kind: 'green', pr, unchecked, botsPending: bots.length > 0 })
   }
 }
 

@@ -61,15 +61,17 @@ async function cyclesOf(
 
 /** What stands between the pull request and its base branch. */
 async function ofBase({ gh }: ReportDeps, run: MemberRun, end: MemberEnd): Promise<string[]> {
-  const { member, record, mergeable, behind } = run
+  const { member, record, mergeable, behind, missingChecks, lacksWork } = run
   const { prBase: base } = record
   const isOpen = ['green', 'red', 'reviewLeft', 'ciStalled'].includes(end.kind)
   if (!isOpen || base === null || !('pr' in end) || end.pr === null) return []
-  const { conflict, behind: texts } = t.prompt.team
+  const { conflict, behind: texts, run: words } = t.prompt.team
   const isStrict = await gh
     .requiresLatestBase(member.record.repoPath, end.pr, base)
     .catch(() => false)
   return [
+    ...(missingChecks.length > 0 ? [words.report.missing(missingChecks.join(', '))] : []),
+    ...(lacksWork ? [words.report.unpushed(end.pr)] : []),
     ...(mergeable === 'CONFLICTING' ? [conflict.left(end.pr, base)] : []),
     ...(mergeable !== 'CONFLICTING' && behind > 0 ? [texts.left(end.pr, base)] : []),
     ...(isStrict ? [texts.strict(base)] : []),

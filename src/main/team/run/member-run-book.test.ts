@@ -89,6 +89,7 @@ test.each([
   await run.pass(2)
   for (let fix = 0; fix < fixes; fix++) {
     expect(report()).toEqual([])
+    run.hub.head++
     await run.turn()
     await run.pass(2)
   }
@@ -464,7 +465,7 @@ test('a review that met the usage limit is tried once more, and the report waits
   await run.pass(1)
   const clock = fmtClock(at.getTime())
   expect(report()[0]).toContain(t.aiReview.report.limitRetried(clock))
-  expect(report()[0]).toContain(t.prompt.team.run.report.greenUnreviewed(7))
+  expect(report()[0]).toContain(t.prompt.team.run.report.greenUnreviewed({ pr: 7 }))
 })
 
 test('a pull request that was named is gone on with, on its own branch', async () => {

@@ -36,6 +36,10 @@ export interface MemberRun {
   mergeable: string
   /** Commits that its base branch has gained since. */
   behind: number
+  /** Checks that usually run here, and didn't on its pull request. */
+  missingChecks: string[]
+  /** The member has commits that its pull request lacks. */
+  lacksWork: boolean
   review: AbortController | null
   /** The commit that the last review was about, also when it came to nothing. */
   reviewed: string | null
@@ -55,6 +59,8 @@ export function runOf(member: SessionRuntime, record: MemberRunRecord): MemberRu
     approvals: null,
     mergeable: 'UNKNOWN',
     behind: 0,
+    missingChecks: [],
+    lacksWork: false,
     review: null,
     reviewed: null,
     retry: null,
@@ -80,6 +86,7 @@ export function newRecord(memberId: string, { text, grill }: Assignment): Member
     ciWarned: false,
     conflictFixed: false,
     behindFixed: false,
+    pushAsked: false,
   }
 }
 

@@ -110,6 +110,8 @@ export function testRun() {
       makeSpec: () => new Promise(answer => team.pages.push(answer)),
       originKeyOf: async () => team.origin,
       branchOf: async () => team.branch,
+      workBeside: async () => hub.beside,
+      hasPrWorkflow: async () => hub.hasWorkflow,
       review: (_, __, signal) =>
         team.review
           ? Promise.resolve({ ...team.review, head: `c${hub.head}` } as AiResult)

@@ -24,8 +24,15 @@ export const autopilot = {
   approveNotSent: '承認の指示を送れませんでした',
   notice: {
     merged: (pr: number) => `おまかせ: PR #${pr} をマージしました`,
+    mergedElsewhere: (pr: number) => `おまかせ: PR #${pr} はマージ済みです`,
     handedOver: (pr: number, why: string) =>
       `おまかせ: PR #${pr} の CI が通りました。レビューしてマージしてください（${why}）`,
+    /** The same where no check exists. */
+    unchecked: (pr: number, why: string) =>
+      `おまかせ: PR #${pr} には CI がありません。レビューしてマージしてください（${why}）`,
+    /** The same when a check that usually runs didn't. */
+    untested: (pr: number, why: string) =>
+      `おまかせ: PR #${pr} の CI が揃いません。確かめてからマージしてください（${why}）`,
     waiting: (pr: number, why: string) =>
       `おまかせ: PR #${pr} を 1 時間待っています（${why}）。あなたの手が要るのかもしれません。このまま待ち続けます`,
     stopped: (detail: string) =>
@@ -48,6 +55,10 @@ export const autopilot = {
     off: 'このセッションのおまかせはオフです',
     yours: 'このリポジトリのマージはあなたがします',
     behind: (base: string) => `取り込んでも ${base} が先に進みます`,
+    deadEnd: (base: string) => `マージ先の ${base} はもうマージ済みです`,
+    unpushed: 'push できていないコミットが残っています',
+    missing: (names: string) => `${names} がまだ動いていません`,
+    queued: (base: string) => `${base} にはマージキューがあります。GitHub で追加してください`,
   },
   noResult: (names: string) => `${names} の結果が出ません`,
   ruledOut: (base: string) => `${base} のルールがまだマージを許していません`,
@@ -58,15 +69,17 @@ export const autopilot = {
   restarted: 'アプリの再起動',
   prCheckFailed: (reason: string) => `PR を確かめられませんでした: ${reason}`,
   workWithoutPr: '変更が在るのに PR がありません',
+  isDraft: (pr: number) => `PR #${pr} はドラフトです`,
   noWork: 'PR にする変更がありません',
   workCheckFailed: (reason: string) => `PR にする変更があるかを確かめられませんでした: ${reason}`,
   prBecame: (pr: number, state: string) => `PR #${pr} は ${state} になっていました`,
   ciRed: (names: string) => `直しても CI が赤のままです（失敗: ${names}）`,
-  fixNotSent: '直しの指示を送れませんでした',
-  reviewNotSent: 'レビュー指摘の直しの指示を送れませんでした',
+  ciStuck: (names: string) => `直しを頼んでも変更がなく、CI は赤のままです（失敗: ${names}）`,
+  fixNotSent: '直すところがありますが、セッションが動いていません',
+  reviewNotSent: 'レビュー指摘がありますが、セッションが動いていません',
   reviewLeft: (n: number) => `直しても未解決のレビュー指摘が ${n} 件残っています`,
   stillConflicting: (pr: number) => `PR #${pr} は直した後もまだ競合しています`,
-  conflictNotSent: '競合の直しの指示を送れませんでした',
+  conflictNotSent: '競合していますが、セッションが動いていません',
   mergeFailed: (reason: string) => `マージできませんでした: ${reason}`,
   remoteBranchFailed: (reason: string) => `リモート枝を消せませんでした: ${reason}`,
   handedOff: '引き継ぎを始めたので、このセッションでは運びません',

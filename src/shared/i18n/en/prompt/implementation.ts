@@ -19,6 +19,8 @@ export const implementation: typeof ja = {
         '',
         `PR #${pr} conflicts with ${base}. Bring it in, resolve the conflicts, get the tests passing, and push. Do not recreate the PR. Do not force push.`,
       ].join('\n'),
+    push: pr =>
+      `Your worktree has commits or changes that PR #${pr} lacks. Commit and push what belongs in it, and leave the rest as it is. If you cannot push, reply with the reason. Do not recreate the PR. Do not force push.`,
   },
 
   promote: {
@@ -46,7 +48,7 @@ export const implementation: typeof ja = {
       `2. ${s.fill}`,
       `3. ${s.implement}`,
       `4. ${s.review}`,
-      `5. Push and open a PR with \`gh pr create --base ${s.base}\`. Start the body with \`Closes #${s.parent}\` and use exactly "${s.title}" as the title (do not reword it or add a prefix). Do not make it a draft${s.pr && `. ${s.pr}`}`,
+      `5. Push and open a PR with \`gh pr create --base ${s.base}\`. Start the body with \`Closes #${s.parent}\` and use exactly "${s.title}" as the title (do not reword it; only where this repository asks for a form such as "fix: …", put it into that form). Do not make it a draft${s.pr && `. ${s.pr}`}`,
       '6. Put the PR URL on one line in your final reply and end the turn',
       '',
       'Use `AskUserQuestion` only when a decision with real alternatives is needed. Otherwise decide within the scope of the spec and keep going.',

@@ -6,6 +6,9 @@ const sentences = (parts: string[]) => parts.filter(part => part !== '').join(' 
 const bringIn = (branch: string) =>
   `bring it in with \`git fetch origin ${branch}\` and \`git merge origin/${branch}\` before you start, and push with \`git push origin HEAD:${branch}\` (to the PR's branch, not your own; no force push).`
 
+const ciPassed = ({ pr, unchecked }: { pr: number; unchecked?: boolean }) =>
+  unchecked ? `PR #${pr} has no CI` : `The CI of PR #${pr} passed`
+
 export const teamRun: typeof ja = {
   run: {
     grill: (spec, diagnose, bigPicture) =>
@@ -81,11 +84,13 @@ export const teamRun: typeof ja = {
           case 'prClosed':
             return `PR #${e.pr} became ${e.state} while it was being watched.`
           case 'green':
-            return `The CI of PR #${e.pr} passed and there are no unresolved review comments. The human decides whether to merge.`
+            return `${ciPassed(e)} and there are no unresolved review comments. The human decides whether to merge.`
           case 'red':
-            return `The CI of PR #${e.pr} is still failing after the fix limit (failed checks: ${e.failed.join(', ') || 'unknown'}).`
+            return e.stuck
+              ? `The CI of PR #${e.pr} is still failing, and the member changed nothing when it was asked to fix it (failed checks: ${e.failed.join(', ') || 'unknown'}). The reason is in the reply above.`
+              : `The CI of PR #${e.pr} is still failing after the fix limit (failed checks: ${e.failed.join(', ') || 'unknown'}).`
           case 'reviewLeft':
-            return `The CI of PR #${e.pr} passed, but ${e.threads} unresolved review comment(s) remain after the fix limit.`
+            return `${ciPassed(e)}, but ${e.threads} unresolved review comment(s) remain after the fix limit.`
           case 'ciStalled':
             return `The CI of PR #${e.pr} has not settled after ${e.minutes} minutes (still pending, or GitHub could not be read). Stopped waiting and reporting. Check the CI with gh pr checks, and ask again with vantrel tell to continue.`
           case 'restarted':
@@ -98,12 +103,16 @@ export const teamRun: typeof ja = {
             ])
         }
       },
-      greenUnread: pr =>
-        `The CI of PR #${pr} passed. The PR's reviews could not be read from GitHub, so it is not confirmed that there are no unresolved comments. The human decides whether to merge.`,
-      greenBotsPending: pr =>
-        `The CI of PR #${pr} passed. The review bot has not looked at this commit yet (reporting without waiting). Comments added later will arrive as news on the PR. The human decides whether to merge.`,
-      greenUnreviewed: pr =>
-        `The CI of PR #${pr} passed. The AI review did not run, so it is not confirmed that there are no findings (see the line below). The human decides whether to merge.`,
+      greenUnread: e =>
+        `${ciPassed(e)}. The PR's reviews could not be read from GitHub, so it is not confirmed that there are no unresolved comments. The human decides whether to merge.`,
+      greenBotsPending: e =>
+        `${ciPassed(e)}. The review bot has not looked at this commit yet (reporting without waiting). Comments added later will arrive as news on the PR. The human decides whether to merge.`,
+      greenUnreviewed: e =>
+        `${ciPassed(e)}. The AI review did not run, so it is not confirmed that there are no findings (see the line below). The human decides whether to merge.`,
+      missing: names =>
+        `Of the checks that usually run, ${names} did not run on this PR. Check that before it is merged.`,
+      unpushed: pr =>
+        `The member's worktree still has commits that PR #${pr} lacks (it was asked to push them).`,
       spec: file => `The agreed spec: ${file}`,
       shots: pairs =>
         `Screenshots: ${pairs} pair(s) (shown at the top of the Understand tab in the GitHub Viewer)`,

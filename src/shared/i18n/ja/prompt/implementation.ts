@@ -19,6 +19,8 @@ export const implementation = {
         '',
         `PR #${pr} が ${base} と競合しています。取り込んで解消し、テストを通して push してください。PR は作り直さない・force push しない。`,
       ].join('\n'),
+    push: (pr: number) =>
+      `この作業場所に、PR #${pr} に入っていないコミットか変更が残っています。PR に入るべきものをコミットして push してください。入れないものはそのままでかまいません。push できないときは、理由を返信してください。PR は作り直さない・force push しない。`,
   },
 
   promote: {
@@ -55,7 +57,7 @@ export const implementation = {
       `2. ${s.fill}`,
       `3. ${s.implement}`,
       `4. ${s.review}`,
-      `5. push して \`gh pr create --base ${s.base}\` で PR を作る。本文の先頭は \`Closes #${s.parent}\`、タイトルは「${s.title}」をそのまま使う（言い換えない・接頭辞を足さない）。draft にしない${s.pr && `。${s.pr}`}`,
+      `5. push して \`gh pr create --base ${s.base}\` で PR を作る。本文の先頭は \`Closes #${s.parent}\`、タイトルは「${s.title}」をそのまま使う（言い換えない。リポジトリが「fix: …」などの形を求めるときだけ、その形にする）。draft にしない${s.pr && `。${s.pr}`}`,
       '6. 最後の返答に PR の URL を1行で書いてターンを閉じる',
       '',
       '選択肢のある判断が本当に要るときだけ `AskUserQuestion` を使う。それ以外は仕様の範囲で決めて進める。',

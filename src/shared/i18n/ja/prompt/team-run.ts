@@ -1,12 +1,18 @@
 import { PR_SHOTS } from './shared-sentences'
 
+interface Checked {
+  pr: number
+  /** It has no checks that could have passed. */
+  unchecked?: boolean
+}
+
 type RunEnd =
   | { kind: 'noPr' }
   | { kind: 'prUnknown' }
   | { kind: 'prClosed'; pr: number; state: string }
-  | { kind: 'green'; pr: number }
-  | { kind: 'red'; pr: number; failed: string[] }
-  | { kind: 'reviewLeft'; pr: number; threads: number }
+  | ({ kind: 'green' } & Checked)
+  | { kind: 'red'; pr: number; failed: string[]; stuck?: boolean }
+  | ({ kind: 'reviewLeft'; threads: number } & Checked)
   | { kind: 'ciStalled'; pr: number; minutes: number }
   | { kind: 'restarted'; at: 'work' | 'ci'; pr: number | null }
 
@@ -14,6 +20,9 @@ const bringIn = (branch: string) =>
   `取りかかる前に \`git fetch origin ${branch}\` と \`git merge origin/${branch}\` で取り込み、push は \`git push origin HEAD:${branch}\`（自分の枝ではなく PR の枝へ。force push しない）。`
 
 // Here, as in `spec.conciergeAgreement`, the agreement mark is named in pieces and never whole.
+const ciPassed = ({ pr, unchecked }: Checked) =>
+  unchecked ? `PR #${pr} に CI はありません` : `PR #${pr} の CI は通りました`
+
 export const teamRun = {
   run: {
     grill: (spec: string, diagnose: string, bigPicture: string) =>
@@ -87,11 +96,13 @@ export const teamRun = {
           case 'prClosed':
             return `PR #${e.pr} は見ている間に ${e.state} になりました。`
           case 'green':
-            return `PR #${e.pr} の CI は通りました。未解決のレビューの指摘もありません。マージは人が決めます。`
+            return `${ciPassed(e)}。未解決のレビューの指摘もありません。マージは人が決めます。`
           case 'red':
-            return `PR #${e.pr} の CI は直しの上限まで直させても落ちたままです（落ちたチェック: ${e.failed.join(', ') || '不明'}）。`
+            return e.stuck
+              ? `PR #${e.pr} の CI は落ちたままです。直しを頼みましたが、配下は何も変えませんでした（落ちたチェック: ${e.failed.join(', ') || '不明'}）。理由は上の返答です。`
+              : `PR #${e.pr} の CI は直しの上限まで直させても落ちたままです（落ちたチェック: ${e.failed.join(', ') || '不明'}）。`
           case 'reviewLeft':
-            return `PR #${e.pr} の CI は通りましたが、直しの上限まで直させても未解決のレビューの指摘が ${e.threads} 件残っています。`
+            return `${ciPassed(e)}が、直しの上限まで直させても未解決のレビューの指摘が ${e.threads} 件残っています。`
           case 'ciStalled':
             return `PR #${e.pr} の CI が${e.minutes}分待っても決着しません（pending のまま、または GitHub を読めないまま）。待つのをやめて報告します。CI の様子を gh pr checks で確かめ、続けるなら vantrel tell で頼み直してください。`
           case 'restarted':
@@ -104,12 +115,16 @@ export const teamRun = {
             ].join('')
         }
       },
-      greenUnread: (pr: number) =>
-        `PR #${pr} の CI は通りました。PR のレビューを GitHub から読めなかったので、未解決の指摘が無いとは確かめられていません。マージは人が決めます。`,
-      greenBotsPending: (pr: number) =>
-        `PR #${pr} の CI は通りました。レビュー bot はまだこのコミットを見ていません（待たずに報告します）。後から付いた指摘は「PR の様子」で知らせます。マージは人が決めます。`,
-      greenUnreviewed: (pr: number) =>
-        `PR #${pr} の CI は通りました。AI レビューは走らなかったので、指摘が無いとは確かめられていません（下の行）。マージは人が決めます。`,
+      greenUnread: (e: Checked) =>
+        `${ciPassed(e)}。PR のレビューを GitHub から読めなかったので、未解決の指摘が無いとは確かめられていません。マージは人が決めます。`,
+      greenBotsPending: (e: Checked) =>
+        `${ciPassed(e)}。レビュー bot はまだこのコミットを見ていません（待たずに報告します）。後から付いた指摘は「PR の様子」で知らせます。マージは人が決めます。`,
+      greenUnreviewed: (e: Checked) =>
+        `${ciPassed(e)}。AI レビューは走らなかったので、指摘が無いとは確かめられていません（下の行）。マージは人が決めます。`,
+      missing: (names: string) =>
+        `ふだん走るチェックのうち ${names} が、この PR では走っていません。マージの前に確かめてください。`,
+      unpushed: (pr: number) =>
+        `配下の作業場所に、PR #${pr} に入っていないコミットが残っています（push するよう頼んだ後も）。`,
       spec: (file: string) => `合意した仕様の紙: ${file}`,
       shots: (pairs: number) =>
         `画面の写真: ${pairs}組（GitHub Viewer の理解タブの先頭で見られます）`,

@@ -1,12 +1,17 @@
 import { expect, test } from 'vitest'
-import { newestRuns } from './newest-runs'
+import { standingRuns } from './standing-runs'
+
+const EARLY = '2026-12-02T09:00:00Z'
+const LATE = '2026-12-02T09:00:05Z'
 
 const run = (conclusion: string, startedAt: string | undefined, more: object = {}) => ({
   ...{ name: 'test', workflowName: 'CI', conclusion, startedAt },
   ...more,
 })
-const EARLY = '2026-12-02T09:00:00Z'
-const LATE = '2026-12-02T09:00:05Z'
+const on = (event: string, conclusion: string, startedAt = EARLY) =>
+  run(conclusion, startedAt, {
+    checkSuite: { workflowRun: { event, workflow: { name: 'CI' } } },
+  })
 
 test.each([
   ['cancelled for a second one', [run('CANCELLED', EARLY), run('SUCCESS', LATE)], ['SUCCESS']],
@@ -36,11 +41,31 @@ test.each([
     ),
     ['CI', 'Release'],
   ],
+  [
+    'that failed on one event and was skipped on the other',
+    [on('push', 'FAILURE'), on('pull_request', 'SKIPPED', LATE)],
+    ['FAILURE'],
+  ],
+  [
+    'on each of two events',
+    [on('push', 'FAILURE'), on('pull_request', 'SUCCESS', LATE)],
+    ['FAILURE', 'SUCCESS'],
+  ],
+  [
+    'that one event cancelled for the other',
+    [on('push', 'CANCELLED', LATE), on('pull_request', 'SUCCESS')],
+    ['SUCCESS'],
+  ],
+  [
+    'that was cancelled, and skipped on the other event',
+    [on('pull_request', 'CANCELLED'), on('push', 'SKIPPED', LATE)],
+    ['CANCELLED'],
+  ],
 ])('of a check with a run %s', (_, runs, left) => {
-  expect(newestRuns(runs).map(({ conclusion }) => conclusion)).toEqual(left)
+  expect(standingRuns(runs).map(({ conclusion }) => conclusion)).toEqual(left)
 })
 
 test('statuses are told apart by their context', () => {
   const states = ['deploy', 'preview'].map(context => ({ context, state: 'SUCCESS' }))
-  expect(newestRuns(states)).toEqual(states)
+  expect(standingRuns(states)).toEqual(states)
 })

@@ -1,0 +1,88 @@
+import type { CiCheck } from '../../shared/github/pull-requests'
+import { standingRuns, workflowOf } from '../../shared/github/standing-runs'
+import { t } from '../../shared/i18n'
+import { onOneLine } from '../../shared/outside-text'
+import { asRecord, asText } from '../../shared/read'
+import { endOf, nodesOf, ofPullRequest, pullRequestOf } from './graphql-answer'
+
+export interface CheckRun extends CiCheck {
+  /** Empty for what is no job of GitHub's own workflows. */
+  workflow: string
+}
+
+export interface PrStatus {
+  state: string
+  /** The branch that it goes into. */
+  base: string
+  isDraft: boolean
+  mergeable: string
+  /**
+   * What the rules of its base ask for beside that; null when there is nothing. Of who administers
+   * the repository GitHub would merge it all the same.
+   */
+  lacks: 'review' | 'base' | 'other' | null
+  /** GitHub merges it itself, once somebody has put it into the queue of its base. */
+  hasQueue: boolean
+  /** The commit that the checks are of. */
+  headOid: string
+  checks: CheckRun[]
+}
+
+/** What tells the runs of a commit apart. `gh pr view` leaves out the event. */
+export const CHECK_FIELDS =
+  '__typename ... on StatusContext{context state createdAt} ... on CheckRun{name conclusion status startedAt checkSuite{workflowRun{event workflow{name}}}}'
+
+export const PR_STATUS_QUERY = ofPullRequest(
+  'state isDraft baseRefName headRefOid mergeable mergeStateStatus reviewDecision isMergeQueueEnabled',
+  `commits(last:1){nodes{commit{statusCheckRollup{contexts(first:100,after:$after){pageInfo{hasNextPage endCursor} nodes{${CHECK_FIELDS}}}}}}}`,
+)
+
+const PASSED = ['SUCCESS', 'SKIPPED', 'NEUTRAL']
+const UNSETTLED = ['PENDING', 'EXPECTED', 'QUEUED']
+
+/** A check run or a commit status; a settled result that GitHub adds later counts as failed. */
+export function toCheck(check: Record<string, unknown>): CiCheck {
+  const name =
+    onOneLine(asText(check.name) || asText(check.context)) || t.accounts.github.unnamedCheck
+  const status = asText(check.status).toUpperCase()
+  const settled = status === 'COMPLETED' ? asText(check.conclusion) : ''
+  const verdict = (status ? settled : asText(check.state)).toUpperCase()
+  if (verdict === '' || UNSETTLED.includes(verdict)) return { name, state: 'pending' }
+  return { name, state: PASSED.includes(verdict) ? 'success' : 'failure' }
+}
+
+export function toCheckRun(check: Record<string, unknown>): CheckRun {
+  return { ...toCheck(check), workflow: workflowOf(check) }
+}
+
+/** The checks of a pull request's newest commit, as GitHub lists them. */
+export function checksOf(pr: Record<string, unknown>) {
+  return asRecord(asRecord(asRecord(nodesOf(pr.commits)[0]).commit).statusCheckRollup).contexts
+}
+
+/** Where the next checks begin; null after the last. */
+export function nextChecks(page: string): string | null {
+  return endOf(checksOf(pullRequestOf(page)))
+}
+
+/** `pages`: the same pull request, each time with its next hundred checks. */
+export function readPrStatus(pages: string[]): PrStatus {
+  const pr = pullRequestOf(pages.at(-1) ?? '{}')
+  const runs = pages.flatMap(page => nodesOf(checksOf(pullRequestOf(page))))
+  return {
+    state: asText(pr.state),
+    base: asText(pr.baseRefName),
+    isDraft: pr.isDraft === true,
+    mergeable: asText(pr.mergeable) || 'UNKNOWN',
+    lacks: lackOf(pr),
+    hasQueue: pr.isMergeQueueEnabled === true,
+    headOid: asText(pr.headRefOid),
+    checks: standingRuns(runs).map(toCheckRun),
+  }
+}
+
+function lackOf({ reviewDecision, mergeStateStatus }: Record<string, unknown>): PrStatus['lacks'] {
+  if (reviewDecision === 'REVIEW_REQUIRED') return 'review'
+  if (mergeStateStatus === 'BEHIND') return 'base'
+  return mergeStateStatus === 'BLOCKED' ? 'other' : null
+}
