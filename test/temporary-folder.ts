@@ -13,5 +13,6 @@ export default function setup(): () => void {
   process.env.TMPDIR = folder
   // Each Node.js process would read these certificates as it starts, for a quarter of that time.
   delete process.env.NODE_EXTRA_CA_CERTS
-  return () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  // A browser may still be on its way out of it.
+  return () => rmSync(folder, { recursive: true, force: true, maxRetries: 20 })
 }

@@ -3,10 +3,14 @@ import { afterAll, afterEach, beforeAll, expect, vi } from 'vitest'
 import type { Args, ChannelName, InvokeName } from '../../../src/shared/api-spec'
 import type { CardData } from '../../../src/shared/session/card'
 import type { SessionEvent } from '../../../src/shared/session/events'
-import { Gallery, type ShowOptions } from './gallery'
+import { findTestBrowser } from '../../browser'
+import { Gallery, type GalleryHouse, openHouse, type ShowOptions } from './gallery'
+
+/** One for all files that this process runs. It ends with the process. */
+const shared = globalThis as { galleryHouse?: Promise<GalleryHouse> }
 
 /**
- * The window's scenes for the tests of one file, in one browser, and what most tests do with the one
+ * The window's scenes for the tests of one file, on one page, and what most tests do with the one
  * that is shown. A test fails too when its scene reported an error.
  */
 export function openGallery() {
@@ -15,7 +19,8 @@ export function openGallery() {
   let gallery: Gallery | undefined
   let page: Page
   beforeAll(async () => {
-    gallery = await Gallery.open()
+    shared.galleryHouse ??= openHouse(findTestBrowser())
+    gallery = await Gallery.open(await shared.galleryHouse)
   })
   afterEach(() => {
     expect(gallery?.errors.splice(0)).toEqual([])

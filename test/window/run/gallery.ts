@@ -30,9 +30,9 @@ export class Gallery {
   private stands = false
 
   private constructor(
-    private readonly server: Server,
-    private readonly browser: Browser,
+    private readonly house: GalleryHouse,
     private readonly page: Page,
+    private readonly leave: () => Promise<void>,
   ) {
     page.setDefaultTimeout(60_000)
     page.on('pageerror', error => this.errors.push(String(error.stack)))
@@ -41,12 +41,11 @@ export class Gallery {
     })
   }
 
-  static async open(): Promise<Gallery> {
-    const executablePath = findBrowser()
-    if (!executablePath) throw new Error('This needs a browser such as chromium on PATH')
-    const browser = await chromium.launch({ executablePath })
-    const [files, page] = await Promise.all([buildPages(), browser.newPage()])
-    return new Gallery(await serve(files), browser, page)
+  /** In a house of its own, or as one of several that take turns in theirs. */
+  static async open(theirs?: GalleryHouse): Promise<Gallery> {
+    const house = theirs ?? (await openHouse())
+    const page = await house.browser.newPage()
+    return new Gallery(house, page, () => (theirs ? page.close() : closeHouse(house)))
   }
 
   /**
@@ -77,15 +76,31 @@ export class Gallery {
       )
   }
 
-  async close(): Promise<void> {
-    await this.browser.close()
-    this.server.closeAllConnections()
-    this.server.close()
+  close(): Promise<void> {
+    return this.leave()
   }
 
   private get address(): string {
-    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}/`
+    return `http://127.0.0.1:${(this.house.server.address() as AddressInfo).port}/`
   }
+}
+
+/** The built scenes and a browser: what takes the time. */
+export interface GalleryHouse {
+  server: Server
+  browser: Browser
+}
+
+export async function openHouse(executablePath = findBrowser()): Promise<GalleryHouse> {
+  if (!executablePath) throw new Error('This needs a browser such as chromium on PATH')
+  const [browser, files] = await Promise.all([chromium.launch({ executablePath }), buildPages()])
+  return { server: await serve(files), browser }
+}
+
+async function closeHouse({ server, browser }: GalleryHouse): Promise<void> {
+  await browser.close()
+  server.closeAllConnections()
+  server.close()
 }
 
 type Files = Map<string, string | Uint8Array>
@@ -119,8 +134,14 @@ async function serve(files: Files): Promise<Server> {
     const { pathname } = new URL(request.url ?? '/', 'http://gallery')
     const name = pathname === '/' ? '/index.html' : pathname
     const file = files.get(name)
-    if (file === undefined) response.writeHead(name === '/favicon.ico' ? 204 : 404).end()
-    else response.writeHead(200, { 'Content-Type': TYPES[extname(name)] ?? '' }).end(file)
+    if (file === undefined) {
+      response.writeHead(name === '/favicon.ico' ? 204 : 404).end()
+      return
+    }
+    const type = TYPES[extname(name)] ?? ''
+    // The page keeps what has a hash in its name, also as compiled: half of what a scene costs.
+    const keep = name === '/index.html' ? 'no-cache' : 'max-age=86400, immutable'
+    response.writeHead(200, { 'Content-Type': type, 'Cache-Control': keep }).end(file)
   })
   await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
   return server
