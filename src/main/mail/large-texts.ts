@@ -19,7 +19,7 @@ export async function fetchLargeTexts(
     for (const one of asList(inner)) parts.push(one)
     const content = asRecord(body)
     const { attachmentId } = content
-    const isText = !filename && /^text\/(?:plain|html)$/i.test(asText(mimeType))
+    const isText = !filename && /^text\/(?:plain|html|calendar)$/i.test(asText(mimeType))
     if (!isText || content.data || !attachmentId) continue
     const [at, text] = [asText(id), asText(attachmentId)]
     if (!ID.test(at) || !ID.test(text)) return { ok: false, status: -1 }

@@ -77,12 +77,13 @@ test('a session finds a mail, reads it and answers in its thread', async () => {
   expect(fence(first.text)).toBeDefined()
   expect(fence(again.text)).not.toBe(fence(first.text))
 
-  const text = `To: ken@example.com\nSubject: Re: 見積\nReply-To-Message: ${id}\n\nはい`
+  // Under another subject the client would see a new conversation.
+  const text = `To: ken@example.com\nSubject: Price by Thursday\nReply-To-Message: ${id}\n\nはい`
   const drafted = await mail('draft', '', text)
   const [draft] = box.drafts()
   expect(drafted).toMatchObject({
     ok: true,
-    text: expect.stringContaining(`draft id: ${draft?.id}`),
+    text: expect.stringMatching(`draft id: ${draft?.id}.*subject: Re: 見積`),
   })
   expect(draft).toMatchObject({
     ...{ threadId, subject: 'Re: 見積', text: 'はい', inReplyTo: '<a@example.com>' },
@@ -92,6 +93,20 @@ test('a session finds a mail, reads it and answers in its thread', async () => {
   expect(await mail('send', draft?.id)).toMatchObject({ ok: true })
   expect(cards).toMatchObject([{ account: HANA, to: 'ken@example.com', body: 'はい' }])
   expect(box.sent()).toEqual([])
+})
+
+test('an answer to an answer keeps its subject, and a refused draft says why', async () => {
+  const { id } = receive({ Subject: 'RE: Export is broken' }, 'Still.')
+  const { mail } = await open('write')
+  const text = `To: ken@example.com\nSubject: Fixed\nReply-To-Message: ${id}\n\nIt works.`
+  await mail('draft', '', text)
+  expect(box.drafts()).toMatchObject([{ subject: 'RE: Export is broken' }])
+  const error = { code: 400, message: 'Invalid To header' }
+  google.answer({ on: '/drafts', status: 400, body: { error } })
+  expect(await mail('draft', '', text)).toEqual({
+    ok: false,
+    text: 'Gmail did not take the draft: Invalid To header',
+  })
 })
 
 test('a text too large to come with its mail is read, and shown before it is sent', async () => {

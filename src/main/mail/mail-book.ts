@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { t } from '../../shared/i18n'
 import { isSamePeople } from '../../shared/mail/addresses'
+import { headerOf } from '../../shared/mail/decode'
 import { parseDraftInput } from '../../shared/mail/draft-input'
 import {
   type MailThread,
@@ -136,9 +137,7 @@ export class MailBook {
     // 408: it waited no longer, whatever became of it.
     const isUnclear = status <= 0 || status === 408 || status >= 500
     if (isUnclear) return { ...notThere(status, unclear(failure)), kept: false, changed }
-    // Any other answer is a refusal: Gmail has looked at it, and kept it.
-    const isOurs = status === 401 || status === 429
-    const why = reason && !isOurs ? refused(reason) : failure
+    const why = isRefusal(status) && reason ? refused(reason) : failure
     return { ...notThere(status, why), kept: true, changed }
   }
 
@@ -227,11 +226,17 @@ export class MailBook {
     const answered = replyTo === null ? null : await findAnswered(access, replyTo)
     if (answered && !answered.ok) return no(answered.reason)
     const { inReplyTo, references, threadId } = answered ?? { inReplyTo: null, references: null }
-    const raw = buildRaw({ ...mail, inReplyTo, references })
+    const { to } = mail
+    // Under another one, an answer would begin a conversation of its own.
+    const subject = answered?.subject ?? mail.subject
+    const raw = buildRaw({ ...mail, subject, inReplyTo, references })
     const reply = await access.call('/drafts', { message: { raw, threadId } })
-    if (!reply.ok) return no(access.failure(reply.status))
+    if (!reply.ok) {
+      const { status, reason } = reply
+      const why = isRefusal(status) && reason
+      return no(why ? t.mail.draft.refused(why) : access.failure(status))
+    }
     const draftId = asText(asRecord(reply.data).id)
-    const { to, subject } = mail
     this.deps.note(caller.sessionId, {
       kind: 'mail_written',
       action: 'draft',
@@ -247,7 +252,7 @@ export class MailBook {
     if (!DRAFT_ID.test(id)) return no(t.mail.command.noDraft)
     const before = this.sendings
     const found = await fetchDraft(access, id)
-    // It may have gone out meanwhile: a card of what it was would later call it gone, and not sent.
+    // It may have gone out meanwhile, and needs no card any more.
     if (this.sendings !== before) return this.askToSend(call)
     if (!found.ok) return no(found.reason)
     const refusal = this.deps.askSend(caller.sessionId, found.card)
@@ -281,7 +286,7 @@ export function parseSearchArgs(args: string): { query: string; max: number } {
 
 /** The mail that a draft answers, and what keeps the two together. */
 async function findAnswered(access: GmailAccess, id: string) {
-  const query = headersQuery('Message-ID', 'References')
+  const query = headersQuery('Message-ID', 'References', 'Subject')
   const reply = await access.call(`/messages/${id}?${query}`)
   if (!reply.ok) {
     const isGone = reply.status === 404
@@ -291,7 +296,9 @@ async function findAnswered(access: GmailAccess, id: string) {
   const part = readPart(payload)
   const inReplyTo = rawHeaderOf(part, 'Message-ID')
   const references = [rawHeaderOf(part, 'References'), inReplyTo].filter(Boolean).join(' ')
-  return { ok: true as const, threadId, inReplyTo, references }
+  const answered = headerOf(part, 'Subject')
+  const subject = /^re\s*[:：]/i.test(answered) ? answered : `Re: ${answered}`
+  return { ok: true as const, threadId, inReplyTo, references, subject }
 }
 
 async function fetchDraft(access: GmailAccess, draftId: string): Promise<DraftFetch> {
@@ -326,6 +333,11 @@ export function sameCard(a: MailDraftCard, b: MailDraftCard): boolean {
 function isSameSender(a: MailDraftCard, b: MailDraftCard): boolean {
   if (a.from && b.from) return a.from === b.from
   return isSamePeople(a.from || a.account, b.from || b.account)
+}
+
+/** Gmail has looked at what was asked, and doesn't do it. 401 and 429 are about who asks. */
+function isRefusal(status: number): boolean {
+  return status >= 400 && status < 500 && ![401, 408, 429].includes(status)
 }
 
 function notThere(status: number, reason: string): NotThere {

@@ -9,7 +9,6 @@ import { type MailBook, sameCard } from './mail-book'
 
 interface MailSendBookDeps {
   get(sessionId: string): SessionRuntime | undefined
-  all(): SessionRuntime[]
   refresh(session: SessionRuntime): void
   notify(notice: DesktopNotice): void
   /** A new turn with this text. The event is what the history keeps of it. */
@@ -86,10 +85,11 @@ export class MailSendBook {
   }
 
   private async decline(session: SessionRuntime, entry: MailSendEntry): Promise<ActionResult> {
-    if (!entry.uncertain) return this.settle(session, entry, 'declined')
-    // It may have gone out already: only a draft that is still there says that it didn't.
+    // Only a draft that is still there says that it didn't go out, from here or from Gmail itself.
     const found = await this.deps.gmail.draftCard(session.record.repoPath, entry)
-    return this.settle(session, entry, found.ok ? 'declined' : 'unknown')
+    if (session.disposed) return refuse(t.mail.send.settled)
+    const mayBeOut = !found.ok && (found.gone || entry.uncertain)
+    return this.settle(session, entry, mayBeOut ? 'unknown' : 'declined')
   }
 
   private async send(session: SessionRuntime, entry: MailSendEntry): Promise<ActionResult> {
@@ -97,12 +97,11 @@ export class MailSendBook {
     const texts = t.mail.send
     const { repoPath } = session.record
     const { draftId } = entry
-    // As the card was before this press, which marks it itself.
-    const vanished = entry.uncertain ? 'unknown' : 'gone'
     const found = await gmail.draftCard(repoPath, entry)
     if (session.disposed) return refuse(t.mail.send.settled)
     if (!found.ok) {
-      return found.gone ? this.settle(session, entry, vanished) : refuse(found.reason)
+      // It was sent from Gmail itself, or deleted.
+      return found.gone ? this.settle(session, entry, 'unknown') : refuse(found.reason)
     }
     if (!sameCard(found.card, entry)) {
       const shown = session.recordEvent({ kind: 'mail_send_asked', ...found.card })
@@ -112,21 +111,14 @@ export class MailSendBook {
       return refuse(texts.changed)
     }
     // On the disk before the mail goes: the application may end before the answer comes.
-    // Also in other sessions that hold a card of this draft: to them it would only be gone.
-    const holders = this.deps.all().filter(one => entryOf(one, draftId)?.settled === null)
-    const certain = holders.filter(one => !entryOf(one, draftId)?.uncertain)
-    const kept = await Promise.all(
-      holders.map(one => one.recordEvent({ kind: 'mail_send_uncertain', draftId })),
-    )
+    const kept = await session.recordEvent({ kind: 'mail_send_uncertain', draftId })
     if (session.disposed) return refuse(t.mail.send.settled)
-    // The next start would know of no attempt, and say of a mail that went out: it was gone.
-    if (!kept.every(Boolean)) return refuse(texts.card.failed)
+    // The next start would know of no attempt, and take "Don't send" at its word.
+    if (!kept) return refuse(texts.card.failed)
     const sent = await gmail.sendDraft(repoPath, entry)
     if (sent.ok) return this.settle(session, entry, 'sent')
-    if (sent.gone) return this.settle(session, entry, vanished)
-    if (sent.kept) {
-      for (const one of certain) one.recordEvent({ kind: 'mail_send_refused', draftId })
-    }
+    if (sent.gone) return this.settle(session, entry, 'unknown')
+    if (sent.kept && !entry.uncertain) session.recordEvent({ kind: 'mail_send_refused', draftId })
     // Its new content has to be read first.
     if (sent.changed) return this.send(session, entry)
     refresh(session)

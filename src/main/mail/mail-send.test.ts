@@ -53,7 +53,6 @@ beforeEach(async () => {
   })
   sends = new MailSendBook({
     get: id => its.registry.get(id),
-    all: () => its.registry.all(),
     refresh: one => its.registry.refresh(one),
     write: (one, text, echo) => turns.write(one, text, echo),
     isRunning: one => one.driver?.listening === true,
@@ -174,9 +173,9 @@ test('a plain refusal is told in Google’s words, and leaves no doubt behind', 
     ok: false,
     reason: 'Gmail did not send it: Invalid To header',
   })
-  box.deleteDraft(draftId)
-  expect(await press(draftId)).toEqual({ ok: true })
-  expect((await told()).at(-1)).toContain('the draft was gone, so it was not sent')
+  world.google.answer({ on: `/drafts/${draftId}`, status: 500 })
+  expect(await press(draftId, false)).toEqual({ ok: true })
+  expect((await told()).at(-1)).toContain('the person chose not to send')
 })
 
 test('the press goes to the account on the card, whatever the repository uses now', async () => {
@@ -195,11 +194,13 @@ test('the press goes to the account on the card, whatever the repository uses no
   expect(settled()).toContain(null)
 })
 
+// Whoever needs an attachment sends the draft from Gmail itself, which deletes it.
 test.each([
-  ['a card that was never sent', false, true, 'the draft was gone, so it was not sent'],
-  ['a card whose sending broke off', true, true, 'not sure whether it was sent'],
-  ['a declined card whose sending broke off', true, false, 'not sure whether it was sent'],
-])('a draft that vanished under %s', async (_, brokeOff, send, outcome) => {
+  ['a card that was never sent', false, true],
+  ['a declined card', false, false],
+  ['a card whose sending broke off', true, true],
+  ['a declined card whose sending broke off', true, false],
+])('nobody knows what became of a draft that vanished under %s', async (_, brokeOff, send) => {
   const draftId = await asked()
   if (brokeOff) {
     // Google sends it, and only its answer is lost.
@@ -208,17 +209,17 @@ test.each([
     expect(box.sent()).toHaveLength(1)
   } else box.deleteDraft(draftId)
   expect(await press(draftId, send)).toEqual({ ok: true })
-  expect((await told()).at(-1)).toContain(outcome)
+  expect((await told()).at(-1)).toContain('not sure whether it was sent')
   expect(box.sent()).toHaveLength(brokeOff ? 1 : 0)
 })
 
-test('a mail that Gmail sends after all is not just gone, also when its card was put up again', async () => {
+test('a mail that may be on its way stays so when its card is put up again', async () => {
   const draftId = await asked()
   world.google.answer({ on: '/drafts/send', status: 502 })
   expect(await press(draftId)).toMatchObject({ reason: expect.stringContaining('may have gone') })
   expect(await mail('send', draftId)).toMatchObject({ ok: true })
-  box.deleteDraft(draftId)
-  expect(await press(draftId)).toEqual({ ok: true })
+  world.google.answer({ on: `/drafts/${draftId}`, status: 500 })
+  expect(await press(draftId, false)).toEqual({ ok: true })
   expect((await told()).at(-1)).toContain('not sure whether it was sent')
 })
 
@@ -259,9 +260,8 @@ test('a press that could not reach Gmail leaves the card as it was', async () =>
   world.google.answer({ on: `/drafts/${draftId}`, status: 500 })
   expect(await press(draftId)).toEqual({ ok: false, reason: 'Could not read Gmail: HTTP 500' })
   expect(session.snapshot.mailSends).toMatchObject([{ settled: null, uncertain: false }])
-  const calls = world.google.asked.length
+  world.google.answer({ on: `/drafts/${draftId}`, status: 500 })
   expect(await press(draftId, false)).toEqual({ ok: true })
-  expect(world.google.asked).toHaveLength(calls)
   expect((await told()).at(-1)).toContain('the person chose not to send')
 })
 

@@ -234,7 +234,6 @@ function buildMailSends(hub: Orchestrator): MailSendBook | null {
   if (!mail) return null
   return new MailSendBook({
     get: id => hub.registry.get(id),
-    all: () => hub.registry.all(),
     refresh: session => hub.registry.refresh(session),
     notify: notice => notifier?.notify(notice),
     // Without words for the user: what a process doesn't take up is told to the next one.

@@ -79,12 +79,12 @@ describe('texts that depend on their values', () => {
     [
       ja.mail.send.told([
         { ...letter, result: 'sent', at: evening.toISOString() },
-        { ...letter, result: 'gone', at: null },
+        { ...letter, result: 'declined', at: null },
       ]),
       [
         '（Vantrel より）メールの送信の確かめの結果です。',
         '- 下書き r1（宛先: a@example.com・件名: Hi）: 送りました（2026/12/26 21:04:05）',
-        '- 下書き r1（宛先: a@example.com・件名: Hi）: 下書きが消えていたので送りませんでした',
+        '- 下書き r1（宛先: a@example.com・件名: Hi）: 人が送らないを選びました（下書きは Gmail に残っています）',
         '人にこの結果を1行で伝えてください。',
       ].join('\n'),
     ],

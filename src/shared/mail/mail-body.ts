@@ -6,15 +6,17 @@ import { isSamePeople } from './addresses'
 import { charsetOf, decode, headerOf } from './decode'
 import { type MailMessage, type MailPart, readPart, walk } from './gmail-message'
 import { htmlToText } from './html-to-text'
+import { invitationText } from './invitation'
 
 /** The text of a mail as its reader sees it, and a line for each of its files. */
 export function bodyOf({ payload }: Pick<MailMessage, 'payload'>): {
   text: string
   attachments: string[]
 } {
-  const { own, attached, files } = partsOf(payload)
-  // The words of an attached mail only stand in for those of a mail that has none.
-  const text = wordsOf(own) || wordsOf(attached)
+  const { own, attached, invitations, files } = partsOf(payload)
+  // Whoever hands a mail on as a file writes little above it.
+  const texts = [wordsOf(own), ...invitations.map(part => invitationText(textOf(part)))]
+  const text = [...texts, wordsOf(attached)].filter(Boolean).join('\n\n')
   return { text: text.replace(/\r\n/g, '\n'), attachments: files.map(attachmentLine) }
 }
 
@@ -64,6 +66,7 @@ function joinWords(texts: string[]): string {
 function partsOf(payload: unknown) {
   const own = new Map<unknown, Texts>()
   const attached = new Map<unknown, Texts>()
+  const invitations: MailPart[] = []
   const files: MailPart[] = []
   walk(payload, (part, inFile, choice) => {
     const choices = inFile ? attached : own
@@ -73,9 +76,10 @@ function partsOf(payload: unknown) {
     else if (part.data === '') return
     else if (type === 'text/plain') texts.plain.push(part)
     else if (type === 'text/html') texts.html.push(part)
+    else if (type === 'text/calendar') invitations.push(part)
     choices.set(choice, texts)
   })
-  return { own, attached, files }
+  return { own, attached, invitations, files }
 }
 
 function textOf(part: MailPart): string {
@@ -89,42 +93,4 @@ function attachmentLine({ filename, mimeType, size }: MailPart): string {
     onOneLine(mimeType) || '?',
     `${groupDigits(kilobytes)}KB`,
   )
-}
-
-const ATTRIBUTION = /^(?:On .+wrote:|\d{4}年\d{1,2}月\d{1,2}日.*:)$/
-/** Mail programs break a long one into so many lines. */
-const ATTRIBUTION_LINES = 3
-/** Empty lines below it. More of them would be looked through again at each quotation. */
-const ATTRIBUTION_GAP = 3
-const TIME = /\d:\d\d/
-
-/**
- * Earlier mails of a thread stand in it themselves. An answer may stand above, between or below what it
- * quotes. `omitted`: how many lines went.
- */
-export function trimQuoted(body: string): { text: string; omitted: number } {
-  const lines = body.split('\n')
-  const kept: string[] = []
-  let inQuote = false
-  for (const line of lines) {
-    const isQuoted = line.startsWith('>')
-    if (isQuoted && !inQuote) dropAttribution(kept)
-    if (!isQuoted) kept.push(line)
-    inQuote = isQuoted
-  }
-  return { text: kept.join('\n').trim(), omitted: lines.length - kept.length }
-}
-
-/** Takes the line that begins a quotation from the end of what stands above it. */
-function dropAttribution(above: string[]): void {
-  let end = above.length
-  for (let gap = 0; gap < ATTRIBUTION_GAP && above[end - 1]?.trim() === ''; gap++) end--
-  for (let count = 1; count <= Math.min(ATTRIBUTION_LINES, end); count++) {
-    const words = above.slice(end - count, end).map(line => line.trim())
-    const line = words.join(' ')
-    // "On Monday I was ill." above "Ken wrote:" is no such line.
-    if (!ATTRIBUTION.test(line) || (count > 1 && !TIME.test(line))) continue
-    above.length = end - count
-    return
-  }
 }

@@ -1,9 +1,11 @@
 import { beforeAll, expect, test } from 'vitest'
 import { setLocale } from '../i18n'
 import { decode, decodeHeader } from './decode'
+import { EarlierWords } from './earlier-words'
 import { readThread } from './gmail-message'
 import { decodeEntities, htmlToText } from './html-to-text'
-import { bodyOf, draftContent, trimQuoted } from './mail-body'
+import { bodyOf, draftContent } from './mail-body'
+import { trimQuoted } from './quotations'
 import { formatSearch, formatThread, shortDate } from './transcripts'
 
 beforeAll(() => setLocale('en'))
@@ -80,21 +82,16 @@ test.each(['<a href="x', '<a href="x">', '<script>', '<!--', '< ', '&#', '<a ', 
   },
 )
 
-test('the quotation of an earlier mail goes, with the line that begins it', () => {
-  expect(trimQuoted('Yes.\n\nOn Mon, Ken wrote:\n> Shall we?\n> K')).toEqual({
-    text: 'Yes.',
-    omitted: 3,
-  })
-  expect(trimQuoted('はい\n2026年1月5日(月) 10:00 山田 <y@x.example>:\n> 質問')).toMatchObject({
-    text: 'はい',
-  })
-  expect(trimQuoted('On Monday he wrote:\nnothing')).toMatchObject({ omitted: 0 })
-})
-
-test('half a megabyte of empty quotations is read in no time', () => {
+test.each([
+  ['empty quotations', '>\n\n'],
+  // To look for each in the mail before would take minutes.
+  ['quotations that stand nowhere', '> aaaaaaaaaaaaaaaab\n\n'],
+])('half a megabyte of %s is read in no time', (_, piece) => {
+  const earlier = new EarlierWords()
+  earlier.add('a'.repeat(500_000))
   const start = performance.now()
-  trimQuoted('>\n\n'.repeat(170_000))
-  expect(performance.now() - start).toBeLessThan(2000)
+  trimQuoted(piece.repeat(500_000 / piece.length), earlier)
+  expect(performance.now() - start).toBeLessThan(3000)
 })
 
 test('a mail nested without end is read, and its text found', () => {
@@ -125,14 +122,14 @@ test('plain text is preferred, and files are named', () => {
   })
 })
 
-test('an attached mail doesn’t lend its words to the one that it is attached to', () => {
+test('the words of an attached mail follow those above it', () => {
   const attached = {
     mimeType: 'message/rfc822',
     filename: 'old.eml',
     parts: [part('text/plain', 'old')],
   }
   expect(bodyOf({ payload: { parts: [part('text/html', '<p>new</p>'), attached] } }).text).toBe(
-    'new',
+    'new\n\nold',
   )
   expect(bodyOf({ payload: { parts: [attached] } }).text).toBe('old')
 })

@@ -8,6 +8,8 @@ beforeAll(() => setLocale('en'))
 interface Mail {
   headers?: Record<string, string>
   labelIds?: string[]
+  /** What stands in the thread before it. */
+  before?: string[]
   plain?: string
   html?: string
   /** More of it: a picture or a list parts a mail. */
@@ -19,7 +21,8 @@ const part = (mimeType: string, text: string) => ({
 })
 
 /** What a session reads of it, from its id on. */
-function read({ headers = {}, labelIds = [], plain, html, parts = [] }: Mail): string[] {
+function read({ headers = {}, labelIds = [], before = [], ...mail }: Mail): string[] {
+  const { plain, html, parts = [] } = mail
   const words = {
     mimeType: 'multipart/alternative',
     parts: [
@@ -32,7 +35,8 @@ function read({ headers = {}, labelIds = [], plain, html, parts = [] }: Mail): s
     headers: Object.entries(headers).map(([name, value]) => ({ name, value })),
     parts: [words, ...parts],
   }
-  const thread = readThread({ id: 't', messages: [{ id: 'm', labelIds, payload }] })
+  const earlier = before.map(text => ({ payload: part('text/plain', text) }))
+  const thread = readThread({ id: 't', messages: [...earlier, { id: 'm', labelIds, payload }] })
   const lines = formatThread(thread, { account: 'me', first: false, fence: 'f' }).split('\n')
   return lines.slice(lines.indexOf('--- Mail id: m') + 1, -2)
 }
@@ -41,39 +45,140 @@ function read({ headers = {}, labelIds = [], plain, html, parts = [] }: Mail): s
 const bodyOf = (lines: string[]) =>
   lines.slice(lines.indexOf('') + 1).map(line => line.replace(/^> ?/, ''))
 
+/** As it comes from Outlook. */
+const INVITATION = `BEGIN:VCALENDAR
+METHOD:REQUEST
+BEGIN:VTIMEZONE
+TZID:Tokyo Standard Time
+BEGIN:STANDARD
+DTSTART:16010101T000000
+END:STANDARD
+END:VTIMEZONE
+BEGIN:VEVENT
+ORGANIZER;CN="Sato, Ken":mailto:ken@x.example
+ATTENDEE;ROLE=REQ-PARTICIPANT;RSVP=TRUE;CN=Hana:mailto:hana@x.example
+SUMMARY;LANGUAGE=en-US:Tea\\, and what comes after it\\; a long title that goes
+  on
+DTSTART;TZID=Tokyo Standard Time:20260105T100000
+DTEND;TZID=Tokyo Standard Time:20260105T110000
+LOCATION;LANGUAGE=en-US:Room 2
+BEGIN:VALARM
+DESCRIPTION:REMINDER
+SUMMARY:Reminder
+END:VALARM
+END:VEVENT
+END:VCALENDAR
+`.replaceAll('\n', '\r\n')
+
+const REPORT = `> CLIENT REPORT
+>
+> The export is broken since Monday: 3 of 40 orders are missing.
+>
+> --
+> Acme`
+
 const WROTE = 'On Mon, Jan 5, 2026 at 10:00 AM Ken Sato <ken@x.example> wrote:'
 const omitted = (lines: number) => `(omitted ${lines} lines quoting earlier mails)`
 
 test.each<[string, Mail, string[]]>([
   [
     'Gmail: the answer above the quotation',
-    { plain: `Yes.\r\n\r\n${WROTE}\r\n\r\n> Shall we?\r\n>\r\n> K\r\n` },
+    {
+      before: ['Shall\nwe?\n\nK'],
+      plain: `Yes.\r\n\r\n${WROTE}\r\n\r\n> Shall we?\r\n>\r\n> K\r\n`,
+    },
     ['Yes.', omitted(5)],
   ],
   [
     'Thunderbird: the answer below the quotation',
-    { plain: 'On 2026/01/05 10:00, Ken wrote:\n> Shall we?\n\nYes.\n\n-- \nHana' },
+    {
+      before: ['Shall we?'],
+      plain: 'On 2026/01/05 10:00, Ken wrote:\n> Shall we?\n\nYes.\n\n-- \nHana',
+    },
     ['Yes.', '', '-- ', 'Hana', omitted(2)],
   ],
   [
     'a mailing list: answers between the lines',
-    { plain: `Hi Ken,\n\n${WROTE}\n> Tea?\n\nGreen.\n\n> When?\n\nAt nine.` },
+    {
+      before: ['Tea?\nWhen?'],
+      plain: `Hi Ken,\n\n${WROTE}\n> Tea?\n\nGreen.\n\n> When?\n\nAt nine.`,
+    },
     ['Hi Ken,', '', '', 'Green.', '', '', 'At nine.', omitted(3)],
   ],
   [
     'a long first line that was broken',
-    { plain: `${WROTE.replace(' <', '\n<').replace(' wrote', '\nwrote')}\n> Tea?\nYes.` },
+    {
+      before: ['Tea?'],
+      plain: `${WROTE.replace(' <', '\n<').replace(' wrote', '\nwrote')}\n> Tea?\nYes.`,
+    },
     ['Yes.', omitted(4)],
   ],
   [
     'Gmail in Japanese, where the address has a line of its own',
-    { plain: 'はい\n\n2026年1月5日(月) 10:00 山田 <\ny@x.example>:\n\n> 質問\nそうです' },
+    {
+      before: ['質問'],
+      plain: 'はい\n\n2026年1月5日(月) 10:00 山田 <\ny@x.example>:\n\n> 質問\nそうです',
+    },
     ['はい', '', 'そうです', omitted(4)],
   ],
   [
     'a sentence above the quotation that only looks like its beginning',
-    { plain: 'On Monday I was ill.\nKen wrote:\n> Tea?\nI agree.' },
+    { before: ['Tea?'], plain: 'On Monday I was ill.\nKen wrote:\n> Tea?\nI agree.' },
     ['On Monday I was ill.', 'Ken wrote:', 'I agree.', omitted(1)],
+  ],
+  [
+    'Gmail: a conversation quoted as a whole, broken anew and with marks for what was bold',
+    {
+      before: [
+        `The new release goes out on Thursday at nine, if Ken agrees.\nHana`,
+        `I do.\n\n${WROTE}\n\n> The new release goes out on Thursday at nine, if Ken agrees.\n> Hana`,
+      ],
+      plain: `Good.\n\n${WROTE}\n\n> I do.\n>\n> ${WROTE}\n>\n>> The new release goes out on *Thursday*\n>> at nine, if Ken agrees.\n>> Hana`,
+    },
+    ['Good.', omitted(9)],
+  ],
+  [
+    'a client’s report that was handed on',
+    { before: ['Any news of the export?'], plain: `+Hana, can you take this one?\n\n${REPORT}` },
+    ['+Hana, can you take this one?', '', ...REPORT.split('\n')],
+  ],
+  [
+    'Apple Mail, which quotes all that it forwards',
+    { plain: `FYI\n\n> Begin forwarded message:\n> \n> From: Ken\n> \n> The order is late.` },
+    ['FYI', '', '> Begin forwarded message:', '> ', '> From: Ken', '> ', '> The order is late.'],
+  ],
+  [
+    'the output of a build',
+    { plain: '$ npm run build\n\n> shop@1.0.0 build\n> vite build --mode staging\n\nerror' },
+    ['$ npm run build', '', '> shop@1.0.0 build', '> vite build --mode staging', '', 'error'],
+  ],
+  [
+    'Outlook: an invitation without a word',
+    {
+      plain: '\r\n',
+      html: '<html><body></body></html>',
+      parts: [part('text/calendar', INVITATION)],
+    },
+    [
+      'Invitation: Tea, and what comes after it; a long title that goes on',
+      'Begins: 2026-01-05 10:00 (Tokyo Standard Time)',
+      'Ends: 2026-01-05 11:00 (Tokyo Standard Time)',
+      'Place: Room 2',
+      'Organizer: Sato, Ken <ken@x.example>',
+    ],
+  ],
+  [
+    'an invitation for two whole days, which end as the third begins',
+    {
+      plain: 'Join us',
+      parts: [
+        part(
+          'text/calendar',
+          'BEGIN:VEVENT\nSUMMARY:Camp\nDTSTART;VALUE=DATE:20260130\nDTEND;VALUE=DATE:20260201\nEND:VEVENT',
+        ),
+      ],
+    },
+    ['Join us', '', 'Invitation: Camp', 'Begins: 2026-01-30', 'Ends: 2026-01-31'],
   ],
   [
     'a newsletter: a blank text beside the HTML',
@@ -99,7 +204,7 @@ test.each<[string, Mail, string[]]>([
       plain: 'No such mailbox.',
       parts: [{ mimeType: 'message/rfc822', parts: [part('text/plain', 'Hello')] }],
     },
-    ['No such mailbox.'],
+    ['No such mailbox.', '', 'Hello'],
   ],
   [
     'a shop: the order as a table',
@@ -133,6 +238,16 @@ test.each<[string, Mail, string[]]>([
 ])('the head of %s', (_, mail, head) => {
   const lines = read(mail)
   expect(lines.slice(0, lines.indexOf('To: '))).toEqual(head)
+})
+
+test('of a long newsletter the addresses of its links go before any word', () => {
+  const link = `<a href="https://click.x.example/${'t'.repeat(300)}">Tea</a>`
+  const article = `<p>${link} is ${'green '.repeat(40)}</p>`
+  const lines = bodyOf(read({ html: article.repeat(25) }))
+  expect(lines).toHaveLength(25)
+  expect(lines[24]).toMatch(/^Tea（https:\/\/click.x.example\/…） is green .*green$/)
+  // A short mail keeps them: they can be opened.
+  expect(bodyOf(read({ html: article }))[0]).toContain('ttt）')
 })
 
 test('a sender full of open quotes holds nobody up', () => {

@@ -2,15 +2,18 @@ import { t } from '../i18n'
 import { fmtMinute, groupDigits } from '../numbers'
 import { onOneLine, quoted } from '../outside-text'
 import { headerOf } from './decode'
+import { EarlierWords } from './earlier-words'
 import { type MailMessage, type MailThread, readPart } from './gmail-message'
 import { decodeEntities, stripTags } from './html-to-text'
-import { bodyOf, otherReplyTo, trimQuoted } from './mail-body'
+import { bodyOf, otherReplyTo } from './mail-body'
+import { trimQuoted } from './quotations'
 
 // What a session reads of a mailbox. All that other people wrote, their names included, stands between
 // two marks with a word that is drawn anew each time: a mail can't close what it doesn't know.
 
 const MESSAGE_LIMIT = 8000
 const THREAD_LIMIT = 40_000
+const LONG_ADDRESS = 80
 
 const SYSTEM_LABELS = ['INBOX', 'STARRED', 'IMPORTANT', 'SENT', 'DRAFT', 'SPAM', 'TRASH'] as const
 
@@ -27,7 +30,8 @@ export function formatThread(
   { account, first, fence }: ThreadOptions,
 ): string {
   const texts = t.mail.read
-  const mails = messages.map(message => ({ message, ...readMail(message) }))
+  const earlier = new EarlierWords()
+  const mails = messages.map(message => ({ message, ...readMail(message, earlier) }))
   const dropped = dropOldest(mails)
   return [
     texts.head(account, id, messages.length),
@@ -49,14 +53,23 @@ interface ReadMail {
   attachments: string[]
 }
 
-function readMail(message: MailMessage): ReadMail {
+function readMail(message: MailMessage, earlier: EarlierWords): ReadMail {
   const { text, attachments } = bodyOf(message)
-  const { text: own, omitted } = trimQuoted(text)
+  const { text: whole, omitted } = trimQuoted(text, earlier)
+  earlier.add(text)
+  const own = whole.length > MESSAGE_LIMIT ? shortenAddresses(whole) : whole
   const rest = own.length - MESSAGE_LIMIT
   const kept = own.slice(0, MESSAGE_LIMIT)
   const cut = rest > 0 ? `\n${t.mail.read.cut(groupDigits(rest))}` : ''
   const body = kept === '' ? '' : quoted(kept) + cut
   return { body, chars: kept.length + cut.length, omitted, attachments }
+}
+
+/** Before any word goes: those of tracked links are longer than all that a newsletter says. */
+function shortenAddresses(text: string): string {
+  return text.replace(/(https?:\/\/[^\s/?#<>（）]+)[^\s<>（）]*/gi, (address, host) =>
+    address.length > LONG_ADDRESS ? `${host}/…` : address,
+  )
 }
 
 function dropOldest(mails: ReadMail[]): { count: number; chars: number } {

@@ -50,7 +50,7 @@ export type MailDraftCard = {
   attachments: string[]
 }
 
-export type MailSendResult = 'sent' | 'declined' | 'gone' | 'unknown'
+export type MailSendResult = 'sent' | 'declined' | 'unknown'
 
 export type InstructionsChange =
   | { what: 'rule'; name: string; paths: string[]; text: string; replaced: boolean }
@@ -211,7 +211,13 @@ type OwnEvent =
   | { kind: 'mail_organized'; action: 'mark'; threadId: string; read: boolean }
   | { kind: 'mail_organized'; action: 'label'; threadId: string; add: string[]; remove: string[] }
   | ({ kind: 'mail_send_asked' } & MailDraftCard)
-  | { kind: 'mail_send_settled'; draftId: string; result: MailSendResult; settledAt: string }
+  | {
+      kind: 'mail_send_settled'
+      draftId: string
+      /** "gone" stands only in logs of earlier versions. */
+      result: MailSendResult | 'gone'
+      settledAt: string
+    }
   | { kind: 'mail_send_uncertain'; draftId: string }
   /** Gmail answered the attempt clearly: it kept the draft. */
   | { kind: 'mail_send_refused'; draftId: string }

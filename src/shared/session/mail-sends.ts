@@ -1,4 +1,4 @@
-import type { SessionEvent } from './events'
+import type { MailSendResult, SessionEvent } from './events'
 import type { MailSendEntry, SessionSnapshot } from './snapshot'
 
 /** Folds the confirmations of one session's mails. */
@@ -15,7 +15,7 @@ export function reduceMailSends(entries: MailSendEntry[], event: SessionEvent): 
     case 'mail_send_settled':
       return replace(entries, event.draftId, entry => ({
         ...entry,
-        settled: event.result,
+        settled: outcomeOf(event),
         settledAt: event.settledAt ?? null,
       }))
     case 'mail_send_uncertain':
@@ -27,6 +27,13 @@ export function reduceMailSends(entries: MailSendEntry[], event: SessionEvent): 
     default:
       return entries
   }
+}
+
+/** A draft that was gone may have been sent from Gmail itself. */
+export function outcomeOf({
+  result,
+}: Extract<SessionEvent, { kind: 'mail_send_settled' }>): MailSendResult {
+  return result === 'gone' ? 'unknown' : result
 }
 
 function replace(

@@ -152,6 +152,7 @@ describe('mail', () => {
     const settle: SessionEvent = {
       kind: 'mail_send_settled',
       draftId: 'd',
+      // As earlier versions have written it.
       result: 'gone',
       settledAt: '',
     }
@@ -159,7 +160,7 @@ describe('mail', () => {
     const items = rows(draft('d'), settle, draft('d', 'New'), told('All'), told(''))
     expect(items).toHaveLength(2)
     expect(items[0]).toMatchObject({ id: 'i0', subject: 'New', status: 'open' })
-    expect(rows(draft('d'), settle)[0]).toMatchObject({ status: 'gone' })
+    expect(rows(draft('d'), settle)[0]).toMatchObject({ status: 'unknown' })
   })
 
   test('stands below an older one to the same people, which tells until it is declined', () => {

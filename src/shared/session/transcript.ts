@@ -12,6 +12,7 @@ import type {
   Resolution,
 } from './chat-item'
 import { type EventOf, type MailDraftCard, type SessionEvent, takeEach } from './events'
+import { outcomeOf } from './mail-sends'
 import { parseQuestions } from './questions'
 import { shellNote, shellOutput } from './shell-blocks'
 import { saysNothing } from './silent-turn'
@@ -150,7 +151,7 @@ export class Transcript {
       case 'mail_send_settled':
         this.#replace(this.#mailSendRows.get(event.draftId), 'mailSend', row => ({
           ...row,
-          status: event.result,
+          status: outcomeOf(event),
         }))
         this.#compareMails()
         break

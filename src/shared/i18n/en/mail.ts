@@ -4,8 +4,8 @@ import type { Dictionary } from '../ja'
 const OUTCOMES: Record<MailSendResult, string> = {
   sent: 'sent',
   declined: 'the person chose not to send (the draft stays in Gmail)',
-  gone: 'the draft was gone, so it was not sent',
-  unknown: 'not sure whether it was sent (tell the person to check Sent in Gmail)',
+  unknown:
+    'not sure whether it was sent. The person may have sent it from Gmail itself (tell them to check Sent there, and do not write it again by yourself)',
 }
 
 export const mail: Dictionary['mail'] = {
@@ -46,6 +46,13 @@ export const mail: Dictionary['mail'] = {
     droppedThread: (count, chars) =>
       `Note: the thread is long, so the bodies of the oldest ${count} mails (${chars} characters) were omitted (headers kept).`,
     quoteOmitted: lines => `(omitted ${lines} lines quoting earlier mails)`,
+  },
+  invitation: {
+    title: 'Invitation',
+    begins: 'Begins',
+    ends: 'Ends',
+    place: 'Place',
+    organizer: 'Organizer',
   },
   search: {
     head: (account, query, count) =>
@@ -180,6 +187,7 @@ export const mail: Dictionary['mail'] = {
     unknownHeader: name =>
       `Header "${name}" is not accepted (only To, Cc, Subject and Reply-To-Message).`,
     badHeader: name => `Could not read header "${name}".`,
+    refused: reason => `Gmail did not take the draft: ${reason}`,
   },
   row: {
     drafted: (to, subject, id) =>
@@ -215,9 +223,7 @@ export const mail: Dictionary['mail'] = {
     result: {
       sent: 'Sent',
       declined: 'The person chose not to send (the draft stays in Gmail)',
-      gone: 'The draft was gone, so it was not sent',
-      unknown:
-        'Not sure whether it was sent (the send response was cut off and then the draft was gone. Check Sent in Gmail)',
+      unknown: 'Not sure whether it was sent, from here or from Gmail itself. Check Sent in Gmail',
     },
     told: items =>
       [
@@ -251,8 +257,7 @@ export const mail: Dictionary['mail'] = {
       done: {
         sent: 'Sent',
         declined: 'Not sent',
-        gone: 'The draft was gone',
-        unknown: 'Not sure whether it was sent',
+        unknown: 'Not sure whether it was sent. Check Sent in Gmail',
       },
       failed: 'Could not send',
     },

@@ -33,8 +33,8 @@ type ComposeLimits = {
 const OUTCOMES: Record<MailSendResult, string> = {
   sent: '送りました',
   declined: '人が送らないを選びました（下書きは Gmail に残っています）',
-  gone: '下書きが消えていたので送りませんでした',
-  unknown: '送れたか分かりません（Gmail の送信済みで確かめるよう人に伝える）',
+  unknown:
+    '送れたか分かりません。人が Gmail から直接送ったのかもしれません（送信済みで確かめるよう人に伝え、自分からは書き直さない）',
 }
 
 export const mail = {
@@ -75,6 +75,13 @@ export const mail = {
     droppedThread: (count: number, chars: string) =>
       `注意: スレッドが長いため、古い方から${count}通・${chars}字の本文を省いた（ヘッダは残した）。`,
     quoteOmitted: (lines: number) => `（前のやり取りの引用 ${lines} 行を省いた）`,
+  },
+  invitation: {
+    title: '招待',
+    begins: '開始',
+    ends: '終了',
+    place: '場所',
+    organizer: '主催者',
   },
   search: {
     head: (account: string, query: string, count: number) =>
@@ -213,6 +220,7 @@ export const mail = {
     unknownHeader: (name: string) =>
       `頭書き「${name}」は受けません（使えるのは To・Cc・Subject・Reply-To-Message だけ）。`,
     badHeader: (name: string) => `頭書き「${name}」が読めません。`,
+    refused: (reason: string) => `Gmail が下書きを受けませんでした: ${reason}`,
   },
   row: {
     drafted: (to: string, subject: string, id: string) =>
@@ -250,7 +258,7 @@ export const mail = {
     result: {
       ...OUTCOMES,
       unknown:
-        '送れたか分かりません（送信の返事が途切れ、その後に下書きが消えていました。Gmail の送信済みで確かめてください）',
+        '送れたか分かりません（Gmail から直接送ったのかもしれません。Gmail の送信済みで確かめてください）',
     },
     told: (items: SendOutcome[]) =>
       [
@@ -284,8 +292,7 @@ export const mail = {
       done: {
         sent: '送りました',
         declined: '送りませんでした',
-        gone: '下書きが消えていました',
-        unknown: '送れたか分かりません',
+        unknown: '送れたか分かりません。Gmail の送信済みで確かめてください',
       },
       failed: '送れませんでした',
     },
