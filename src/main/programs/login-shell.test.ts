@@ -46,7 +46,9 @@ test('what pays is kept from the variables that every claude inherits, with the 
     ANTHROPIC_AUTH_TOKEN: 'k',
     CLAUDE_CODE_USE_BEDROCK: '1',
   })
-  expect(Object.keys(paid.env)).toEqual(['SHELL', 'PATH', 'HOME'])
+  // Nobody has set a language: it is the application's own.
+  expect(Object.keys(paid.env)).toEqual(['SHELL', 'PATH', 'HOME', 'LANG'])
+  expect(paid.env.LANG).toBe('ja_JP.UTF-8')
   // What the application was started with counts, and the shell's address is for that key.
   const exported = { ANTHROPIC_API_KEY: 'own', AWS_BEARER_TOKEN_BEDROCK: 'b', CLAUDECODE: '1' }
   const started = await asked(`${address} ANTHROPIC_API_KEY=k`, exported)
@@ -55,7 +57,7 @@ test('what pays is kept from the variables that every claude inherits, with the 
     AWS_BEARER_TOKEN_BEDROCK: 'b',
     ANTHROPIC_BASE_URL: 'http://us',
   })
-  expect(Object.keys(started.env)).toEqual(['SHELL', 'PATH', 'HOME'])
+  expect(Object.keys(started.env)).toEqual(['SHELL', 'PATH', 'HOME', 'LANG'])
   const free = await asked(address)
   expect(free.keys).toEqual({})
   expect(free.env.ANTHROPIC_BASE_URL).toBe('http://us')

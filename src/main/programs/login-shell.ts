@@ -1,6 +1,7 @@
 import { delimiter } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { findProgram } from './child-process'
+import { ownLang } from './language'
 import { readOutput } from './read-output'
 import { keepKeysAside, shellKeys } from './shell-keys'
 import { userShell } from './user-shell'
@@ -91,6 +92,8 @@ export class LoginShell {
     const PATH = joinedPath(env.PATH, answer.PATH, options.first)
     Object.assign(env, lacking({ ...keys, ...env }, answer), { PATH })
     keepKeysAside(env, keys)
+    // A Mac gives none to what is opened by a double click, and most shells leave it to the terminal.
+    env.LANG ||= ownLang()
   }
 }
 

@@ -1,4 +1,5 @@
 import type { Variables } from '../driver/types'
+import { ownLang } from '../programs/language'
 import { shellKeys } from '../programs/shell-keys'
 
 /** Set by the desktop frame for itself; the user's own programs must not inherit them. */
@@ -11,7 +12,7 @@ export function terminalEnv(env: Variables = process.env): Record<string, string
     ...Object.fromEntries(inherited),
     TERM: 'xterm-256color',
     COLORTERM: 'truecolor',
-    LANG: env.LANG?.trim() || 'ja_JP.UTF-8',
+    LANG: env.LANG?.trim() || ownLang(),
   })
 }
 
