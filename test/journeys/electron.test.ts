@@ -1,11 +1,12 @@
 // Electron itself runs on no machine that tests this; a stand-in keeps to its order of events.
 
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import { apiEntries } from '../../src/shared/api-spec'
 import { ELECTRON_START } from './electron-start'
 import { type App, journey, type Kit, until } from './kit'
+import { writeElectron } from './made-up-electron'
 import { sessionsOn } from './sessions-on'
 
 const onMac = (deeds: string, env: Record<string, string> = {}) => ({
@@ -20,6 +21,51 @@ async function noticed(kit: Kit, deeds: string, env?: Record<string, string>) {
   expect(await app.ended).toBe(0)
   return told(app)
 }
+
+journey('npm start makes Electron an application that macOS lets notify, once', async kit => {
+  const { folder, recorded } = kit.standIns
+  const electron = join(folder, 'electron')
+  writeElectron(
+    electron,
+    `#!/bin/sh
+[ "$ELECTRON_RUN_AS_NODE" ] && exec echo "'electron' does not provide an export named 'app'"
+exec '${process.execPath}' '--import=${ELECTRON_START}' "$1/out/main/index.js"`,
+  )
+  const start = async () => {
+    const app = kit.run({
+      script: 'start',
+      env: {
+        VANTREL_FRAME: 'electron',
+        ELECTRON_OVERRIDE_DIST_PATH: electron,
+        ELECTRON_RUN_AS_NODE: '1',
+        STANDIN_ELECTRON: 'quit',
+      },
+    })
+    expect(await app.ended).toBe(0)
+    expect(told(app)).toContain('ended')
+    return app.output()
+  }
+  const signed = () => recorded('codesign').filter(({ args }) => args.includes('--sign')).length
+  kit.standIns.system({ codesign: [{ if: { args: ['--sign'] }, exit: 1, stderr: 'no luck' }] })
+  expect(await start()).toContain('Electron could not be signed (no luck)')
+  kit.standIns.system({})
+  for (const _ of ['mended', 'left alone']) {
+    expect(await start()).not.toContain('could not be signed')
+    expect(signed()).toBe(2)
+  }
+  const contents = join(electron, 'Electron.app/Contents')
+  const sealed = readFileSync(join(contents, '_CodeSignature/CodeResources'), 'utf8')
+  // With the three sounds of its notifications.
+  expect(sealed).toBe('Identifier=app.vantrel.source\nSealed Resources files=5\n')
+  const plist = readFileSync(join(contents, 'Info.plist'), 'utf8')
+  for (const key of ['CFBundleName', 'CFBundleDisplayName']) {
+    expect(plist.split(key)).toEqual([
+      expect.anything(),
+      expect.stringMatching(/^<.key>\s*<string>Vantrel</),
+    ])
+  }
+  expect(plist).toContain('<string>Electron</string>')
+})
 
 const ASKED = 'may Vantrel notify?'
 const QUIT = ['shown', 'asked, Quit', 'closed', 'ended']

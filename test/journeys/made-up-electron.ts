@@ -1,10 +1,21 @@
-// As much of Electron's download as gets renamed when an application is packed.
+// As much of Electron's download as gets renamed when an application is packed or started.
 
-import { writeFileSync } from 'node:fs'
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { crc32 } from 'node:zlib'
 
-const plist = (name: string) =>
-  `<?xml version="1.0" encoding="UTF-8"?><plist version="1.0"><dict><key>CFBundleExecutable</key><string>${name}</string><key>CFBundleIconFile</key><string>electron.icns</string></dict></plist>`
+const plist = (name: string) => {
+  const values = {
+    CFBundleExecutable: name,
+    CFBundleIconFile: 'electron.icns',
+    CFBundleIdentifier: 'com.github.Electron',
+    CFBundleName: name,
+  }
+  const entries = Object.entries(values).map(
+    ([key, value]) => `\t<key>${key}</key>\n\t<string>${value}</string>\n`,
+  )
+  return `<?xml version="1.0" encoding="UTF-8"?>\n<plist version="1.0">\n<dict>\n${entries.join('')}</dict>\n</plist>\n`
+}
 
 const HELPER = 'Electron.app/Contents/Frameworks/Electron Helper.app/Contents'
 /** Where Electron's switches stand: a mark, their version and number, and a "1" for each that is on. */
@@ -21,6 +32,16 @@ const FILES: [string, string][] = [
   [`${HELPER}/Info.plist`, plist('Electron Helper')],
   [`${HELPER}/MacOS/Electron Helper`, 'a program'],
 ]
+
+/** Lies there as npm has fetched it: the program is found in `folder` under the name "electron". */
+export function writeElectron(folder: string, program: string): void {
+  for (const [name, text] of FILES) {
+    const isProgram = name.endsWith('/MacOS/Electron')
+    mkdirSync(dirname(join(folder, name)), { recursive: true })
+    writeFileSync(join(folder, name), isProgram ? program : text, { mode: 0o755 })
+  }
+  symlinkSync('Electron.app/Contents/MacOS/Electron', join(folder, 'electron'))
+}
 
 export function writeElectronZip(path: string): void {
   const files = FILES.map(([name, text]) => ({ name: Buffer.from(name), data: Buffer.from(text) }))

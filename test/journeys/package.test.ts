@@ -27,7 +27,7 @@ journey('the packed application has all it needs, opens and installs an update',
     const read = (name: string) => readFileSync(join(resources, name))
     expect(read('update-feed.txt').toString().trim()).toBe(`${FEED}/${processor}/releases.json`)
     expect(read('electron.icns')).toEqual(readFileSync(join(ROOT, 'assets/icon/vantrel.icns')))
-    expect(readdirSync(join(resources, 'sounds'))).toHaveLength(3)
+    expect(readdirSync(resources).filter(name => name.endsWith('.aiff'))).toHaveLength(3)
     expect(read('../Info.plist').toString()).toContain('NSAppleEventsUsageDescription')
     accessSync(join(app, 'Contents/MacOS/Vantrel'), constants.X_OK)
     // No other program runs its code as Vantrel.

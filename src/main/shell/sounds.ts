@@ -90,5 +90,5 @@ function filesIn(dir: string): string[] {
 }
 
 export function soundAssetDir({ packaged, resourcesDir }: Frame): string {
-  return join(resourcesDir, packaged ? 'sounds' : 'assets/sounds')
+  return packaged ? resourcesDir : join(resourcesDir, 'assets/sounds')
 }

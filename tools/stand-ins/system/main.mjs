@@ -4,6 +4,7 @@ import { recorder } from '../lib/record.mjs'
 import { pickRule, steeringFile } from '../lib/rules.mjs'
 import { changeShared } from '../lib/shared-file.mjs'
 import { openLink } from '../slack/app.mjs'
+import { codesign } from './codesign.mjs'
 import { direnv } from './direnv.mjs'
 
 /** The programs of a Mac, as little of each as its callers need. None of them changes the machine. */
@@ -21,6 +22,7 @@ const PROGRAMS = {
   'xcode-select': () => '/Library/Developer/CommandLineTools\n',
   // Property lists of a test are written as JSON.
   plutil: args => readFileSync(args.at(-1) ?? '', 'utf8'),
+  codesign,
   direnv,
 }
 
