@@ -5,7 +5,7 @@ const OUTCOMES: Record<MailSendResult, string> = {
   sent: 'sent',
   declined: 'the person chose not to send (the draft stays in Gmail)',
   unknown:
-    'not sure whether it was sent. The person may have sent it from Gmail itself (tell them to check Sent there, and do not write it again by yourself)',
+    'not sure whether it was sent. The person may have sent it from Gmail itself (tell them to check Sent there before it is drafted again)',
 }
 
 export const mail: Dictionary['mail'] = {
