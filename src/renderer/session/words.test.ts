@@ -1,6 +1,8 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, test } from 'vitest'
 import { openGallery } from '../../../test/window/run/for-tests'
+import { dice } from '../../main/session/test-dice'
+import type { SessionEvent } from '../../shared/session/events'
 import { request, said } from '../../shared/session/samples'
 
 const gallery = openGallery()
@@ -158,5 +160,60 @@ describe.each(['vantrel', 'paper'] as const)('in the theme %s', theme => {
     await box().fill('')
     await press('Meta+Backspace')
     await page.locator('[data-modal="remove"]').waitFor()
+  })
+
+  test('whatever comes up meanwhile, each sentence arrives once, whole, and answers only what it was begun for', async () => {
+    page = await gallery.show('session/running', { theme })
+    await expect.poll(inBox).toBe(true)
+    const { next, pick } = dice(theme.length)
+    let seq = 900
+    let open: string | null = null
+    const push = (event: SessionEvent) =>
+      page.evaluate(one => window.fake.push('onChatAppend', 'shown', one), { seq: seq++, event })
+    const meanwhile = {
+      async question() {
+        if (open !== null) return
+        open = `q${seq}`
+        await push(request(open, { questions: [question(`${open}?`, 'Yes', 'No')] }))
+        await change({ state: 'waiting_permission', awaitingPermission: true })
+        await page.locator('[data-where-to]').waitFor()
+      },
+      async end() {
+        if (open === null) await change({ state: next() < 0.5 ? 'waiting_input' : 'running' })
+      },
+      // To the beginning of the line, and back to its end.
+      arrows: () => press('ArrowUp', 'ArrowDown'),
+      blank: () => type(' '),
+    }
+    const sends: string[] = []
+    const answers: Record<string, string>[] = []
+    for (let at = 0; at < 12; at++) {
+      if (next() < 0.5) await pick([meanwhile.question, meanwhile.end])()
+      const begunFor = open
+      let sentence = `${at}) `
+      await type(sentence)
+      for (const word of ['2 of 3', 'no, 1', 'いいえ']) {
+        if (next() < 0.4) {
+          const deed = pick(Object.values(meanwhile))
+          if (deed === meanwhile.blank) sentence += ' '
+          await deed()
+        }
+        await type(word)
+        sentence += word
+      }
+      await press('Meta+Enter')
+      expect(await written()).toBe('')
+      if (begunFor === null) sends.push(sentence)
+      else {
+        answers.push({ [`${begunFor}?`]: sentence })
+        await push({ kind: 'permission_response', requestId: begunFor, allow: true })
+        open = null
+        await change({ state: 'running', awaitingPermission: false })
+        await page.locator('[data-where-to]').waitFor({ state: 'detached' })
+        await expect.poll(inBox).toBe(true)
+      }
+    }
+    expect((await calls('send')).map(([, text]) => text)).toEqual(sends)
+    expect((await calls('answerQuestions')).map(([, , given]) => given)).toEqual(answers)
   })
 })
