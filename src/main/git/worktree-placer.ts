@@ -1,5 +1,5 @@
 import { realpath, rm } from 'node:fs/promises'
-import { basename, dirname, resolve } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import { t } from '../../shared/i18n'
 import { shorten } from '../../shared/long-text'
 import { messageOf } from '../../shared/result'
@@ -7,9 +7,9 @@ import type { GitRun, GitRunner } from './git-runner'
 import { endCheckoutsOf } from './orphans'
 import type { Remote } from './remote'
 import type { SessionBranches } from './session-branches'
-import { keepSubmodules } from './submodules'
-import { deleteAside, lockOf, moveAside, stateOf } from './worktree-folder'
-import { OUR_LOCK, sameWorktree } from './worktree-list'
+import { keepSubmodules, returnSubmodules } from './submodules'
+import { type Aside, deleteAside, lockOf, moveAside, stateOf } from './worktree-folder'
+import { OUR_LOCK, placeWithin, sameWorktree } from './worktree-list'
 import { IN_REPO_ROOTS } from './worktree-places'
 
 /** A checkout writes every file of the repository. */
@@ -68,23 +68,65 @@ export class WorktreePlacer {
    * attempt and make the session impossible to delete.
    */
   async takeAway(repoPath: string, path: string): Promise<string | null> {
+    const held = (await this.branches.registration(repoPath, path))?.locked
+    if (held) return this.removeInPlace(repoPath, path)
+    const trees = [path, ...(await this.innerPaths(repoPath, path))]
     // An end of the application in the middle must not leave half of a worktree at its place: the
     // session is still in the list then, and would take the rest for its work.
-    const held = (await this.branches.registration(repoPath, path))?.locked
-    if (!held) {
-      const inner = (await this.branches.inner(repoPath, path)).map(tree => tree.path)
-      const putBack = await moveAside(path)
-      for (const each of [path, ...inner]) {
-        const failure = await this.keepSubmodules(repoPath, each)
-        if (failure === null) continue
-        await putBack()
-        return failure
-      }
-      // `claude` locks its own, and their branches would stay in use for ever.
-      for (const each of inner) await this.removeTree(repoPath, each, true)
+    const aside = await moveAside(path)
+    const putBack = async (failure: string) => {
+      await aside?.putBack()
+      await this.run(['worktree', 'repair', ...trees], repoPath)
+      await this.lock(repoPath, path)
+      for (const each of trees) await returnSubmodules(repoPath, each)
+      return failure
     }
+    for (const each of trees) {
+      const failure = await this.keepSubmodules(repoPath, each)
+      if (failure !== null) return putBack(failure)
+    }
+    if (aside === null) {
+      for (const each of trees.slice(1)) await this.removeTree(repoPath, each, true)
+      return this.removeInPlace(repoPath, path)
+    }
+    const failure = await this.forget(repoPath, path, trees, aside)
+    if (failure !== null) return putBack(failure)
+    await deleteAside(dirname(path))
+    return null
+  }
+
+  /**
+   * Has git let go of a worktree that was moved aside, with those inside it. A program that writes on
+   * makes a folder again at the old place, and git would refuse; so it is shown the new one, which
+   * moves once more.
+   */
+  private async forget(
+    repoPath: string,
+    path: string,
+    trees: string[],
+    aside: Aside,
+  ): Promise<string | null> {
+    const moved = trees.map(each => join(aside.path, placeWithin(each, path) ?? ''))
+    await this.run(['worktree', 'repair', ...moved], repoPath)
+    const listed = (await this.branches.registration(repoPath, aside.path))?.path ?? path
+    const inner = await this.innerPaths(repoPath, listed)
+    await aside.moveOn()
+    const run = await this.removeTree(repoPath, listed)
+    if (run.code !== 0 && (await this.branches.registration(repoPath, listed))) {
+      return run.stderr.trim() || t.session.worktree.removeFailed
+    }
+    // `claude` locks its own, and their branches would stay in use for ever.
+    for (const each of inner) await this.removeTree(repoPath, each, true)
+    return null
+  }
+
+  private async innerPaths(repoPath: string, path: string): Promise<string[]> {
+    return (await this.branches.inner(repoPath, path)).map(tree => tree.path)
+  }
+
+  /** One that is locked, or can't be moved: it may be gone already. */
+  private async removeInPlace(repoPath: string, path: string): Promise<string | null> {
     const first = await this.removeTree(repoPath, path)
-    if (!held) await deleteAside(dirname(path))
     if (first.code === 0) return null
     const listed = await this.branches.registration(repoPath, path)
     const words = first.stderr.trim()

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../shared/i18n'
 import { toChatItems } from '../../shared/session/transcript'
+import { git } from '../git/test-repo'
 import { keepKeysAside, shellKeys } from '../programs/shell-keys'
 import { isAlive, sessionStarts, testWorld, until } from './test-world'
 
@@ -11,7 +12,7 @@ import { isAlive, sessionStarts, testWorld, until } from './test-world'
 
 type World = Awaited<ReturnType<typeof sessionWithServers>>
 
-/** A session whose commands left programs running, beside one that the user started in its folder. */
+/** A session whose commands left programs running, beside one of the user's that writes into its folder. */
 async function sessionWithServers() {
   const started = (name: string) => `echo $! > ${name}.pid`
   const world = testWorld({
@@ -33,7 +34,9 @@ async function sessionWithServers() {
   await opened.ask(session.record.id, 'Start the servers')
   const folder = session.record.worktreePath!
   const pidOf = (name: string) => Number(readFileSync(join(folder, `${name}.pid`), 'utf8'))
-  const own = spawn('sleep', ['600'], { cwd: folder, detached: true })
+  // A log in a folder that it makes again whenever that is missing.
+  const writing = 'while sleep 0.02; do mkdir -p "$0/logs" && echo line >> "$0/logs/own"; done'
+  const own = spawn('/bin/sh', ['-c', writing, folder], { cwd: folder, stdio: 'ignore' })
   const pids = {
     claude: session.driver!.pid!,
     server: pidOf('server'),
@@ -50,7 +53,14 @@ async function sessionWithServers() {
 
 const ENDS: [string, (world: World) => unknown, string[]][] = [
   ['an hour of rest', ({ hub, session }) => hub.resting.end(session), ['server', 'clinging']],
-  ['a removal', ({ hub, session }) => hub.removal.trashSession(session.record.id), []],
+  [
+    'a removal',
+    async ({ hub, session, repo }) => {
+      expect(await hub.removal.trashSession(session.record.id)).toEqual({ removed: true })
+      expect(git(repo, 'worktree', 'list').split('\n')).toHaveLength(1)
+    },
+    [],
+  ],
   ['the end of the application', ({ close }) => close(), []],
   [
     'a crash, and the next start',
