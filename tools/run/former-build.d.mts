@@ -1,0 +1,1 @@
+export function keepFormer(former: string, next: string): void
