@@ -29,12 +29,28 @@ export interface WorkBeside {
  * (`hasWork`, `carryout`, the diffs) rejects with the sentence for the user.
  */
 export class WorkReader extends GitReader {
-  /** Whether people take it for the main one; without a remote its usual names tell. */
-  async isDefault(repoPath: string, branch: string): Promise<boolean> {
-    const noted = await this.defaultBranch(repoPath)
-    if (noted !== null) return branch === noted
+  /**
+   * Where a branch stands, null without it, and whether people take it for the main one; without a
+   * remote its usual names tell. In one run of git: a sweep of the trash asks for many.
+   */
+  protected async standOf(
+    repoPath: string,
+    branch: string,
+  ): Promise<{ tip: string | null; isDefault: boolean }> {
+    const [own, head] = [`refs/heads/${branch}`, 'refs/remotes/origin/HEAD']
+    const format = '--format=%(refname) %(objectname) %(symref)'
+    const { stdout } = await this.run(['for-each-ref', format, own, head], repoPath)
+    const refs = new Map(
+      lines(stdout).map(line => {
+        const [name = '', id = '', target = ''] = line.split(' ')
+        return [name, { id, target }]
+      }),
+    )
+    const tip = refs.get(own)?.id ?? null
+    const noted = refs.get(head)?.target
+    if (noted) return { tip, isDefault: noted === `refs/remotes/origin/${branch}` }
     const chosen = await this.ask(['config', 'init.defaultBranch'], repoPath)
-    return ['main', 'master', chosen].includes(branch)
+    return { tip, isDefault: ['main', 'master', chosen].includes(branch) }
   }
 
   /** The branch a session is on now: `claude` may have renamed the one it was given. */

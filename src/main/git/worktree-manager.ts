@@ -302,10 +302,7 @@ export class WorktreeManager extends WorkReader {
    */
   deleteBranch(repoPath: string, branch: string, removal: BranchAtRemoval): Promise<ActionResult> {
     return this.serial(repoPath, async () => {
-      const [tip, isDefault] = await Promise.all([
-        this.branches.tip(repoPath, branch),
-        this.isDefault(repoPath, branch),
-      ])
+      const { tip, isDefault } = await this.standOf(repoPath, branch)
       if (tip === null) {
         const failure = await this.gitFailure()
         if (failure === null) return { ok: true }
