@@ -56,6 +56,8 @@ export interface TrashItem {
   branch: string | null
   preview: TrashPreview
   trashedAt: string
+  /** Its files wait here, too: its clone is gone, and nothing else may have them. */
+  keepsFolder?: true
   /** It never ran. */
   pending: boolean
   busy: TrashWork | null

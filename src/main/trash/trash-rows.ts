@@ -36,7 +36,7 @@ export function toTrashRows(entries: TrashEntry[], marks: TrashMarks): (TrashIte
 }
 
 function toItem(
-  { record, heading, branch, trashedAt }: TrashEntry,
+  { record, heading, branch, trashedAt, keepsFolder }: TrashEntry,
   { previews, busy, failures }: TrashMarks,
 ): TrashItem {
   const { id, title, repoPath, state } = record
@@ -49,6 +49,7 @@ function toItem(
     branch,
     preview: previews.get(id) ?? { firstRequest: null, lastReply: null },
     trashedAt,
+    ...(keepsFolder && { keepsFolder }),
     pending: state === 'pending',
     busy: busy.get(id) ?? null,
     failure: failures.get(id) ?? null,

@@ -3,6 +3,7 @@ import { t } from '../../shared/i18n'
 import type { TrashSnapshot } from '../../shared/trash'
 import { DangerModal } from '../modal/DangerModal'
 import { useStore } from '../store/use-store'
+import { sessionsIn } from './find-session'
 import { type Asked, wordsOf } from './trash-words'
 
 const NONE: TrashSnapshot['items'] = []
@@ -18,6 +19,9 @@ export function PurgeDialog({ asked, onRun, onClose }: PurgeDialogProps) {
   const items = useStore(state => state.trash?.items ?? NONE)
   const words = wordsOf(asked, items)
   const commits = useOwnCommits(words?.sessionIds ?? [])
+  const keepFiles = sessionsIn(items).filter(
+    ({ sessionId, keepsFolder }) => keepsFolder && words?.sessionIds.includes(sessionId),
+  ).length
   const isOver = words === null
   const close = useEffectEvent(onClose)
   useEffect(() => {
@@ -37,6 +41,11 @@ export function PurgeDialog({ asked, onRun, onClose }: PurgeDialogProps) {
       {!!commits && (
         <p className="tone-waiting" data-trash="commits">
           {t.trash.ownCommits(commits)}
+        </p>
+      )}
+      {keepFiles > 0 && (
+        <p className="tone-waiting" data-trash="files">
+          {t.trash.lastFiles(keepFiles)}
         </p>
       )}
     </DangerModal>

@@ -107,8 +107,10 @@ test('emptying counts every session, also one that arrives while it asks', async
   await show(rows)
   await page.click('[data-trash="empty"]')
   await dialog().getByText('conversations of 4 sessions').waitFor()
-  await push([makeTrashItem({ sessionId: 'new' }), ...rows])
+  expect(await dialog().locator('[data-trash="files"]').count()).toBe(0)
+  await push([makeTrashItem({ sessionId: 'new', keepsFolder: true }), ...rows])
   await dialog().getByText('conversations of 5 sessions').waitFor()
+  await dialog().getByText('1 session has lost its clone').waitFor()
   // Somebody else was faster.
   await push([])
   await dialog().waitFor({ state: 'detached' })

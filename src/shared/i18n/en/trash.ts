@@ -30,6 +30,10 @@ export const trash: Dictionary['trash'] = {
   },
   ownCommits: n =>
     n === 1 ? '1 commit is on no other branch' : `${n} commits are on no other branch`,
+  lastFiles: n =>
+    n === 1
+      ? '1 session has lost its clone. Its files may be the last copy, and they go too'
+      : `${n} sessions have lost their clone. Their files may be the last copy, and they go too`,
   confirmPurge: {
     title: 'Delete this session permanently?',
     message: 'The branch and the conversation will be deleted. This cannot be undone',

@@ -27,6 +27,8 @@ export const trash = {
     return `${days}日`
   },
   ownCommits: (n: number) => `ほかのどのブランチにも無いコミットが${n}件あります`,
+  lastFiles: (n: number) =>
+    `${n}件のセッションは元のクローンが無く、ここにあるファイルが最後の写しかもしれません。それも削除します`,
   confirmPurge: {
     title: 'このセッションを完全に削除しますか',
     message: 'ブランチと会話を削除します。二度と復元できません',
