@@ -139,6 +139,23 @@ test('a repository that the search missed is chosen like any other once it has s
   expect(await launched()).toEqual([['/home/sample/code/acme/mobile-app', {}]])
 })
 
+test('what lies in a folder that macOS asks about comes into the open list after the answer', async () => {
+  const found = ['code/site', 'Documents/shop'].map(label => ({ label, path: `/home/${label}` }))
+  await page.evaluate(([site]) => {
+    window.fake.answer({ listRepos: { entries: [site!], notice: 'macOS asks' } })
+    window.fake.push('onCards', [])
+  }, found)
+  await press('Meta+n')
+  // More may come: the one that is known so far isn't taken by itself.
+  await page.locator('[data-picker-notice]').waitFor()
+  await page.evaluate(
+    entries => window.fake.push('onReposOpened', { entries, notice: null }),
+    found,
+  )
+  await rows('repo').getByText('Documents/shop').waitFor()
+  expect(await page.locator('[data-picker-notice]').count()).toBe(0)
+})
+
 test('what was found so far is chosen while the others are looked for', async () => {
   await hold('listRepos')
   await openDialog()

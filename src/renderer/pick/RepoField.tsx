@@ -55,7 +55,7 @@ export function RepoField({ value, onChange, initialOpen = true, ...rest }: Repo
       keyOf={repo => repo.path}
       labelOf={repo => repo.label}
       selectedKey={value?.path ?? null}
-      only={list && entries.length === 1 ? entries[0] : undefined}
+      only={list?.notice === null && entries.length === 1 ? entries[0] : undefined}
       onPick={onChange}
       loading={list === null}
       loadingText={texts.repoLoading}
