@@ -3,7 +3,7 @@ import { type PrStage, requiredApprovals, toPrStage } from '../../shared/github/
 import type { PrListRow } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
 import { onOneLine } from '../../shared/outside-text'
-import { asList, asRecord, asText, parseJson } from '../../shared/read'
+import { asList, asRecord, asText, asWhole, parseJson } from '../../shared/read'
 import { messageOf } from '../../shared/result'
 import { GhError, type GhRunner } from './gh-runner'
 import { MERGED_PRS_QUERY, type MergedPr, readMergedPrs } from './merged-prs'
@@ -57,6 +57,11 @@ export interface PrRef {
   fork: boolean
 }
 
+interface RepoAccess {
+  name: string
+  readOnly: boolean
+}
+
 interface PrCommits extends Pick<PrOrigin, 'isCrossRepository'> {
   headRefName: string
   writtenAt: string[]
@@ -71,8 +76,12 @@ export interface GhClient {
   /** An open issue of the person's own whose text holds the mark. */
   openIssueWith(repoPath: string, mark: string): Promise<{ number: number; title: string } | null>
   renameIssue(repoPath: string, issue: number, title: string): Promise<void>
+  /** The highest number that any pull request has; 0 without one. */
+  newestPr(repoPath: string): Promise<number>
   prText(repoPath: string, pr: number): Promise<{ title: string; body: string }>
   defaultBranch(repoPath: string): Promise<string | null>
+  /** The repository that `gh` works in from a clone, or the one of this name, by its newest name. */
+  access(repoPath: string, name?: string): Promise<RepoAccess>
   /** Open ones, also of strangers whose branch has the same name: `SessionPrs` tells them apart. */
   listPrs(repoPath: string, headBranch: string): Promise<OpenPrRow[]>
   listAllPrs(repoPath: string, headBranch: string): Promise<(PrListRow & PrOrigin)[]>
@@ -108,6 +117,11 @@ const PR_LIMIT = 500
 
 const REQUIRED_REVIEWS_QUERY =
   'query($owner:String!,$name:String!,$n:Int!){repository(owner:$owner,name:$name){pullRequest(number:$n){baseRef{branchProtectionRule{requiredApprovingReviewCount}}}}}'
+
+/** Somebody has switched them off, or the repository is a fork. */
+export function isWithoutIssues(error: unknown): boolean {
+  return /has disabled issues/i.test(messageOf(error))
+}
 
 /**
  * Every `gh` run asks the account book first: a repository linked to an account runs under that
@@ -241,9 +255,24 @@ export function createGhClient(
       await gh(repoPath, ['issue', 'edit', `${issue}`, '--title', title])
     },
 
+    async newestPr(repoPath) {
+      const args = ['pr', 'list', '--state', 'all', '--limit', '1', '--json', 'number']
+      return asWhole(asRecord(asList(await json(repoPath, args))[0]).number, 0) ?? 0
+    },
+
     async prText(repoPath, pr) {
       const issue = asRecord(await json(repoPath, ['api', `repos/{owner}/{repo}/issues/${pr}`]))
       return { title: asText(issue.title), body: asText(issue.body) }
+    },
+
+    async access(repoPath, name) {
+      const args = ['repo', 'view', ...(name ? [name] : []), '--json']
+      const repo = asRecord(await json(repoPath, [...args, 'nameWithOwner,viewerPermission']))
+      const permission = asText(repo.viewerPermission)
+      return {
+        name: asText(repo.nameWithOwner),
+        readOnly: permission === 'READ' || permission === 'TRIAGE',
+      }
     },
 
     async defaultBranch(repoPath) {

@@ -203,3 +203,31 @@ test('who has spent the points of an hour is refused until it is over', () => {
   })
   expect(gh('pr', 'list', '--json', 'number').out).toBe('[]')
 })
+
+test('in the clone of a fork with its parent as "upstream", gh works in the parent', () => {
+  const parent = join(its.folder, 'github/tea/shop.git')
+  execFileSync('git', ['clone', '-q', '--bare', origin, parent], { env: its.env })
+  its.github({
+    accounts: [{ user: 'worker', token: 'w', active: true }],
+    repositories: {
+      'acme/shop': { git: origin, hasIssuesEnabled: false },
+      'tea/old-shop': { movedTo: 'tea/shop' },
+      'tea/shop': { git: parent, viewerPermission: 'READ' },
+    },
+  })
+  git('remote', 'add', 'upstream', `file://${join(its.folder, 'github/tea/old-shop.git')}`)
+  const view = (...name: string[]) =>
+    JSON.parse(gh('repo', 'view', ...name, '--json', 'nameWithOwner,viewerPermission').out)
+  expect(view()).toEqual({ nameWithOwner: 'tea/shop', viewerPermission: 'READ' })
+  expect(view('acme/shop')).toEqual({ nameWithOwner: 'acme/shop', viewerPermission: 'ADMIN' })
+
+  commit('work', 'b.txt')
+  expect(gh('pr', 'create', '--title', 'B').out).toMatch(/tea\/shop\/pull\/1$/)
+  const head = () => JSON.parse(gh('pr', 'view', '--json', 'isCrossRepository,headRefOid').out)
+  commit('work', 'c.txt')
+  expect(head()).toEqual({ isCrossRepository: true, headRefOid: git('rev-parse', 'work') })
+
+  gh('repo', 'set-default', 'acme/shop')
+  expect(view().nameWithOwner).toBe('acme/shop')
+  expect(gh('issue', 'list').err).toBe("the 'acme/shop' repository has disabled issues")
+})

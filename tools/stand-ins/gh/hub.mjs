@@ -54,16 +54,35 @@ export function viewer(state) {
   return account?.user ?? refuse('To get started with GitHub CLI, please run:  gh auth login')
 }
 
-/** "owner/repo" of the folder `gh` runs in, from its origin. */
+const nameOf = url => {
+  const path = url
+    .replace(/\.git$/i, '')
+    .split(/[/:]/)
+    .filter(Boolean)
+  return path.length >= 2 ? path.slice(-2).join('/') : null
+}
+
+/** Where a branch of the folder `gh` runs in is pushed to. */
+export const originRepo = () =>
+  own ? currentRepo() : nameOf(git(['remote', 'get-url', 'origin']) ?? '')
+
+/** The remotes in the order in which `gh` would propose them. */
+const PROPOSED = ['upstream', 'github', 'origin']
+
+/**
+ * "owner/repo" that `gh` works in from its folder: what `gh repo set-default` chose, or else the first
+ * remote of its order, as nobody is there to be asked.
+ */
 export function currentRepo() {
   if (own) return Object.keys(own.repositories)[0]
-  const url = git(['remote', 'get-url', 'origin'])
-  const path =
-    url
-      ?.replace(/\.git$/i, '')
-      .split(/[/:]/)
-      .filter(Boolean) ?? []
-  return path.length >= 2 ? path.slice(-2).join('/') : refuse('no git remotes found')
+  const lines =
+    git(['config', '--get-regexp', '^remote\\..*\\.(url|gh-resolved)$'])?.split('\n') ?? []
+  const settings = lines.map(line => /^remote\.(.*)\.([\w-]+) (.*)$/.exec(line)?.slice(1) ?? [])
+  const [set, , chosen] = settings.find(([, key]) => key === 'gh-resolved') ?? []
+  if (chosen && chosen !== 'base') return chosen
+  const urls = new Map(settings.flatMap(([name, key, url]) => (key === 'url' ? [[name, url]] : [])))
+  const remote = [set, ...PROPOSED, ...urls.keys()].find(name => urls.has(name))
+  return nameOf(urls.get(remote) ?? '') ?? refuse('no git remotes found')
 }
 
 /** @param {any} state @param {string} name "owner/repo" in any letter case */
@@ -72,6 +91,8 @@ export function repository(state, name) {
   const found = key && state.repositories[key]
   if (!found)
     refuse(`GraphQL: Could not resolve to a Repository with the name '${name}'. (repository)`)
+  // It was renamed, and GitHub leads on from the old name.
+  if (found.movedTo) return repository(state, found.movedTo)
   found.name = key
   found.pullRequests ??= []
   found.issues ??= []
@@ -105,7 +126,9 @@ export function git(args, folder = '.') {
  */
 export const headOf = (repo, pr) => {
   if (pr.headRefOid) return pr.headRefOid
-  const ref = pr.isCrossRepository ? `refs/pull/${pr.number}/head` : `refs/heads/${pr.headRefName}`
+  const kept = `refs/pull/${pr.number}/head`
+  if (pr.fork) git(['fetch', '-q', pr.fork, `+refs/heads/${pr.headRefName}:${kept}`], repo.git)
+  const ref = pr.isCrossRepository ? kept : `refs/heads/${pr.headRefName}`
   return (repo.git && git(['rev-parse', '--verify', '-q', ref], repo.git)) ?? ''
 }
 

@@ -9,6 +9,8 @@ import {
   headOf,
   hub,
   nextNumber,
+  originRepo,
+  permission,
   pullRequest,
   refuse,
   repository,
@@ -29,13 +31,22 @@ export const COMMANDS = {
       name: short,
       owner: { login: owner },
       nameWithOwner: repo.name,
+      viewerPermission: permission(repo),
       defaultBranchRef: { name: defaultBranch(repo) },
       url: `https://github.com/${repo.name}`,
     })
   },
+  'repo set-default': (_, [name]) => {
+    const there = repository(
+      hub(),
+      name ?? refuse('repository required when not running interactively'),
+    )
+    git(['config', 'remote.origin.gh-resolved', originRepo() === there.name ? 'base' : there.name])
+    return `✓ Set ${there.name} as the default repository for the current directory`
+  },
   'issue create': flags =>
     changeHub(state => {
-      const repo = repository(state, currentRepo())
+      const repo = withIssues(state)
       const { title = '', body = '' } = flags
       const number = nextNumber(repo)
       repo.issues.push({
@@ -51,7 +62,7 @@ export const COMMANDS = {
   'issue list': flags => {
     const state = hub()
     const me = viewer(state)
-    const rows = repository(state, currentRepo())
+    const rows = withIssues(state)
       .issues.filter(issue => (issue.state ?? 'OPEN') === 'OPEN')
       .filter(issue => flags.author !== '@me' || issue.author === me)
       .sort((a, b) => b.number - a.number)
@@ -62,7 +73,7 @@ export const COMMANDS = {
   },
   'issue edit': (flags, [which]) =>
     changeHub(state => {
-      const repo = repository(state, currentRepo())
+      const repo = withIssues(state)
       const number = Number(which?.split('/').at(-1))
       const issue = repo.issues.find(one => one.number === number)
       if (!issue) refuse(`GraphQL: Could not resolve to an issue with the number of ${number}.`)
@@ -74,11 +85,16 @@ export const COMMANDS = {
     changeHub(state => {
       const repo = repository(state, currentRepo())
       const head = flags.head ?? git(['branch', '--show-current']) ?? ''
-      if (repo.git && !git(['rev-parse', '--verify', '-q', `refs/heads/${head}`], repo.git)) {
+      const from = repository(state, originRepo() ?? repo.name)
+      const isCrossRepository = from !== repo
+      if (from.git && !git(['rev-parse', '--verify', '-q', `refs/heads/${head}`], from.git)) {
         refuse(`the branch ${head} has not been pushed`)
       }
       const open = repo.pullRequests.find(
-        pr => pr.headRefName === head && !pr.isCrossRepository && (pr.state ?? 'OPEN') === 'OPEN',
+        pr =>
+          pr.headRefName === head &&
+          (pr.isCrossRepository ?? false) === isCrossRepository &&
+          (pr.state ?? 'OPEN') === 'OPEN',
       )
       if (open)
         refuse(
@@ -95,6 +111,7 @@ export const COMMANDS = {
         author: viewer(state),
         createdAt: now(),
         headRefName: head,
+        ...(isCrossRepository && { isCrossRepository, fork: from.git }),
         baseRefName: flags.base ?? defaultBranch(repo),
         closes: [...body.matchAll(/\b(?:closes|fixes|resolves) #(\d+)/gi)].map(one =>
           Number(one[1]),
@@ -136,6 +153,12 @@ export const COMMANDS = {
     )
     return rows.join('\n') || refuse('no checks reported')
   },
+}
+
+function withIssues(state) {
+  const repo = repository(state, currentRepo())
+  if (repo.hasIssuesEnabled === false) refuse(`the '${repo.name}' repository has disabled issues`)
+  return repo
 }
 
 const now = () => new Date().toISOString()

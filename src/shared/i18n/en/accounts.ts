@@ -70,6 +70,8 @@ export const accounts: Dictionary['accounts'] = {
       `This repository is not on GitHub yet. Put it there from a terminal, in its folder:\n${command}`,
     nothingPushed: command =>
       `This repository has no branch on GitHub yet. Push one from a terminal, in its folder:\n${command}`,
+    elsewhere: (there, here, command) =>
+      `In this clone, gh works in ${there}, where you cannot write: the issue and the PR would go to strangers. To work in ${here}, run this in a terminal, in the repository's folder:\n${command}`,
     startFailed: reason => `Could not start gh (${reason})`,
     noLogin: 'Could not determine the logged-in gh user',
   },
