@@ -7,7 +7,7 @@ import { t } from '../../shared/i18n'
 import { messageOf, type Refusal, refuse } from '../../shared/result'
 import { sessionHeading } from '../../shared/session/heading'
 import type { SessionRecord } from '../../shared/session/record'
-import type { GhClient } from '../github/gh-client'
+import { type GhClient, isWithoutIssues } from '../github/gh-client'
 import { isLostWay, untilNextTry } from '../github/lost-way'
 import { isAtRest } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
@@ -21,7 +21,7 @@ export interface Sessions {
 }
 
 export interface ApprovalPorts extends Sessions {
-  gh: Pick<GhClient, 'openIssueWith' | 'createIssue' | 'renameIssue' | 'defaultBranch'>
+  gh: Pick<GhClient, 'openIssueWith' | 'createIssue' | 'renameIssue' | 'newestPr' | 'defaultBranch'>
   /** Sends an instruction in the application's own name; false when no process can take it. */
   send(sessionId: string, text: string): boolean
   /** What the spec page calls its subject. */
@@ -36,6 +36,8 @@ interface ApprovalDeps extends ApprovalPorts, Pick<Looks, 'prsOf'> {
 
 /** `later`: only because a turn runs. `away`: GitHub can't be reached now, but perhaps after so many ms. */
 export type Approval = { ok: true } | (Refusal & { later?: true; away?: number })
+
+type Subject = Pick<ConciergeRun, 'parent' | 'after' | 'title'>
 
 /** Makes a run of an agreed spec: its issue on GitHub, its record, and the first instruction. */
 export class Approvals {
@@ -73,7 +75,7 @@ export class Approvals {
       ...(isLostWay(error) && { away: untilNextTry(error) }),
     })
     let base: string | null
-    let issue: { parent: number; title: string }
+    let subject: Subject
     try {
       base = record.baseBranch ?? (await gh.defaultBranch(record.repoPath))
     } catch (error) {
@@ -81,7 +83,7 @@ export class Approvals {
     }
     if (!base) return refuse(noBase)
     try {
-      issue = await this.issueOf(session, specFile)
+      subject = await this.subjectOf(session, specFile)
     } catch (error) {
       return refused(parentFailed(messageOf(error)), error)
     }
@@ -92,7 +94,7 @@ export class Approvals {
     const isCurrent = snapshot.specPhase === specPhase && snapshot.specSheetFile === specSheetFile
     if (!isCurrent || !isAtRest(session)) return { ...refuse(promote.running), later: true }
 
-    const run = newRun(issue, base, skills)
+    const run = newRun(subject, base, skills)
     record.conciergeRun = run
     await save(record)
     if (session.disposed || isClosed()) return refuse(sessionMissing)
@@ -106,12 +108,23 @@ export class Approvals {
     return { ok: true }
   }
 
-  private async issueOf(session: SessionRuntime, specFile: string | null) {
-    const { gh, specTitle, prsOf } = this.deps
+  private async subjectOf(session: SessionRuntime, specFile: string | null): Promise<Subject> {
+    const { gh, specTitle } = this.deps
     const { record, card } = session
     const heading = sessionHeading(card.title, card.firstRequest)
     const ofPage = specFile && (await specTitle(record.id, specFile).catch(() => null))
     const title = ofPage || heading || basename(record.repoPath)
+    try {
+      const parent = await this.issueOf(record, title)
+      return { parent, after: parent, title }
+    } catch (error) {
+      if (!isWithoutIssues(error)) throw error
+      return { parent: null, after: await gh.newestPr(record.repoPath), title }
+    }
+  }
+
+  private async issueOf(record: SessionRecord, title: string): Promise<number> {
+    const { gh, prsOf } = this.deps
     // An approval that had to wait after all has left one, and one that was cut off perhaps too.
     const mark = `<!-- vantrel:session ${record.id} -->`
     const earlier = await gh.openIssueWith(record.repoPath, mark)
@@ -120,21 +133,17 @@ export class Approvals {
     if (earlier && isNewest) {
       // What held the approval up may have changed the spec.
       if (earlier.title !== title) await gh.renameIssue(record.repoPath, earlier.number, title)
-      return { parent: earlier.number, title }
+      return earlier.number
     }
     const body = `${t.autopilot.parentBody}\n\n${mark}`
     const { number } = await gh.createIssue(record.repoPath, title, body)
-    return { parent: number, title }
+    return number
   }
 }
 
-function newRun(
-  issue: { parent: number; title: string },
-  base: string,
-  skills: Workflow,
-): ConciergeRun {
+function newRun(subject: Subject, base: string, skills: Workflow): ConciergeRun {
   return {
-    ...issue,
+    ...subject,
     base,
     skills,
     phase: 'working',

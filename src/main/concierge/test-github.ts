@@ -27,6 +27,7 @@ export function fakeGithub() {
   let opened: number | null = null
   const hub = {
     issues: 0,
+    hasIssues: true,
     /** The newest, until its text is replaced. */
     issue: null as { number: number; title: string; body: string } | null,
     renamed: [] as string[],
@@ -152,7 +153,10 @@ export function fakeGithub() {
   }
   const gh = {
     openIssueWith: (_: string, mark: string) =>
-      answer(() => (hub.issue?.body.includes(mark) ? hub.issue : null)),
+      answer(() => {
+        if (!hub.hasIssues) throw new Error("the 'acme/api' repository has disabled issues")
+        return hub.issue?.body.includes(mark) ? hub.issue : null
+      }),
     createIssue: (_: string, title: string, body: string) =>
       answer(() => {
         hub.issue = { number: 5 + ++hub.issues, title, body }
@@ -160,6 +164,7 @@ export function fakeGithub() {
       }),
     renameIssue: (_: string, issue: number, title: string) =>
       answer(() => void hub.renamed.push(`#${issue} ${title}`)),
+    newestPr: () => answer(() => hub.pr ?? 0),
     defaultBranch: () => answer(() => 'main'),
     prStatus: () => answer(() => client.prStatus('/repo', 7)),
     prReviews: () => answer(() => client.prReviews('/repo', 7)),

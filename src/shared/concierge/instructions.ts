@@ -34,13 +34,13 @@ export function implementInstruction(
   return promote
     .implement({
       base,
-      parent,
       title,
       spec: promote.specLine(specPath ?? ''),
-      fill: promote.fillParent(parent),
+      fill: parent === null ? '' : promote.fillParent(parent),
+      body: parent === null ? promote.fillBody : promote.closes(parent),
       implement: implement ? promote.implementWith(implement) : promote.implementPlain,
       review: review ? promote.reviewWith(review) : promote.reviewPlain,
-      pr: pr ? promote.prWith(pr) : '',
+      pr: pr ? promote.prWith(pr, parent) : '',
     })
     .join('\n')
 }

@@ -37,7 +37,7 @@ interface Here {
 }
 
 interface Merge extends Here {
-  run: Pick<ConciergeRun, 'parent' | 'base' | 'spokenAt'>
+  run: Pick<ConciergeRun, 'after' | 'base' | 'spokenAt'>
   pr: GreenPr
 }
 
@@ -49,8 +49,7 @@ interface Merge extends Here {
 export function whyItWaits({ pr, ...here }: Merge): string | null {
   const { run } = here
   const { waits } = t.autopilot
-  // Issues and pull requests share their numbers, and a run begins with its issue.
-  if (pr.number < run.parent) return waits.older
+  if (pr.number <= run.after) return waits.older
   if (!pr.isMine) return waits.opened
   if (!pr.isOwnWork) return waits.mixed
   if (pr.base !== run.base) return waits.retargeted(pr.base)

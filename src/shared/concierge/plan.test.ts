@@ -86,4 +86,9 @@ test('the session is told how its pull request is to look', () => {
   expect(step(skilled, 1)).toContain('`.vantrel/spec.html`')
   expect(step(skilled, 3)).toBe('3. Implement with /tdd')
   expect(step(skilled, 5)).toMatch(/a draft\. Write the body following \/pr /)
+
+  const alone = implementInstruction({ ...run, parent: null }, null)
+  expect(alone).not.toMatch(/issue|Closes/)
+  expect(step(alone, 2)).toMatch(/^2\. Write the tests first/)
+  expect(step(alone, 4)).toMatch(/Write the spec into the body .*"Say "no""/)
 })

@@ -12,8 +12,10 @@ import {
 
 /** An automatic run, from the approved issue to the merged pull request. */
 export interface ConciergeRun {
-  /** Number of the issue that holds the agreed spec. */
-  parent: number
+  /** Number of the issue that holds the agreed spec; null in a repository without issues. */
+  parent: number | null
+  /** Issues and pull requests share their numbers: one up to this was there before the run. */
+  after: number
   title: string
   base: string
   skills: Workflow
@@ -42,12 +44,15 @@ export interface ConciergeRun {
 export function readConciergeRun(value: unknown): ConciergeRun | null {
   const stored = asRecord(value)
   const parent = asWhole(stored.parent, 1)
+  // Runs of earlier versions all have an issue.
+  const after = asWhole(stored.after, 0) ?? parent
   const base = asName(stored.base)
-  if (parent === null || base === null || typeof stored.title !== 'string') return null
+  if (after === null || base === null || typeof stored.title !== 'string') return null
   const phase = isOneOf(RUN_PHASES, stored.phase) ? stored.phase : null
   const result = isOneOf(RUN_RESULTS, stored.result) ? stored.result : 'stopped'
   return {
     parent,
+    after,
     title: stored.title,
     base,
     skills: readSkills(stored.skills) ?? { ...DEFAULT_WORKFLOW },
@@ -70,7 +75,7 @@ export function readConciergeRun(value: unknown): ConciergeRun | null {
 
 /** What a card shows of the run that drives its session. */
 export interface RunMark {
-  issue: number
+  issue: number | null
   phase: RunPhase
   /** The pull request whose checks it waits for. */
   pr?: number

@@ -136,11 +136,11 @@ describe('a prompt that depends on its arguments', () => {
         review: 'R',
         pr,
         base: 'main',
-        parent: 3,
+        body: 'B',
         title: 'Say "hello"',
       })[8]
     expect(step('')).toMatch(/exactly "Say "hello"" as .* a draft$/)
-    expect(step(e.promote.prWith('/pr'))).toMatch(/a draft\. Write the body following \/pr /)
+    expect(step(e.promote.prWith('/pr', 3))).toMatch(/a draft\. Write the body following \/pr /)
   })
 
   test('without skills an assignment begins with the screenshots', () => {

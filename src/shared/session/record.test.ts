@@ -33,6 +33,11 @@ describe('a stored session', () => {
 describe('a stored automatic run', () => {
   test.each([
     [{ parent: 0 }, null],
+    [{}, { parent: 3, after: 3 }],
+    [
+      { parent: null, after: 0 },
+      { parent: null, after: 0 },
+    ],
     [{ title: undefined }, null],
     [{ base: '' }, null],
     [{ result: 'merged' }, { phase: 'ci', result: null }],

@@ -7,9 +7,9 @@ export const autopilot: Dictionary['autopilot'] = {
     ci: 'Waiting for CI',
     merging: 'Merging',
   },
-  tag: issue => `Autopilot #${issue}`,
+  tag: issue => (issue === null ? 'Autopilot' : `Autopilot #${issue}`),
   driving: issue =>
-    `Autopilot is carrying #${issue} through to a PR. You can still send (it rechecks the PR when the next turn ends)`,
+    `Autopilot is carrying ${issue === null ? 'this' : `#${issue}`} through to a PR. You can still send (it rechecks the PR when the next turn ends)`,
   waitsToMerge: pr =>
     `Waiting for the checks of PR #${pr}. Vantrel then merges it, unless you write here`,
   waitsForYou: (pr, why) =>
@@ -25,6 +25,8 @@ export const autopilot: Dictionary['autopilot'] = {
   noBase: 'Could not determine the base branch. Check the gh login and the repository settings',
   parentFailed: reason => `Could not create the parent issue: ${reason}`,
   approveNotSent: 'Could not send the approval instruction',
+  // Proposed in `notice.paused` and in `concierge.tryAgain`.
+  goOn: 'go on',
   notice: {
     merged: pr => `Autopilot: merged PR #${pr}`,
     mergedElsewhere: pr => `Autopilot: PR #${pr} has been merged`,
@@ -37,7 +39,7 @@ export const autopilot: Dictionary['autopilot'] = {
     stopped: detail =>
       `Autopilot: stopped (${detail}). To continue, give this session an instruction`,
     paused: detail =>
-      `Autopilot: paused (${detail}). Answer, or tell it to go on, and the PR is rechecked when that turn ends`,
+      `Autopilot: paused (${detail}). Answer, or write "go on", and the PR is rechecked when that turn ends`,
     resumed: 'Autopilot: carrying on (the PR is rechecked when the turn ends)',
   },
   waits: {

@@ -5,9 +5,9 @@ export const autopilot = {
     ci: 'CI 待ち',
     merging: 'マージ中',
   },
-  tag: (issue: number) => `おまかせ #${issue}`,
-  driving: (issue: number) =>
-    `おまかせが #${issue} を PR まで運んでいます。送ってもかまいません（次のターンの終わりに PR を見直します）`,
+  tag: (issue: number | null) => (issue === null ? 'おまかせ' : `おまかせ #${issue}`),
+  driving: (issue: number | null) =>
+    `おまかせが${issue === null ? 'この作業' : ` #${issue} `}を PR まで運んでいます。送ってもかまいません（次のターンの終わりに PR を見直します）`,
   waitsToMerge: (pr: number) =>
     `PR #${pr} のチェックを待っています。通れば Vantrel がマージします（ここに書き込むと、マージはあなたに任せます）`,
   waitsForYou: (pr: number, why: string) =>
@@ -22,6 +22,8 @@ export const autopilot = {
   noBase: 'ベースブランチを特定できません。gh の認証とリポジトリの設定を確かめてください',
   parentFailed: (reason: string) => `親 issue を作れませんでした: ${reason}`,
   approveNotSent: '承認の指示を送れませんでした',
+  // Proposed in `notice.paused` and in `concierge.tryAgain`.
+  goOn: '続けて',
   notice: {
     merged: (pr: number) => `おまかせ: PR #${pr} をマージしました`,
     mergedElsewhere: (pr: number) => `おまかせ: PR #${pr} はマージ済みです`,
@@ -38,7 +40,7 @@ export const autopilot = {
     stopped: (detail: string) =>
       `おまかせ: 止まりました（${detail}）。続けるならこのセッションに指示してください`,
     paused: (detail: string) =>
-      `おまかせ: 止まっています（${detail}）。返事か続きの指示を送ると、そのターンの終わりに PR を見直します`,
+      `おまかせ: 止まっています（${detail}）。返事か「続けて」を送ると、そのターンの終わりに PR を見直します`,
     resumed: 'おまかせ: 続きを運びます（ターンの終わりに PR を見直します）',
   },
   /** Why a green pull request is left to the person. */

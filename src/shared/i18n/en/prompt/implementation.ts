@@ -1,4 +1,5 @@
 import type { implementation as ja } from '../../ja/prompt/implementation'
+import { numbered } from '../../numbered'
 import { PR_SHOTS } from './shared-sentences'
 
 export const implementation: typeof ja = {
@@ -37,19 +38,26 @@ export const implementation: typeof ja = {
       'Reread the diff from the top, check it against the spec, and fix what you find (at most 3 passes; list anything still open after 3 passes under "Findings left" in the PR body)',
     reviewWith: skill =>
       `Review your own changes with ${skill} and fix them. Do at most 3 passes and stop as soon as there are no findings left (list anything still open after 3 passes under "Findings left" in the PR body)`,
-    prWith: skill =>
-      `Write the body following ${skill} (keep the leading \`Closes\` line as it is)`,
+    closes: parent => `Start the body with \`Closes #${parent}\``,
+    fillBody:
+      'Write the spec into the body (Problem / Solution / Decisions / Out of scope / Test seams)',
+    prWith: (skill, parent) =>
+      parent === null
+        ? `Write the rest of the body following ${skill}`
+        : `Write the body following ${skill} (keep the leading \`Closes\` line as it is)`,
     implement: s => [
       'Carry the approved spec through to implementation in this session. Do not stop to ask a human for confirmation; see it through to the end.',
       '',
       PR_SHOTS,
       '',
-      `1. ${s.spec}`,
-      `2. ${s.fill}`,
-      `3. ${s.implement}`,
-      `4. ${s.review}`,
-      `5. Push and open a PR with \`gh pr create --base ${s.base}\`. Start the body with \`Closes #${s.parent}\` and use exactly "${s.title}" as the title (do not reword it; only where this repository asks for a form such as "fix: …", put it into that form). Do not make it a draft${s.pr && `. ${s.pr}`}`,
-      '6. Put the PR URL on one line in your final reply and end the turn',
+      ...numbered([
+        s.spec,
+        s.fill,
+        s.implement,
+        s.review,
+        `Push and open a PR with \`gh pr create --base ${s.base}\`. ${s.body} and use exactly "${s.title}" as the title (do not reword it; only where this repository asks for a form such as "fix: …", put it into that form). Do not make it a draft${s.pr && `. ${s.pr}`}`,
+        'Put the PR URL on one line in your final reply and end the turn',
+      ]),
       '',
       'Use `AskUserQuestion` only when a decision with real alternatives is needed. Otherwise decide within the scope of the spec and keep going.',
     ],

@@ -18,7 +18,7 @@ export const spec: typeof ja = {
     `If the report is a bug, first invoke ${skill} with the Skill tool and follow it to show a reproduction, the root cause, and the evidence for it before settling the spec (do not fix it yet).`,
 
   conciergeAgreement:
-    'In this session the host writes and approves the spec automatically. Only in the reply where the spec is agreed, put on the last line a single word made by joining "[[", "vantrel:spec-agreed" and "]]" with no spaces. Do not write it in replies that are still settling the spec.',
+    'In this session the host writes and approves the spec automatically. Only in the reply where the spec is agreed, put on the last line a single word made by joining "[[", "vantrel:spec-agreed" and "]]" with no spaces. Do not write it in replies that are still settling the spec. If the human writes on after that, even only to thank you, end your reply with the same word again when the agreed spec still stands or was agreed anew. Leave it out when they ask to wait or leave something open: without it nothing is built.',
 
   bigPicture: [
     'Before your first question, find out whether this request is part of a larger requirement.',

@@ -1,3 +1,4 @@
+import { numbered } from '../../numbered'
 import { PR_SHOTS } from './shared-sentences'
 
 export const implementation = {
@@ -38,27 +39,36 @@ export const implementation = {
       '差分を頭から読み直し、仕様と突き合わせて直す（見直しは最大3周。3周しても残る指摘は PR 本文の「残した指摘」に書く）',
     reviewWith: (skill: string) =>
       `${skill} で自分の変更を見直して直す。見直しは最大3周で、指摘がゼロになったらそこで止める（3周しても残る指摘は PR 本文の「残した指摘」に書く）`,
-    prWith: (skill: string) => `本文は ${skill} の型で書く（先頭の \`Closes\` の行はそのまま残す）`,
+    closes: (parent: number) => `本文の先頭は \`Closes #${parent}\``,
+    fillBody: '本文には仕様（Problem / Solution / 決定事項 / やらないこと / テストの継ぎ目）を書く',
+    prWith: (skill: string, parent: number | null) =>
+      parent === null
+        ? `本文の残りは ${skill} の型で書く`
+        : `本文は ${skill} の型で書く（先頭の \`Closes\` の行はそのまま残す）`,
     implement: (s: {
       spec: string
+      /** Empty in a repository without issues. */
       fill: string
       implement: string
       review: string
       pr: string
       base: string
-      parent: number
+      /** How the pull request's text begins. */
+      body: string
       title: string
     }) => [
       '承認された仕様を、このセッションで実装まで運びます。人に確認を求めて待たずに、最後まで進めてください。',
       '',
       PR_SHOTS,
       '',
-      `1. ${s.spec}`,
-      `2. ${s.fill}`,
-      `3. ${s.implement}`,
-      `4. ${s.review}`,
-      `5. push して \`gh pr create --base ${s.base}\` で PR を作る。本文の先頭は \`Closes #${s.parent}\`、タイトルは「${s.title}」をそのまま使う（言い換えない。リポジトリが「fix: …」などの形を求めるときだけ、その形にする）。draft にしない${s.pr && `。${s.pr}`}`,
-      '6. 最後の返答に PR の URL を1行で書いてターンを閉じる',
+      ...numbered([
+        s.spec,
+        s.fill,
+        s.implement,
+        s.review,
+        `push して \`gh pr create --base ${s.base}\` で PR を作る。${s.body}、タイトルは「${s.title}」をそのまま使う（言い換えない。リポジトリが「fix: …」などの形を求めるときだけ、その形にする）。draft にしない${s.pr && `。${s.pr}`}`,
+        '最後の返答に PR の URL を1行で書いてターンを閉じる',
+      ]),
       '',
       '選択肢のある判断が本当に要るときだけ `AskUserQuestion` を使う。それ以外は仕様の範囲で決めて進める。',
     ],
