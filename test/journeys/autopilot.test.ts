@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect } from 'vitest'
 import { commit, git } from '../../src/main/git/test-repo'
 import { en as t } from '../../src/shared/i18n/en'
@@ -58,7 +60,15 @@ journey('a request is carried over an agreed spec to a merged pull request', asy
   await quorl.setMergeBy(repo, 'human')
   const other = await begin('Translate the menu')
   await until(async () => (await card(other))?.doneNote?.includes('I read what there is'))
+  const thanked = join(kit.standIns.folder, 'thanked')
+  const slowly = { if: { text: 'one-page **spec**' }, times: 1, steps: [{ until: thanked }] }
+  kit.standIns.claude({ sideRuns: [slowly] })
   await quorl.sendConcierge(other, 'Into French')
+  await until(async () => (await card(other))?.doneNote?.includes('The spec is settled'))
+  // Its page takes minutes, and nobody who thanks wants another spec.
+  await quorl.sendConcierge(other, 'Thanks!')
+  await until(async () => (await card(other))?.doneNote?.includes('You are welcome'))
+  writeFileSync(thanked, '')
   const handedOver = t.autopilot.notice.handedOver(54, t.autopilot.waits.yours)
   await said(handedOver)
   await page.keyboard.press('Escape')

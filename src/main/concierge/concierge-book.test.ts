@@ -96,6 +96,7 @@ test('words become a dialogue, and what is agreed there is approved', async () =
   its.route = () => new Promise(done => (answer = done))
   await book.send('s1', ' Dates are wrong ')
   expect([session.card.routing, lines()]).toEqual([true, ['Dates are wrong']])
+  await settle()
   const second = book.send('s1', 'All of them')
   answer(PLAN)
   await second
@@ -207,21 +208,44 @@ test('what was agreed anew isn’t approved over a word that came before its pag
   expect(lines().at(-1)).toBe(t.autopilot.notice.stopped(t.concierge.wentOn))
 })
 
-test.each(['before', 'after'])(
-  'who only thanks is told that it stops there (page %s)',
-  async when => {
-    const { book, pages, reply, pageIsThere, lines } = talking()
+const APPROVAL_WAITS: Approval = { ok: false, reason: 'no network', away: 60_000 }
+
+test.each([
+  ['its page is written', 'early'],
+  ['its page is written, and has come before the answer', 'late'],
+  ['its page waits for GitHub', 'away'],
+] as const)('words after an agreement count by the answer to them, while %s', async (_, when) => {
+  const went = t.autopilot.notice.stopped(t.concierge.wentOn)
+  for (const [words, answer, goesOn] of [
+    ['Thanks!', `You are welcome ${CONCIERGE_AGREED}`, true],
+    ['Wait, I have to ask Bob first', 'Then I wait', false],
+  ] as const) {
+    const { book, its, notices, pages, promote, reply, pageIsThere, lines } = talking()
     await book.send('s1', 'Dates are wrong')
     await settle()
     await reply(CONCIERGE_AGREED)
-    await book.send('s1', 'Thanks!')
-    if (when === 'after') await reply('You are welcome')
-    await pageIsThere('old.html')
-    if (when === 'before') await reply('You are welcome')
-    expect(lines().slice(2)).toEqual(['Thanks!', t.autopilot.notice.stopped(t.concierge.wentOn)])
-    expect(pages).toHaveLength(0)
-  },
-)
+    if (when === 'away') {
+      its.approval = APPROVAL_WAITS
+      await pageIsThere('old.html')
+      its.approval = { ok: true }
+      promote.mockClear()
+    }
+    await book.send('s1', words)
+    if (when === 'late') await pageIsThere('old.html')
+    await reply(answer)
+    if (when === 'early') await pageIsThere('old.html')
+    expect(promote).not.toHaveBeenCalled()
+    expect(notices.filter(each => each === went)).toHaveLength(goesOn ? 0 : 1)
+    expect(lines().includes(went)).toBe(!goesOn)
+    expect(pages).toHaveLength(goesOn ? 1 : 0)
+    if (goesOn) await pageIsThere('new.html')
+    expect(promote).toHaveBeenCalledTimes(goesOn ? 1 : 0)
+    book.forget('s1')
+    await Promise.all(world.registry.all().map(session => session.recorded()))
+    world.dispose()
+    world = engine()
+  }
+})
 
 test('a new dialogue isn’t told of a page that came too late for the last one', async () => {
   const { book, session, reply, pageIsThere, lines } = talking()
@@ -284,6 +308,17 @@ test('switched on without GitHub in reach, it says what is missing and stays off
   its.lack = null
   await book.set('s1', true)
   expect(session.record.concierge).toBe(true)
+
+  // On since an earlier run of the application.
+  const next = talking()
+  next.its.lack = 'gh works in tea/shop'
+  next.its.route = async () => expect.unreachable('it is paid')
+  await next.book.send('s1', 'Dates are wrong')
+  await settle()
+  expect(next.session.record.concierge).toBe(false)
+  expect(next.session.snapshot.tail).toContainEqual(
+    expect.objectContaining({ kind: 'concierge_asked', text: 'Dates are wrong' }),
+  )
 })
 
 test.each(['agreement', 'page'])('who has put the switch off hears so at the %s', async when => {
@@ -378,7 +413,7 @@ test('a process that ends while its spec is approved leaves nobody waiting', asy
   expect(notices).toEqual([callBack(t.session.notRunning)])
 })
 
-test('a page that isn’t coming calls who waits for what follows, and not who talks on', async () => {
+test('a page that isn’t coming calls who waits for what follows', async () => {
   const { book, session, pages, notices, reply, lines } = talking()
   await book.send('s1', 'Dates are wrong')
   await settle()
@@ -390,8 +425,8 @@ test('a page that isn’t coming calls who waits for what follows, and not who t
   session.recordEvent({ kind: 'user_echo', text: 'Times too' })
   pages.shift()?.(refuse('no answer'))
   await settle()
-  expect(notices).toHaveLength(1)
-  expect(lines().at(-1)).toBe(t.autopilot.notice.stopped(t.concierge.wentOn))
+  expect(notices.slice(1)).toEqual([t.autopilot.notice.stopped(t.concierge.wentOn)])
+  expect(lines().at(-1)).toBe(notices.at(-1))
 })
 
 test('what another session goes on with is approved in none of the two', async () => {

@@ -4,7 +4,7 @@ import { dirname, join, resolve } from 'node:path'
 import { leave } from '../lib/leave.mjs'
 import { contextUsage } from './controls.mjs'
 import { modelId } from './models.mjs'
-import { agree, isSettling, leftUnbuilt } from './prompts/concierge.mjs'
+import { isSettling, leftUnbuilt, settle } from './prompts/concierge.mjs'
 import { knownAnswer } from './prompts.mjs'
 import { LANGUAGES, LONG, PLACE } from './sayings.mjs'
 import { shell } from './shell.mjs'
@@ -74,7 +74,7 @@ async function follow(turn, usual) {
   const habit =
     HABITS.find(([words]) => words.test(text))?.[1] ??
     (isSettling(turn.conversation.transcript.instructions())
-      ? agree
+      ? settle
       : turn.conversation.hasTool('Write')
         ? usual
         : reply)

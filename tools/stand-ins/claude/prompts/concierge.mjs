@@ -46,6 +46,28 @@ export const agree = (turn, ja) =>
       : `Then that is how it will be. The spec is settled.\n\n${AGREED}`,
   )
 
+const AGAIN = ['end your reply with the same word again', 'その返答の最終行にも同じ1語を書く']
+const WAIT = /\bwait\b|not yet|待って|まだ/i
+
+/**
+ * What the person says to a spec that isn't built yet. It repeats its mark only when it was told to, and
+ * nobody asks to wait.
+ * @param {import('../turn.mjs').Turn} turn @param {boolean} ja
+ */
+export function settle(turn, ja) {
+  if (WAIT.test(turn.prompt)) return turn.say(ja ? '待ちます。' : 'I wait until you tell me.')
+  const { lines } = turn.conversation.transcript
+  const asked = lines.findLastIndex(
+    ({ type, message }) => type === 'user' && has(String(message.content), CONTRACT),
+  )
+  const wasAgreed = lines
+    .slice(asked)
+    .some(({ type, message }) => type === 'assistant' && message.content[0]?.text?.includes(AGREED))
+  if (!wasAgreed) return agree(turn, ja)
+  const mark = has(String(lines[asked]?.message.content), AGAIN) ? `\n\n${AGREED}` : ''
+  return turn.say(`${ja ? 'どういたしまして。' : 'You are welcome.'}${mark}`)
+}
+
 const quoted = text => `'${text.replaceAll("'", "'\\''")}'`
 const commit = message =>
   `git add -A && git -c user.name=Stand-in -c user.email=stand-in@example.com commit -q -m ${quoted(message)}`
@@ -59,15 +81,17 @@ async function fix(turn, name, message) {
 
 async function implement(turn, ja) {
   const { prompt } = turn
-  const parent = /Closes #(\d+)/.exec(prompt)?.[1] ?? ''
+  const parent = /Closes #(\d+)/.exec(prompt)?.[1]
   const base = /--base (\S+?)`/.exec(prompt)?.[1] ?? 'main'
   const title = /use exactly "(.*)" as the title|タイトルは「(.*)」をそのまま使う/.exec(prompt)
   const name = title?.[1] ?? title?.[2] ?? ''
   await turn.say(ja ? '仕様のとおりに実装します。' : 'I build what the spec says.')
-  await turn.run(`gh issue edit ${parent} --body ${quoted(`## Problem\n\n${name}`)}`)
-  await fix(turn, `issue-${parent}`, name)
+  const spec = `## Problem\n\n${name}`
+  if (parent) await turn.run(`gh issue edit ${parent} --body ${quoted(spec)}`)
+  await fix(turn, parent ? `issue-${parent}` : 'spec', name)
+  const body = parent ? `Closes #${parent}` : spec
   const { output } = await turn.run(
-    `gh pr create --base ${base} --title ${quoted(name)} --body ${quoted(`Closes #${parent}`)}`,
+    `gh pr create --base ${base} --title ${quoted(name)} --body ${quoted(body)}`,
   )
   await turn.say(ja ? `PR を作りました: ${output}` : `The pull request is open: ${output}`)
 }
