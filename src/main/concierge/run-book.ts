@@ -1,6 +1,6 @@
 import { change } from '../../shared/change'
 import type { ConciergeRun } from '../../shared/concierge/run'
-import { runEndText, stopDetail } from '../../shared/concierge/run-texts'
+import { isGoOn, runEndText, stopDetail } from '../../shared/concierge/run-texts'
 import type { RunResult } from '../../shared/concierge/workflow'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
@@ -389,8 +389,7 @@ const BACK_TO_WORK = {
   waitSince: null,
 } as const
 
-/** A command such as "/cost" says nothing about the work, nor does the button that goes on. */
+/** A command such as "/cost" says nothing about the work, nor do words that were proposed. */
 function isTyped({ slashCommands, skillNames }: SessionRuntime, text: string): boolean {
-  if (text === t.overview.stopped.defaultText) return false
-  return !runsBuiltIn(text, slashCommands, skillNames)
+  return !isGoOn(text) && !runsBuiltIn(text, slashCommands, skillNames)
 }

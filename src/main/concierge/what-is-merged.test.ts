@@ -66,6 +66,16 @@ const CASES: Record<string, Case> = {
     became: waits('not all of its commits are from this session'),
   },
 
+  'the repository has no issues': {
+    before: ({ hub }) => Object.assign(hub, { hasIssues: false }),
+    became: 'merged',
+  },
+  'it was open before the run, in a repository without issues': {
+    before: ({ hub }) => Object.assign(hub, { hasIssues: false, pr: 4 }),
+    turn: () => {},
+    became: waits('it was open before Autopilot began'),
+  },
+
   // The person.
   'the person writes while its checks run': {
     async meanwhile(road) {
@@ -101,6 +111,15 @@ const CASES: Record<string, Case> = {
   'the person presses the button that goes on after a limit': {
     async meanwhile(road) {
       road.say(t.overview.stopped.defaultText)
+      await road.turn()
+    },
+    became: 'merged',
+  },
+  'the person writes what the notice of a pause proposes': {
+    async meanwhile(road) {
+      road.die()
+      road.resume()
+      road.say('Go on.')
       await road.turn()
     },
     became: 'merged',

@@ -1,5 +1,5 @@
 import { fmtClock } from '../accounts/usage'
-import { t } from '../i18n'
+import { inEveryLocale, t } from '../i18n'
 import type { StopReason } from '../session/snapshot'
 import { latestPendingReset } from '../session/stop-reason'
 import type { ConciergeRun } from './run'
@@ -18,4 +18,14 @@ export function runEndText({ result, pr, stopDetail }: ConciergeRun): string {
   if (result === 'merged') return merged(pr ?? 0)
   const detail = stopDetail ?? ''
   return result === 'handed_over' ? handedOver(pr ?? 0, detail) : stopped(detail)
+}
+
+/** The words that the application itself proposes where work has paused. They ask for nothing new. */
+export function isGoOn(text: string): boolean {
+  const proposed = inEveryLocale(({ autopilot, overview }) => [
+    autopilot.goOn,
+    overview.stopped.defaultText,
+  ])
+  const words = text.trim().replace(/[.!。！]+$/, '')
+  return proposed.flat().some(each => each.toLowerCase() === words.toLowerCase())
 }
