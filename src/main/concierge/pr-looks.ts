@@ -139,9 +139,10 @@ export class PullRequestLooks {
       const why = names.length > 0 ? texts.noResult(names.join(', ')) : texts.notCompared
       return { kind: 'again', wait: look.wait, why }
     }
-    // Perhaps they are red on the base too.
     if (look.checks === 'stuck') {
-      return { kind: 'pause', detail: texts.ciStuck(failed.join(', ') || '?') }
+      // Perhaps they are red on the base too.
+      const detail = texts.ciStuck(failed.join(', ') || '?')
+      return (await this.askToPush(run, pr, look)) ?? { kind: 'pause', detail }
     }
     if (look.checks === 'red') {
       if (run.ciFixes >= MAX_CI_FIXES) return stopped(texts.ciRed(failed.join(', ') || '?'))
@@ -195,11 +196,9 @@ export class PullRequestLooks {
     const { missing } = look
     const { base, isDraft, headOid, lacks, hasQueue, checks } = look.status
     const isOwnWork = await this.isOwnWork(session, pr, headOid)
-    const lacksWork = isOwnWork && (await look.lacksWork(run.pushAsked))
-    if (lacksWork && !run.pushAsked) {
-      const text = t.prompt.prFix.push(pr)
-      return { kind: 'fix', text, notSent: t.autopilot.fixNotSent, change: { pushAsked: true } }
-    }
+    const push = isOwnWork ? await this.askToPush(run, pr, look) : null
+    if (push) return push
+    const lacksWork = isOwnWork && (await look.lacksWork(true))
     const isDeadEnd = await this.deps.isMergedWork(repoPath, base)
     const isReviewed = lacks !== 'review'
     const green = {
@@ -235,6 +234,13 @@ export class PullRequestLooks {
       notSent: t.autopilot.fixNotSent,
       change: { behindFixes: run.behindFixes + 1 },
     }
+  }
+
+  /** What lies in the worktree is asked for once. */
+  private async askToPush(run: ConciergeRun, pr: number, look: OpenPr): Promise<Next | null> {
+    if (run.pushAsked || !(await look.lacksWork(false))) return null
+    const text = t.prompt.prFix.push(pr)
+    return { kind: 'fix', text, notSent: t.autopilot.fixNotSent, change: { pushAsked: true } }
   }
 
   /**

@@ -7,8 +7,6 @@ export interface SeenChecks {
   verdict: CiVerdict
   /** When a look first saw that (epoch ms). */
   since: number
-  /** When a look first saw the commit (epoch ms). */
-  pushedAt: number
 }
 
 /** A pull request as far as whoever watches its checks reads it. */
@@ -21,8 +19,6 @@ export interface CheckedPr {
 /** Answers `last` itself, the look before, when it saw the same. */
 export function seeChecks({ headOid, checks }: CheckedPr, last: SeenChecks | null): SeenChecks {
   const verdict = ciVerdict(checks)
-  const isSame = last?.headOid === headOid
-  if (isSame && last.verdict === verdict) return last
-  const since = Date.now()
-  return { headOid, verdict, since, pushedAt: isSame ? last.pushedAt : since }
+  if (last?.headOid === headOid && last.verdict === verdict) return last
+  return { headOid, verdict, since: Date.now() }
 }

@@ -18,11 +18,18 @@ export interface ReadingPorts {
   hasPrWorkflow(worktreePath: string): Promise<boolean>
 }
 
+/** What a run knows of its pull request, over all of its session's turns. */
+export interface KnownPr {
+  /** When a look first saw each of its newest commits (epoch ms). */
+  firstSeen: Map<string, number>
+  /** The commit that the last fix was asked for, and whether it was for red checks. */
+  fix: { headOid: string; red: boolean } | null
+}
+
 /** What the looks before leave to the next one. */
 export interface Looked {
   last: SeenChecks | null
-  /** The commit that the last fix was asked for, and whether it was for red checks. */
-  fix?: { headOid: string; red: boolean }
+  known: KnownPr
 }
 
 interface CheckLook {
@@ -75,8 +82,9 @@ export async function readPr(
   if (state === 'MERGED' || state === 'CLOSED') return { ended: state }
   if (state !== 'OPEN' || headOid === '') throw new Error(`gh: no state of PR #${pr}`)
   const missing = await missingChecks(ports, record, status)
-  const { last } = looked
-  const pushedAt = last?.headOid === headOid ? last.pushedAt : Date.now()
+  const { firstSeen } = looked.known
+  const pushedAt = firstSeen.get(headOid) ?? Date.now()
+  firstSeen.set(headOid, pushedAt)
   const isLate = Date.now() - pushedAt >= LONGEST_LISTING_MS
   if (!isLate)
     status.checks.push(...missing.map(check => ({ ...check, state: 'pending' as const })))
@@ -119,13 +127,13 @@ async function missingChecks(
 
 function lookAtChecks(status: PrStatus, looked: Looked): CheckLook {
   const { mergeable, headOid, checks } = status
-  const { last, fix } = looked
+  const { last, known } = looked
   const seen = seeChecks(status, last)
   looked.last = seen
   const { verdict } = seen
   const sure = seen === last
   const look = { failed: failedNames(checks), sure, wait: untilNextLook(seen.since) }
-  const isUnchanged = fix?.headOid === headOid
+  const isUnchanged = known.fix?.headOid === headOid
   // Right after a push GitHub may still answer for the commit before it.
   if (last?.headOid !== headOid && isUnchanged) {
     return { ...look, conflict: false, checks: 'waiting' }
@@ -135,7 +143,7 @@ function lookAtChecks(status: PrStatus, looked: Looked): CheckLook {
     return { ...look, conflict, checks: 'waiting' }
   }
   if (verdict === 'red') {
-    return { ...look, conflict, checks: isUnchanged && fix.red ? 'stuck' : 'red' }
+    return { ...look, conflict, checks: isUnchanged && known.fix?.red ? 'stuck' : 'red' }
   }
   return { ...look, conflict, checks: hasPassed(verdict, sure) ? 'passed' : 'waiting' }
 }

@@ -3,7 +3,7 @@ import { CI_INTERVAL_MS } from '../../shared/github/ci'
 import { isLimitSpent, untilNextTry } from '../github/lost-way'
 import { isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
-import type { Looked } from './reading'
+import type { KnownPr, Looked } from './reading'
 
 /** No look is that late: the Mac has slept. */
 const ASLEEP_MS = 5 * 60_000
@@ -38,7 +38,7 @@ export interface RoadRules<W, Next> {
  */
 export class PrRoad<Run extends object, More extends object, Next> {
   private readonly watches = new Map<string, Watch<Run> & More>()
-  private readonly fixes = new WeakMap<Run, NonNullable<Looked['fix']>>()
+  private readonly known = new WeakMap<Run, KnownPr>()
 
   constructor(private readonly rules: RoadRules<Watch<Run> & More, Next>) {}
 
@@ -46,8 +46,9 @@ export class PrRoad<Run extends object, More extends object, Next> {
   enter(session: SessionRuntime, run: Run, more: More): Watch<Run> & More {
     const { id } = session.record
     this.leave(id)
-    const fix = this.fixes.get(run)
-    const looked = { last: null, fix, lookedAt: Date.now(), pause: 0, failures: 0 }
+    const known = this.known.get(run) ?? { firstSeen: new Map(), fix: null }
+    this.known.set(run, known)
+    const looked = { last: null, known, lookedAt: Date.now(), pause: 0, failures: 0 }
     const watch = { ...more, session, run, ...looked }
     this.watches.set(id, watch)
     return watch
@@ -124,12 +125,12 @@ export class PrRoad<Run extends object, More extends object, Next> {
     counts: Partial<R>,
     save: () => Promise<unknown>,
   ): Promise<(() => void) | null> {
-    const { run, session, last, fix } = watch
+    const { session, last, known } = watch
+    const { fix } = known
     const before = { ...record }
     const takeBack = () => {
       for (const key of Object.keys(counts) as (keyof R)[]) record[key] = before[key]
-      if (fix) this.fixes.set(run, fix)
-      else this.fixes.delete(run)
+      known.fix = fix
     }
     change(record, counts)
     // First: told before it is saved, the next start would ask for the same once more.
@@ -138,7 +139,7 @@ export class PrRoad<Run extends object, More extends object, Next> {
       takeBack()
       return null
     }
-    if (last) this.fixes.set(run, { headOid: last.headOid, red: 'ciFixes' in counts })
+    if (last) known.fix = { headOid: last.headOid, red: 'ciFixes' in counts }
     this.leave(session.record.id)
     return takeBack
   }

@@ -110,11 +110,13 @@ export class MemberLooks {
     // GitHub starts no checks for a pull request that conflicts.
     const conflicts = look.conflict && !conflictFixed && base !== null
     const stuck = look.checks === 'stuck' && !conflicts
+    const push = stuck ? await askToPush(run, pr, look) : null
+    if (push) return push
     if (stuck || (isRed && ciFixes >= MAX_CI_FIXES)) {
       return ended({ kind: 'red', pr, failed: look.failed, stuck })
     }
     if (look.checks === 'waiting' && !conflicts) {
-      if (headOid !== watch.fix?.headOid) review(watch, headOid)
+      if (headOid !== watch.known.fix?.headOid) review(watch, headOid)
       return { kind: 'pending', checks, wait: look.wait }
     }
     const isMeasured = base !== null && !look.conflict
@@ -181,17 +183,22 @@ export class MemberLooks {
       const change = { reviewFixes: record.reviewFixes + 1 }
       return { kind: 'fix', texts, handsOver: true, change }
     }
-    const { pushAsked } = record
-    run.lacksWork = await look.lacksWork(pushAsked).catch(unlessSpent(false))
-    if (run.lacksWork && !pushAsked) {
-      const texts = [t.prompt.prFix.push(pr)]
-      return { kind: 'fix', texts, handsOver: false, change: { pushAsked: true } }
-    }
+    const push = await askToPush(run, pr, look)
+    if (push) return push
     // What strangers wrote is for people to read, and still it is there.
     if (threads > 0) return ended({ kind: 'reviewLeft', pr, unchecked, threads })
     const bots = await look.missingBots(reviews).catch(() => [])
     return ended({ kind: 'green', pr, unchecked, botsPending: bots.length > 0 })
   }
+}
+
+/** What lies in the worktree is asked for once, and told then. */
+async function askToPush(run: MemberRun, pr: number, look: OpenPr): Promise<MemberNext | null> {
+  const { pushAsked } = run.record
+  run.lacksWork = await look.lacksWork(pushAsked).catch(unlessSpent(false))
+  if (pushAsked || !run.lacksWork) return null
+  const texts = [t.prompt.prFix.push(pr)]
+  return { kind: 'fix', texts, handsOver: false, change: { pushAsked: true } }
 }
 
 function takenOver({ number, baseRefName, headRefName }: PrRef): MemberNext {

@@ -98,6 +98,23 @@ test.each([
   expect(run.watched).toHaveLength(1)
 })
 
+test('what is missing in a pull request is asked for once, and stands in the report', async () => {
+  const { missing, unpushed } = t.prompt.team.run.report
+  const startedAt = '2026-12-02T09:00:00Z'
+  const unit = { name: 'unit', status: 'COMPLETED', conclusion: 'SUCCESS', startedAt }
+  const merged = { number: 3, state: 'MERGED', mergedAt: '2026-12-02T10:00:00Z', checks: [unit] }
+  await waiting({ others: [merged], beside: { commits: true, files: false } })
+  await run.pass(20)
+  expect(run.member.card.ci?.checks).toContainEqual(
+    expect.objectContaining({ name: 'unit', state: 'pending' }),
+  )
+  await run.pass(15)
+  expect(run.to('m1').at(-1)?.text).toBe(t.prompt.prFix.push(7))
+  await run.turn('The hook refuses it')
+  await run.pass(2)
+  expect(report()).toEqual([expect.stringContaining([missing('unit'), unpushed(7)].join('\n'))])
+})
+
 test.each([
   ['without a pull request', {}, () => ends({ kind: 'noPr' })],
   ['that nobody can ask for', { down: 'refuses' }, () => ends({ kind: 'prUnknown' })],
