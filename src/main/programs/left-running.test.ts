@@ -20,7 +20,8 @@ test('a Mac tells who has the mark and where it works', async () => {
   // It fails when one of the processes is gone.
   prints('lsof', ['p101', 'fcwd', 'n/s/worktrees/a tree', 'p102', 'fcwd', 'n/'], 1)
   const mac = systemOf('darwin')
-  expect(await mac.marked('VANTREL_BIN=/s/bin')).toEqual([101])
+  const isThere = (place: string) => place.startsWith('/s/')
+  expect(await mac.marked('VANTREL_BIN=/s/bin', isThere)).toEqual([101])
   expect([...(await mac.workplaces([101, 102]))]).toEqual([
     [101, '/s/worktrees/a tree'],
     [102, '/'],

@@ -1,4 +1,5 @@
-import { readdir, readFile, readlink } from 'node:fs/promises'
+import { readlinkSync } from 'node:fs'
+import { readdir, readFile } from 'node:fs/promises'
 import { sep } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { guardGroup } from './guarded'
@@ -29,8 +30,7 @@ export async function leftRunning(
 ): Promise<LeftRunning[]> {
   if (folders.length === 0) return []
   const isInside = (place = '') => folders.some(folder => `${place}${sep}`.startsWith(folder + sep))
-  const marked = await system.workplaces(await system.marked(mark))
-  const inside = [...marked].filter(([, place]) => isInside(place)).map(([pid]) => pid)
+  const inside = await system.marked(mark, isInside)
   // Mostly there are none, and then this is all.
   const rows = inside.length > 0 ? await readProcesses() : null
   if (!rows) return []
@@ -69,37 +69,44 @@ export async function endLeft(left: LeftRunning[]): Promise<void> {
 }
 
 interface System {
-  /** The processes whose variables hold this one, "NAME=value". */
-  marked(variable: string): Promise<number[]>
+  /** The processes at such a place whose variables hold this one, "NAME=value". */
+  marked(variable: string, isThere: (place: string) => boolean): Promise<number[]>
   /** Where each works, as far as that can be told. */
   workplaces(pids: number[]): Promise<Map<number, string>>
 }
 
 const LINUX: System = {
-  async marked(variable) {
+  async marked(variable, isThere) {
     const names = await readdir('/proc').catch(() => [])
-    const found = await Promise.all(
-      names.map(async name => {
-        if (!/^\d+$/.test(name)) return []
-        const variables = await readFile(`/proc/${name}/environ`, 'utf8').catch(() => '')
-        return variables.split('\0').includes(variable) ? [Number(name)] : []
-      }),
-    )
-    return found.flat()
+    const places = await LINUX.workplaces(names.map(Number).filter(Boolean))
+    const found = [...places].map(async ([pid, place]) => {
+      if (!isThere(place)) return []
+      const variables = await readFile(`/proc/${pid}/environ`, 'utf8').catch(() => '')
+      return variables.split('\0').includes(variable) ? [pid] : []
+    })
+    return (await Promise.all(found)).flat()
   },
   async workplaces(pids) {
-    const places = pids.map(async pid => [pid, await readlink(`/proc/${pid}/cwd`)] as const)
-    const read = await Promise.allSettled(places)
-    return new Map(read.flatMap(one => (one.status === 'fulfilled' ? [one.value] : [])))
+    const places = new Map<number, string>()
+    for (const pid of pids) {
+      try {
+        // The system answers from memory, faster than any thread is asked.
+        places.set(pid, readlinkSync(`/proc/${pid}/cwd`))
+      } catch {
+        // It is gone, or somebody else's.
+      }
+    }
+    return places
   },
 }
 
 const MAC: System = {
-  async marked(variable) {
+  async marked(variable, isThere) {
     // The variables stand behind the command, with blanks in between.
     const text = await printed('ps', ['-A', '-E', '-ww', '-o', 'pid=', '-o', 'command='])
     const lines = text.split('\n').filter(line => `${line} `.includes(` ${variable} `))
-    return lines.map(line => Number.parseInt(line, 10))
+    const places = await MAC.workplaces(lines.map(line => Number.parseInt(line, 10)))
+    return [...places].filter(([, place]) => isThere(place)).map(([pid]) => pid)
   },
   async workplaces(pids) {
     if (pids.length === 0) return new Map()
