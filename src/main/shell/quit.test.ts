@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { setLocale, t } from '../../shared/i18n'
-import type { UpdateClient } from '../frame/port'
+import type { Frame, FrameWindow, Question, UpdateClient } from '../frame/port'
 import { collectToasts } from '../session/test-kit'
-import { createQuitGate } from './quit-gate'
+import { confirmQuit, createQuitGate } from './quit-gate'
 import { UpdateRunner } from './update-runner'
 
 beforeEach(() => setLocale('en'))
@@ -40,6 +40,23 @@ describe('quitting', () => {
     expect(retry).toHaveBeenCalledOnce()
     expect(createQuitGate(null).ask(retry)).toBe(true)
   })
+})
+
+test('the question names the programs of sessions that end too', async () => {
+  const ask = vi.fn(async (_: Question) => 0)
+  const window = { ask } as Partial<FrameWindow> as FrameWindow
+  const frame = { window: () => null } as Partial<Frame> as Frame
+  const asked = async (programs: () => Promise<string[]>) => {
+    expect(await confirmQuit(frame, window, programs)).toBe(true)
+    return ask.mock.lastCall![0].detail.replace(t.notify.quit.detail, '')
+  }
+  expect(await asked(async () => [])).toBe('')
+  expect(await asked(() => Promise.reject(new Error('no ps')))).toBe('')
+  const commands = Array.from({ length: 7 }, (_, at) => `import ${at} ${'x'.repeat(200)}`)
+  const lines = (await asked(async () => commands)).trim().split('\n')
+  expect(lines).toHaveLength(7)
+  expect(lines[1]).toMatch(/^• import 0 x{71}…$/)
+  expect(lines.at(-1)).toBe('and 2 more')
 })
 
 /** A client whose signals the test gives. */
