@@ -13,13 +13,13 @@ interface Details {
  */
 export function findEnd({ marks }: Lines, start: number, to: number): Details {
   let depth = 1
-  let fence = 0
+  let fence = ''
   for (let at = start; at < to; at++) {
     const mark = marks[at]
     if (!mark) continue
-    if (fence > 0) {
-      if (closesFence(mark, fence)) fence = 0
-    } else if (mark.fence > 0) {
+    if (fence !== '') {
+      if (closesFence(mark, fence)) fence = ''
+    } else if (mark.fence !== '') {
       fence = mark.fence
     } else {
       if (mark.detailsOpen > 0) depth += 1

@@ -1,4 +1,4 @@
-const FENCE_OPEN = /^\s*(`{3,})([^`\s]\S*)?\s*$/
+const FENCE = /^\s*(?:(`{3,})([^`]*)|(~{3,})(.*))$/
 const DETAILS_OPEN = /^\s*<details(?:>|\s[^>]*>)/i
 const DETAILS_CLOSE = /<\/details>/i
 const SUMMARY_OPEN = /<summary(?=[\s>]|$)/i
@@ -6,10 +6,10 @@ export const SUMMARY_CLOSE = /<\/summary>/i
 
 /** What a line is to the blocks that reach over many lines. */
 export interface Mark {
-  /** The number of backquotes, 0 when it opens no fence. */
-  fence: number
-  /** The word behind them; only a fence without one can close another. */
-  lang: string
+  /** The backquotes or tildes, empty when it opens no fence. */
+  fence: string
+  /** What stands behind them; only a fence without it can close another. */
+  info: string
   /** Where the content after an opening tag starts, 0 without one. */
   detailsOpen: number
   /** Where these stand in the line, -1 when they don't. */
@@ -28,7 +28,7 @@ export class Lines {
   readonly marks: (Mark | null)[]
 
   constructor(source: string) {
-    this.texts = source.split('\n')
+    this.texts = source.split(/\r?\n/)
     this.marks = this.texts.map(readMark)
   }
 
@@ -60,11 +60,11 @@ export class Lines {
 }
 
 function readMark(text: string): Mark | null {
-  const fence = text.includes('```') ? FENCE_OPEN.exec(text) : null
+  const fence = text.includes('```') || text.includes('~~~') ? FENCE.exec(text) : null
   if (!fence && !text.includes('<')) return null
   const mark = {
-    fence: fence?.[1]?.length ?? 0,
-    lang: fence?.[2] ?? '',
+    fence: fence?.[1] ?? fence?.[3] ?? '',
+    info: (fence?.[2] ?? fence?.[4] ?? '').trim(),
     detailsOpen: DETAILS_OPEN.exec(text)?.[0].length ?? 0,
     detailsClose: text.search(DETAILS_CLOSE),
     summaryOpen: text.search(SUMMARY_OPEN),
@@ -74,6 +74,6 @@ function readMark(text: string): Mark | null {
   return says || Math.max(mark.detailsClose, mark.summaryOpen, mark.summaryClose) >= 0 ? mark : null
 }
 
-export function closesFence(mark: Mark | null, openLength: number): boolean {
-  return mark !== null && mark.fence >= openLength && mark.lang === ''
+export function closesFence(mark: Mark | null, opening: string): boolean {
+  return mark?.fence.startsWith(opening) === true && mark.info === ''
 }

@@ -17,8 +17,14 @@ function sketchBlock(block: MarkdownBlock): string {
       return `h${block.level}(${line(block.inlines)})`
     case 'code':
       return `code[${block.lang}](${block.text})`
-    case 'list':
-      return `${block.ordered ? 'ol' : 'ul'}${block.start ?? ''}(${block.items.map(line).join('|')})`
+    case 'rule':
+      return 'hr'
+    case 'quote':
+      return `q(${sketch(block.blocks)})`
+    case 'list': {
+      const items = block.items.map(item => sketch(item).replace(/^p\((.*?)\)/s, '$1'))
+      return `${block.ordered ? 'ol' : 'ul'}${block.start ?? ''}${block.loose ? '~' : ''}(${items.join('|')})`
+    }
     case 'table':
       return `table(${[block.header, ...block.rows].map(row => row.map(line).join('|')).join('/')})`
     case 'details':
@@ -33,7 +39,8 @@ function line(inlines: MarkdownInline[]): string {
     .map(part => {
       if (part.kind === 'text') return part.text
       if (part.kind === 'ref') return `<ref ${part.number}>`
-      return part.kind === 'link' ? `<${part.text} to ${part.href}>` : `<${part.kind} ${part.text}>`
+      if (part.kind === 'link') return `<${line(part.inlines)} to ${part.href}>`
+      return `<${part.kind} ${part.kind === 'code' ? part.text : line(part.inlines)}>`
     })
     .join('')
 }
@@ -42,28 +49,37 @@ test.each([
   ['', ''],
   [' \n\u3000\n', ''],
   ['a\n  b\n\nc', 'p(a\n  b) p(c)'],
-  ['#### x\n#x', 'p(#### x\n#x)'],
-  ['# \n## Title #', 'h1() h2(Title #)'],
-  ['# Title\r', 'p(# Title\r)'],
-  ['> a\n>b\n> > c\nd', 'q(a\nb\n> c) p(d)'],
-  ['---\n**bold** start', 'p(---\n<bold bold> start)'],
-  ['* * *', 'ul(* *)'],
+  ['#### x\n#x', 'h4(x) p(#x)'],
+  ['# \n## Title #\n### C#\r', 'h1() h2(Title) h3(C#)'],
+  ['> a\n>b\n> > c\nd\n\ne', 'q(p(a\nb) q(p(c\nd))) p(e)'],
+  ['> - a\n> ```\n> b\n> ```\nc', 'q(ul(a) code[](b)) p(c)'],
+  ['a\n\n---\n**bold** start\n***', 'p(a) hr p(<bold bold> start) hr'],
+  ['Title\nin two\n---\nb\n--', 'h2(Title\nin two) p(b\n--)'],
   // Lists
-  ['- a\n  more\n* b', 'ul(a more|b)'],
-  ['- a\n\n- b', 'ul(a) ul(b)'],
-  ['1. a\n2) b\n- c', 'ol(a|b) ul(c)'],
+  ['- a\n  more\nlazy\n* b', 'ul(a\nmore\nlazy) ul(b)'],
+  ['- a\n\n- b\n\nc', 'ul~(a|b) p(c)'],
+  ['- a\n  - b\n    - c\n- d', 'ul(a ul(b ul(c))|d)'],
+  ['1. a\n   ```sh\n   b\n     c\n   ```\n2. d\n   - e', 'ol(a code[sh](b\n  c)|d ul(e))'],
+  ['1. a\n\n   b\n\n2. c', 'ol~(a p(b)|c)'],
   ['1. a\n\n```\nb\n```\n\n 2. c\n3. d', 'ol(a) code[](b) ol2(c|d)'],
-  ['- a\n# b\n- c\n> d\n- e\n|f|', 'ul(a) h1(b) ul(c) q(d) ul(e) p(|f|)'],
+  ['- a\n# b\n- c\n> d\n- e\n|f|', 'ul(a) h1(b) ul(c) q(p(d)) ul(e\n|f|)'],
+  ['The number is\n14. So far\n- a\n-\n- b', 'p(The number is\n14. So far) ul(a||b)'],
+  ['-\ta\n\tb\n- [ ] c', 'ul(a\nb|[ ] c)'],
   // Code
-  ['```ts\na\n\n# b\n```\nc', 'code[ts](a\n\n# b) p(c)'],
+  ['```ts title="a b"\na\n\n# b\n```\nc', 'code[ts](a\n\n# b) p(c)'],
   ['````\n ```js\n```\n````', 'code[]( ```js\n```)'],
   ['```\na\n`````', 'code[](a)'],
+  ['~~~\n```\n~~~', 'code[](```)'],
   ['a\n```', 'p(a) code[]()'],
-  ['``` ts', 'p(``` ts)'],
   // Tables
-  ['| a | b |\n|:--|---:|\n| 1 | `2` | 3 |\n|4|\nx', 'table(a|b/1|<code 2>|3/4) p(x)'],
-  ['|a|\n|-|', 'table(a)'],
-  ['|a|\n|b|', 'p(|a|\n|b|)'],
+  [
+    '| Option | Type | What |\n|---|:-:|---|\n| `retries` | `number \\| null` | Deletes the log |',
+    'table(Option|Type|What/<code retries>|<code number | null>|Deletes the log)',
+  ],
+  ['| a | b |\n|:--|---:|\n| `1 | 2` | 3 |\n|4|\n\nx', 'table(a|b/`1|2`/4) p(x)'],
+  ['a | b\n--|--\n1 | 2\n- x', 'table(a|b/1|2) ul(x)'],
+  ['see\n|a|\n|-|', 'p(see) table(a)'],
+  ['|a|\n|b|\n\n|a|b|\n|-|', 'p(|a|\n|b|) p(|a|b|\n|-|)'],
   // Details
   ['<details><summary>A</summary>B</details> gone\nC', 'details(A: p(B)) p(C)'],
   [
@@ -92,10 +108,10 @@ test.each([
     '（<https://x.y/1 to https://x.y/1>）と <https://x.y/税 to https://x.y/税>。次',
   ],
   ['[a](https://x.y/z?q) ![i](http://x)', '<a to https://x.y/z?q> !<i to http://x>'],
-  ['[![ci](http://x/b)](http://y) [[a](http://x)](y)', '<ci to http://y> <[a to http://x>](y)'],
+  ['[![ci](http://x/b)](http://y "t") [[a](http://x)](y)', '<ci to http://y> [<a to http://x>](y)'],
   [
-    'see http://x.y/#5, (https://z)',
-    'see <http://x.y/#5 to http://x.y/#5>, (<https://z to https://z>)',
+    'see http://x.y/#5, (https://z) **https://x.y/a_b**',
+    'see <http://x.y/#5 to http://x.y/#5>, (<https://z to https://z>) <bold <https://x.y/a_b to https://x.y/a_b>>',
   ],
   [
     '(http://x.y/Tea_(drink)). "http://x.y/1?", http://x.y/?q=[1]] http://...',
@@ -105,11 +121,26 @@ test.each([
     '[a](javascript:alert(1)) [b](mailto:c) []( http://',
     '[a](javascript:alert(1)) [b](mailto:c) []( http://',
   ],
-  ['[[a](http://x) [b] (http://y)', '<[a to http://x> [b] (<http://y to http://y>)'],
-  ['**a*b** `` <b>x</b> _i_ \\*', '**a*b** `` <b>x</b> _i_ \\*'],
+  // A file's text is all there is to say of it here.
+  [
+    '[`a.ts`](src/a.ts#L3)、[how](#usage) call[0](x.y) [1](b)',
+    '<code a.ts>、how call[0](x.y) [1](b)',
+  ],
+  ['[[a](http://x) [b] (http://y)', '[<a to http://x> [b] (<http://y to http://y>)'],
+  ['[**#5** `x`](http://x)', '<<bold #5> <code x> to http://x>'],
+  // Marks, also within one another
+  [
+    '*a* _b_ **`a.ts`** ~~c~~ ***d***',
+    '<italic a> <italic b> <bold <code a.ts>> <struck c> <italic <bold d>>',
+  ],
+  ['**a *b* c** *a **b** c*', '<bold a <italic b> c> <italic a <bold b> c>'],
+  ['**a*b** 2 * 3 * 4 a_b_c __init__.py', '<bold a*b> 2 * 3 * 4 a_b_c <bold init>.py'],
+  ['これは**「強調」**です。**注意：**次', 'これは<bold 「強調」>です。<bold 注意：>次'],
+  ['10~20, 30~40 ~/a ~~ b', '10~20, 30~40 ~/a ~~ b'],
+  ['`` a`b `` `c `` <b>x</b> \\*d\\* C:\\new', '<code a`b> `c `` <b>x</b> *d* C:\\new'],
   ['x#12 F#4 &#36; #7b #0 ##8 #08', 'x#12 F#4 &#36; #7b #0 ##8 #08'],
   ['#3 は#4、（#5）#1#2', '<ref 3> は<ref 4>、（<ref 5>）<ref 1>#2'],
-  ['**#5** `#6` [#7](http://x)#8', '<bold #5> <code #6> <#7 to http://x><ref 8>'],
+  ['**#5** `#6` [#7](http://x)#8', '<bold <ref 5>> <code #6> <#7 to http://x><ref 8>'],
   [`#${'9'.repeat(400)}`, `#${'9'.repeat(400)}`],
 ])('parts of %j', (text, expected) => {
   const parts = toInlines(text, { refs: true })
@@ -144,8 +175,25 @@ test('hostile text of 65,536 characters is read in under 100 ms', () => {
   const sources = [
     ...[
       '`',
+      '``` `` ',
       '*',
       '** ',
+      '**a ',
+      '*a_',
+      '*a *b_ c** ',
+      'a* ',
+      '~~a ',
+      '\\',
+      '![',
+      '[a](<',
+      '[a](b "',
+      '[a](/(',
+      '- ',
+      '> ',
+      '- a\n\n',
+      '1. a\n  ',
+      '>- a\n',
+      'a|b\n-|-\n',
       '[',
       '[a](http://',
       'http://a)',
@@ -162,6 +210,9 @@ test('hostile text of 65,536 characters is read in under 100 ms', () => {
       fill,
     ),
     `${'['.repeat(half)}a](http://${'a'.repeat(half)}`,
+    `${'*a '.repeat(size / 6)}${'a* '.repeat(size / 6)}`,
+    `- ${' '.repeat(size)}x`,
+    `|-${' '.repeat(size)}x\n`.repeat(1),
     `#${' '.repeat(size)}a\rb`,
     `http://a${'.'.repeat(size)}a`,
     `${'`'.repeat(size)} x`,
@@ -186,6 +237,7 @@ test('a text that is cut to be read in parts has the same blocks', () => {
     'one\ntwo\n\n# Three\n- four\n\n```ts\nfive\n\n\nsix\n```\nseven\n',
     '<details><summary>Eight</summary>\n\nnine\n\n<details>\n\nten\n\n</details>\n\n</details>\n',
     '| a | b |\n|---|---|\n| c | d |\n\n> eleven\n\n````\n```\n\ntwelve\n',
+    '1. thirteen\n\n   fourteen\n\n2. fifteen\n\nsixteen',
   ].join('\n')
   for (const atLeast of [0, 2, 5, 1000]) {
     const parts = cutMarkdown(text, atLeast)

@@ -1,21 +1,23 @@
 import { cutSummary, findEnd } from './details'
 import { closesFence, Lines, type Mark } from './lines'
-import type { MarkdownBlock, MarkdownInline, MarkdownOptions } from './markdown'
+import { type ListMark, listMarkOf, readItems } from './lists'
+import type { MarkdownBlock, MarkdownOptions } from './markdown'
+import { isDelimiter, splitRow } from './table-rows'
 import { toInlines } from './to-inlines'
 
 // Each of these looks at one line and can't run back and forth over it.
-const HEADING = /^(#{1,3})\s+/
-const QUOTE = /^\s*>\s?/
-const BULLET = /^\s*[-*]\s+/
-const NUMBERED = /^\s*[0-9]+[.)]\s+/
-const TABLE_DELIM = /^\s*\|(?:\s*:?-+:?\s*\|)+\s*$/
+const HEADING = /^ {0,3}(#{1,6})(?=\s|$)/
+const RULE = /^ {0,3}(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,}|(?:_[ \t]*){3,})$/
+/** Under a paragraph, it makes a heading of that. A shorter one may be an item that is still being written. */
+const UNDERLINE = /^ {0,3}(?:={3,}|-{3,})\s*$/
+const QUOTE = /^ {0,3}> ?/
 
 /** Deeper ones are shown as they are written. */
-const MAX_NESTED_DETAILS = 32
+const MAX_NESTED = 32
 
 /**
- * Markdown as it occurs in conversations and on GitHub, as blocks to draw. It never makes markup,
- * so no text of a session or a stranger reaches the page as such.
+ * Markdown as GitHub reads it, in the forms that occur in conversations and pull requests, as blocks to
+ * draw. It never makes markup, so no text of a session or a stranger reaches the page as such.
  */
 export function toBlocks(source: string, options: MarkdownOptions = {}): MarkdownBlock[] {
   const lines = new Lines(source)
@@ -36,12 +38,24 @@ function readBlocks(
 
   while (at < to) {
     const text = texts[at]!
+    if (isBlank(text)) {
+      closeParagraph()
+      at += 1
+      continue
+    }
+    if (paragraph.length > 0 && UNDERLINE.test(text)) {
+      const level = text.includes('=') ? 1 : 2
+      blocks.push({ kind: 'heading', level, inlines: toInlines(paragraph.join('\n'), options) })
+      paragraph = []
+      at += 1
+      continue
+    }
     const block = readBlock(text, marks[at]!)
-    if (block || isBlank(text)) closeParagraph()
     if (block) {
+      closeParagraph()
       blocks.push(block)
     } else {
-      if (!isBlank(text)) paragraph.push(text)
+      paragraph.push(text)
       at += 1
     }
   }
@@ -56,62 +70,85 @@ function readBlocks(
 
   /** The block that starts at this line, with `at` moved behind it. Null for a paragraph's line. */
   function readBlock(text: string, mark: Mark | null): MarkdownBlock | null {
-    if (mark && mark.fence > 0) return readCode(mark)
+    if (mark && mark.fence !== '') return readCode(mark)
     if (mark && mark.detailsOpen > 0) return readDetails(mark)
-    const heading = textAfter(HEADING, text)
-    if (heading !== null) {
+    const heading = HEADING.exec(text)
+    if (heading) {
       at += 1
-      const level = HEADING.exec(text)![1]!.length as 1 | 2 | 3
-      return { kind: 'heading', level, inlines: toInlines(heading, options) }
+      const level = heading[1]!.length as 1
+      const words = withoutClosing(text.slice(heading[0].length).trim())
+      return { kind: 'heading', level, inlines: toInlines(words, options) }
     }
-    if (textAfter(QUOTE, text) !== null) {
-      const quoted = takeWhile(next => textAfter(QUOTE, next))
-      return { kind: 'quote', inlines: toInlines(quoted.join('\n'), options) }
+    if (RULE.test(text)) {
+      at += 1
+      return { kind: 'rule' }
     }
-    const row = tableRow(text)
-    if (row !== null && at + 1 < to && TABLE_DELIM.test(texts[at + 1]!)) {
-      at += 2
-      const rows = takeWhile(tableRow)
-      return {
-        kind: 'table',
-        header: splitCells(row, options),
-        rows: rows.map(cells => splitCells(cells, options)),
-      }
+    if (nested < MAX_NESTED) {
+      if (QUOTE.test(text)) return readQuote()
+      const item = listMarkOf(text)
+      if (item && (paragraph.length === 0 || interrupts(text, item))) return readList(item)
     }
-    for (const form of [BULLET, NUMBERED]) {
-      if (textAfter(form, text) !== null) return readList(form)
-    }
-    return null
+    return readTable(text)
   }
 
-  function takeWhile(read: (text: string, mark: Mark | null) => string | null): string[] {
-    const taken: string[] = []
+  function readCode({ fence, info }: Mark): MarkdownBlock {
+    const indent = texts[at]!.search(/\S/)
+    const own = new RegExp(`^ {0,${Math.min(indent, 99)}}`)
+    const end = lines.find(at + 1, to, mark => closesFence(mark, fence))
+    const content = texts.slice(at + 1, end < 0 ? to : end)
+    at = end < 0 ? to : end + 1
+    const text = content.map(line => line.replace(own, '')).join('\n')
+    return { kind: 'code', lang: /^\S*/.exec(info)![0], text }
+  }
+
+  function readQuote(): MarkdownBlock {
+    const inside: string[] = []
+    const flow = new Flow()
     for (; at < to; at++) {
-      const text = read(texts[at]!, marks[at]!)
-      if (text === null) break
-      taken.push(text)
+      const text = texts[at]!
+      const isOwn = QUOTE.test(text)
+      if (!isOwn && !(flow.isOpen && goesOn(text, marks[at]!))) break
+      const line = isOwn ? text.replace(QUOTE, '') : text
+      flow.add(line)
+      inside.push(line)
     }
-    return taken
+    return { kind: 'quote', blocks: readInside(inside) }
   }
 
-  function readCode({ fence, lang }: Mark): MarkdownBlock {
-    at += 1
-    const content = takeWhile((text, mark) => (closesFence(mark, fence) ? null : text))
-    at += 1
-    return { kind: 'code', lang, text: content.join('\n') }
+  function readList(first: ListMark): MarkdownBlock {
+    const read = readItems(lines, at, to, first, { goesOn, flow: () => new Flow() })
+    at = read.next
+    const { ordered, start } = first
+    return {
+      kind: 'list',
+      ordered,
+      ...(ordered && start !== 1 && { start }),
+      loose: read.loose,
+      items: read.items.map(readInside),
+    }
   }
 
-  function readList(form: RegExp): MarkdownBlock {
-    const items: MarkdownInline[][] = []
-    const start = form === NUMBERED ? Number.parseInt(texts[at]!, 10) : 1
-    for (;;) {
-      const text = at < to ? textAfter(form, texts[at]!) : null
-      if (text === null) break
-      at += 1
-      const more = takeWhile((next, mark) => (isLazyContinuation(next, mark) ? next.trim() : null))
-      items.push(toInlines([text, ...more].join(' '), options))
+  function readInside(inside: string[]): MarkdownBlock[] {
+    const own = new Lines(inside.join('\n'))
+    return readBlocks(own, 0, own.texts.length, options, nested + 1)
+  }
+
+  function readTable(text: string): MarkdownBlock | null {
+    if (!text.includes('|') || at + 1 >= to) return null
+    const below = texts[at + 1]!
+    if (!isDelimiter(below)) return null
+    const header = splitRow(text)
+    if (header.length !== splitRow(below).length) return null
+    at += 2
+    const rows: string[][] = []
+    for (; at < to; at++) {
+      const row = texts[at]!
+      if (isBlank(row) || !goesOn(row, marks[at]!)) break
+      // What it has too many is left out.
+      rows.push(splitRow(row).slice(0, header.length))
     }
-    return { kind: 'list', ordered: form === NUMBERED, ...(start !== 1 && { start }), items }
+    const read = (cells: string[]) => cells.map(cell => toInlines(cell, options))
+    return { kind: 'table', header: read(header), rows: rows.map(read) }
   }
 
   function readDetails(opening: Mark): MarkdownBlock {
@@ -120,7 +157,7 @@ function readBlocks(
     lines.set(start, written.slice(opening.detailsOpen))
     const { next, end } = findEnd(lines, start, to)
     at = next
-    if (nested === MAX_NESTED_DETAILS) {
+    if (nested === MAX_NESTED) {
       lines.set(start, written)
       return { kind: 'paragraph', inlines: toInlines(lines.join(start, next), options) }
     }
@@ -134,34 +171,56 @@ function readBlocks(
   }
 }
 
+/** Follows the lines of a quotation or an item, for those that go on in it without its mark. */
+export class Flow {
+  /** The last line is that of a paragraph. */
+  isOpen = false
+  private fence = ''
+
+  add(line: string): void {
+    const inner = withoutMarks(line)
+    const mark = new Lines(inner).marks[0]!
+    if (this.fence !== '') {
+      if (closesFence(mark, this.fence)) this.fence = ''
+      this.isOpen = false
+    } else if (mark && mark.fence !== '') {
+      this.fence = mark.fence
+      this.isOpen = false
+    } else this.isOpen = !isBlank(inner) && goesOn(inner, mark)
+  }
+}
+
+/** Whatever it is quoted in, and of which items. */
+function withoutMarks(line: string): string {
+  let text = line
+  for (let depth = 0; depth < MAX_NESTED; depth++) {
+    const item = QUOTE.test(text) ? null : listMarkOf(text)
+    if (item) text = text.slice(item.width)
+    else if (QUOTE.test(text)) text = text.replace(QUOTE, '')
+    else break
+  }
+  return text
+}
+
+/** A line that can only belong to the paragraph before it. */
+function goesOn(text: string, mark: Mark | null): boolean {
+  if (isBlank(text) || (mark && (mark.fence !== '' || mark.detailsOpen > 0))) return false
+  if (HEADING.test(text) || RULE.test(text) || QUOTE.test(text)) return false
+  const item = listMarkOf(text)
+  return !item || !interrupts(text, item)
+}
+
+/** "14. The number" in the middle of a sentence begins no list. */
+function interrupts(text: string, { ordered, start, width }: ListMark): boolean {
+  return (!ordered || start === 1) && !isBlank(text.slice(width))
+}
+
+/** "## Title ##" */
+function withoutClosing(title: string): string {
+  const end = title.replace(/#+$/, '')
+  return end === '' || /\s$/.test(end) ? end.trimEnd() : title
+}
+
 function isBlank(text: string): boolean {
   return !/\S/.test(text)
-}
-
-/** What follows a line's mark, or null without the mark. A line with a carriage return has none. */
-function textAfter(mark: RegExp, line: string): string | null {
-  const match = mark.exec(line)
-  if (!match || line.endsWith('\r')) return null
-  const text = line.slice(match[0].length)
-  return text.includes('\r') ? null : text
-}
-
-/** The text of a list's item goes on without indentation. */
-function isLazyContinuation(text: string, mark: Mark | null): boolean {
-  return (
-    !isBlank(text) &&
-    ![BULLET, NUMBERED, HEADING, QUOTE].some(form => textAfter(form, text) !== null) &&
-    !(mark && (mark.fence > 0 || mark.detailsOpen > 0)) &&
-    tableRow(text) === null
-  )
-}
-
-/** What stands between a row's first and last "|". */
-function tableRow(line: string): string | null {
-  const row = line.trim()
-  return row.length > 2 && row.startsWith('|') && row.endsWith('|') ? row.slice(1, -1) : null
-}
-
-function splitCells(row: string, options: MarkdownOptions): MarkdownInline[][] {
-  return row.split('|').map(cell => toInlines(cell.trim(), options))
 }

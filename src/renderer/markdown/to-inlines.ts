@@ -1,22 +1,25 @@
 import { githubIssueUrl } from '../../shared/github/links'
 import { bareAddressAt } from './bare-address'
-import type { MarkdownInline, MarkdownOptions } from './markdown'
+import { joinMarks, push, type Run, runAt } from './emphasis'
+import { linkGoalAt } from './link-goal'
+import { inlineText, type MarkdownInline, type MarkdownOptions } from './markdown'
 
 /** Where a part may begin. */
-const OPENER = /`(?!`)|\*\*(?!\*)|\[|https?:\/\/|#/g
-const CODE = /`([^`]+)`/y
-const BOLD = /\*\*([^*]+)\*\*/y
-const ADDRESS = /https?:\/\/[^\s)]+/y
+const OPENER = /`+|\\|\*+|_+|~+|!?\[|\]|https?:\/\/|#/g
+const ESCAPED = /[!-/:-@[-`{-~]/
 const REF = /#([1-9][0-9]*)/y
 const BEFORE_NO_REF = /[A-Za-z0-9_&#]/
 const AFTER_NO_REF = /[A-Za-z0-9_]/
 
-interface Found<Inline = MarkdownInline> {
-  inline: Inline
-  end: number
-}
+type Item = MarkdownInline | Run
 
-type LinkFound = Found<Extract<MarkdownInline, { kind: 'link' }>>
+/** A "[" that may begin a link. */
+interface Bracket {
+  /** Where its content begins among the items. */
+  item: number
+  at: number
+  picture: boolean
+}
 
 /**
  * The parts of one stretch of text. Strangers write it, so its time grows with its length and with
@@ -24,104 +27,145 @@ type LinkFound = Found<Extract<MarkdownInline, { kind: 'link' }>>
  */
 export function toInlines(text: string, options: MarkdownOptions = {}): MarkdownInline[] {
   if (text.search(OPENER) < 0) return [{ kind: 'text', text }]
-  const inlines: MarkdownInline[] = []
-  const readLink = linkReader(text)
+  const items: Item[] = []
+  let brackets: Bracket[] = []
+  const codeEnd = codeEnds(text)
   let plain = 0
   let from = 0
   for (;;) {
     OPENER.lastIndex = from
-    const opener = OPENER.exec(text)
-    if (!opener) break
-    const found = readAt(opener.index, opener[0])
-    if (!found) {
-      from = opener.index + 1
-      continue
+    const match = OPENER.exec(text)
+    if (!match) break
+    const [sign] = match
+    const at = match.index
+    from = at + sign.length
+    const end = readAt(at, sign)
+    if (end !== null) {
+      plain = end
+      from = end
     }
-    if (opener.index > plain) inlines.push({ kind: 'text', text: text.slice(plain, opener.index) })
-    inlines.push(found.inline)
-    plain = found.end
-    from = found.end
   }
-  if (plain < text.length || inlines.length === 0) {
-    inlines.push({ kind: 'text', text: text.slice(plain) })
-  }
-  return inlines
+  addText(text.length)
+  const parts = joinMarks(items)
+  return parts.length > 0 ? parts : [{ kind: 'text', text: '' }]
 
-  function readAt(at: number, opener: string): Found | null {
-    switch (opener) {
-      case '`':
-        return wrapped(CODE, 'code', at)
-      case '**':
-        return wrapped(BOLD, 'bold', at)
-      case '[':
-        return readLink(at)
-      case '#':
-        return options.refs ? readRef(text, at, options.refs) : null
-      default: {
-        const href = bareAddressAt(text, at)
-        return href ? { inline: { kind: 'link', text: href, href }, end: at + href.length } : null
+  function addText(to: number): void {
+    if (to > plain) items.push({ kind: 'text', text: text.slice(plain, to) })
+    plain = to
+  }
+
+  /** Where the part ends that begins here; null when it is text. */
+  function readAt(at: number, sign: string): number | null {
+    const first = sign[0]!
+    if (first === '\\') {
+      const next = text[at + 1] ?? ''
+      if (!ESCAPED.test(next) && next !== '\n') return null
+      addText(at)
+      // Not yet read as an opener.
+      items.push({ kind: 'text', text: next })
+      return at + 2
+    }
+    if (first === '`') {
+      const end = codeEnd(at, sign.length)
+      if (end === null) return null
+      addText(at)
+      items.push({ kind: 'code', text: withoutRim(text.slice(at + sign.length, end)) })
+      return end + sign.length
+    }
+    if ('*_~'.includes(first)) {
+      addText(at)
+      items.push(runAt(text, at, at + sign.length))
+      return at + sign.length
+    }
+    if (sign === '[' || sign === '![') {
+      addText(at)
+      brackets.push({ item: items.length, at, picture: sign === '![' })
+      items.push({ kind: 'text', text: sign })
+      return at + sign.length
+    }
+    if (first === ']') return readLink(at)
+    if (first === '#') return options.refs ? readRef(at, options.refs) : null
+    const href = bareAddressAt(text, at)
+    if (!href) return null
+    addText(at)
+    items.push({ kind: 'link', inlines: [{ kind: 'text', text: href }], href })
+    return at + href.length
+  }
+
+  function readLink(at: number): number | null {
+    const open = brackets.pop()
+    const goal = open && linkGoalAt(text, at + 1, text[open.at - 1] ?? '')
+    if (!open || !goal) return null
+    addText(at)
+    const inside = joinMarks(items.splice(open.item).slice(1))
+    const shown = goal.href === null ? inside : withoutLinks(inside)
+    if (shown.length === 0) {
+      items.push({ kind: 'text', text: text.slice(open.at, goal.end) })
+      return goal.end
+    }
+    // A picture isn't shown, but leads to it. Within a link, only its name counts.
+    if (open.picture) items.push({ kind: 'text', text: '!' })
+    if (goal.href === null) items.push(...shown)
+    else items.push({ kind: 'link', inlines: shown, href: goal.href })
+    // No link holds another.
+    if (!open.picture) brackets = []
+    return goal.end
+  }
+
+  function readRef(at: number, refs: Exclude<MarkdownOptions['refs'], undefined | false>) {
+    REF.lastIndex = at
+    const digits = REF.exec(text)?.[1]
+    if (!digits) return null
+    const number = Number(digits)
+    const end = at + 1 + digits.length
+    if (!Number.isSafeInteger(number)) return null
+    if (BEFORE_NO_REF.test(text.charAt(at - 1)) || AFTER_NO_REF.test(text.charAt(end))) return null
+    addText(at)
+    if (refs === true) items.push({ kind: 'ref', number })
+    else {
+      const href = githubIssueUrl(refs.owner, refs.repo, number)
+      items.push({ kind: 'link', inlines: [{ kind: 'text', text: `#${digits}` }], href })
+    }
+    return end
+  }
+}
+
+/** For a run of backquotes, where the next one of the same length is. Each run is looked at once. */
+function codeEnds(text: string): (at: number, length: number) => number | null {
+  let places: Map<number, number[]> | null = null
+  return (at, length) => {
+    if (!places) {
+      places = new Map()
+      for (const { index, 0: run } of text.matchAll(/`+/g)) {
+        const same = places.get(run.length)
+        if (same) same.push(index)
+        else places.set(run.length, [index])
       }
+      for (const same of places.values()) same.reverse()
     }
-  }
-
-  function wrapped(form: RegExp, kind: 'code' | 'bold', at: number): Found | null {
-    const match = matchAt(form, text, at)
-    if (!match?.[1]) return null
-    return { inline: { kind, text: match[1] }, end: at + match[0].length }
+    const ahead = places.get(length) ?? []
+    while (ahead.length > 0 && ahead.at(-1)! <= at) ahead.pop()
+    return ahead.at(-1) ?? null
   }
 }
 
-/**
- * Reads "[text](address)". Many openers can share one "]", so what follows it is read once and
- * remembered.
- */
-function linkReader(text: string): (at: number) => Found | null {
-  let close = -1
-  let href: string | null = null
-  return at => {
-    // A picture that is a link, as the badges of a build are: it leads where the whole leads.
-    const picture = text[at + 1] === '!' ? at + 2 : at + 1
-    const shown = text[picture] === '[' ? readPlain(picture) : null
-    const to = shown && text.startsWith('](', shown.end) ? shown.end + 2 : null
-    const address = to === null ? undefined : matchAt(ADDRESS, text, to)?.[0]
-    if (shown && to !== null && address && text[to + address.length] === ')') {
-      return { inline: { ...shown.inline, href: address }, end: to + address.length + 1 }
-    }
-    return readPlain(at)
-  }
-
-  function readPlain(at: number): LinkFound | null {
-    if (close <= at && close !== text.length) {
-      const next = text.indexOf(']', at + 1)
-      close = next < 0 ? text.length : next
-      href = text[close + 1] === '(' ? (matchAt(ADDRESS, text, close + 2)?.[0] ?? null) : null
-      if (href && text[close + 2 + href.length] !== ')') href = null
-    }
-    if (!href || close === at + 1) return null
-    return {
-      inline: { kind: 'link', text: text.slice(at + 1, close), href },
-      end: close + 3 + href.length,
-    }
-  }
+/** A blank at both ends lets a code begin or end with a backquote. */
+function withoutRim(code: string): string {
+  const isRimmed = code.startsWith(' ') && code.endsWith(' ') && code.trim() !== ''
+  return isRimmed ? code.slice(1, -1) : code
 }
 
-function readRef(
-  text: string,
-  at: number,
-  refs: Exclude<MarkdownOptions['refs'], undefined | false>,
-): Found | null {
-  const digits = matchAt(REF, text, at)?.[1]
-  if (!digits) return null
-  const number = Number(digits)
-  const end = at + 1 + digits.length
-  if (!Number.isSafeInteger(number)) return null
-  if (BEFORE_NO_REF.test(text.charAt(at - 1)) || AFTER_NO_REF.test(text.charAt(end))) return null
-  if (refs === true) return { inline: { kind: 'ref', number }, end }
-  const href = githubIssueUrl(refs.owner, refs.repo, number)
-  return { inline: { kind: 'link', text: `#${digits}`, href }, end }
-}
-
-function matchAt(sticky: RegExp, text: string, at: number): RegExpExecArray | null {
-  sticky.lastIndex = at
-  return sticky.exec(text)
+function withoutLinks(parts: MarkdownInline[]): MarkdownInline[] {
+  const flat: MarkdownInline[] = []
+  for (const [at, part] of parts.entries()) {
+    const next = parts[at + 1]
+    if (part.kind === 'link') for (const inner of part.inlines) push(flat, inner)
+    else if (part.kind === 'ref') push(flat, { kind: 'text', text: inlineText([part]) })
+    // The sign of a picture.
+    else if (part.kind === 'text' && next?.kind === 'link' && part.text.endsWith('!')) {
+      push(flat, { kind: 'text', text: part.text.slice(0, -1) })
+    } else if ('inlines' in part) push(flat, { ...part, inlines: withoutLinks(part.inlines) })
+    else push(flat, part)
+  }
+  return flat
 }
