@@ -7,6 +7,9 @@ const gallery = openGallery()
 const { arrive, painted } = gallery
 let page: Page
 
+/** More than fills the view, but no single answer does. */
+const MORE = Array.from({ length: 5 }, () => said('new '.repeat(400)))
+
 const below = () =>
   page
     .locator('.chat-pane')
@@ -38,18 +41,59 @@ test('a conversation opens at its end and follows it until the reader leaves', a
   await painted()
   expect(await below()).toBe(0)
   expect(await rowCount()).toBeLessThan(120)
-  await arrive(said('new '.repeat(2000)), said('last'))
+  await arrive(...MORE, said('last'))
   await painted()
   expect(await below()).toBe(0)
 
   await wheel(-500)
   const before = await seen()
-  await arrive(echo('more'), said('new '.repeat(2000)))
+  await arrive(echo('more'), ...MORE)
   await painted()
   expect(await seen()).toEqual(before)
   await wheel(100_000)
   expect(await below()).toBe(0)
-  await arrive(said('new '.repeat(2000)))
+  await arrive(...MORE)
+  await painted()
+  expect(await below()).toBe(0)
+})
+
+test('an answer longer than the view is read from its beginning, until the reader goes on', async () => {
+  page = await gallery.show('chat/long')
+  await painted()
+  await arrive(echo('Explain it'), said(`First of all\n\n${'new '.repeat(4000)}`))
+  const top = () =>
+    page
+      .locator('[data-vrow]', { hasText: 'First of all' })
+      .evaluate(
+        row =>
+          row.getBoundingClientRect().top - row.closest('.chat-pane')!.getBoundingClientRect().top,
+      )
+  // Under the column's edge.
+  await expect.poll(top).toBeLessThan(20)
+  const before = await top()
+  expect(before).toBeGreaterThanOrEqual(0)
+  await arrive(call('t1', 'npm test'), ...MORE)
+  await painted()
+  expect(await top()).toBeCloseTo(before, 0)
+  // Rows that were never drawn turn out higher on the way.
+  await wheel(100_000)
+  await wheel(100_000)
+  await arrive(...MORE)
+  await painted()
+  expect(await below()).toBe(0)
+})
+
+test('what is being selected stays under the pointer', async () => {
+  page = await gallery.show('chat/long')
+  await arrive(said('Copy these words'))
+  await painted()
+  await page.getByText('Copy these words').selectText()
+  const before = await seen()
+  await arrive(...MORE)
+  await painted()
+  expect(await seen()).toEqual(before)
+  await page.evaluate(() => document.getSelection()?.empty())
+  await arrive(said('last'))
   await painted()
   expect(await below()).toBe(0)
 })
@@ -61,7 +105,7 @@ test('a key that moves nothing leaves nothing, and a narrower window keeps the l
   await page.evaluate(() =>
     document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'PageUp', bubbles: true })),
   )
-  await arrive(said('new '.repeat(2000)))
+  await arrive(...MORE)
   await painted()
   expect(await below()).toBe(0)
 

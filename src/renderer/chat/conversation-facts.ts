@@ -6,6 +6,8 @@ import type { ChatItem, ChatItemOf } from '../../shared/session/chat-item'
 
 interface Facts {
   instructions: number
+  /** The newest answer since the last instruction; "none" since an instruction, null when neither is here. */
+  answer: number | 'none' | null
   /** Places within the part. */
   open: number[]
 }
@@ -15,9 +17,13 @@ const known = new WeakMap<readonly ChatItem[], Facts>()
 function factsOf(part: readonly ChatItem[]): Facts {
   let facts = known.get(part)
   if (!facts) {
-    facts = { instructions: 0, open: [] }
+    facts = { instructions: 0, answer: null, open: [] }
     for (let at = 0; at < part.length; at++) {
-      if (part[at]!.kind === 'user') facts.instructions += 1
+      const { kind } = part[at]!
+      if (kind === 'user') {
+        facts.instructions += 1
+        facts.answer = 'none'
+      } else if (kind === 'assistant') facts.answer = at
       if (isPinned(part[at]!)) facts.open.push(at)
     }
     known.set(part, facts)
@@ -39,6 +45,17 @@ export function pinnedRows(items: GrowingList<ChatItem>): number[] {
     first += part.length
     return places
   })
+}
+
+/** The place of what was answered last to the newest instruction; null before that. */
+export function newestAnswer(items: GrowingList<ChatItem>): number | null {
+  let end = items.length
+  for (const part of [...items.parts].reverse()) {
+    end -= part.length
+    const { answer } = factsOf(part)
+    if (answer !== null) return answer === 'none' ? null : end + answer
+  }
+  return null
 }
 
 /** The newest question that waits for an answer. */

@@ -39,10 +39,13 @@ export class BottomFollower {
   #total = 0
   #jumping = false
   #press: Press | null = null
+  /** The end is followed again once nothing is selected any more. */
+  #selecting = false
 
   /** The reader turned upwards. */
   leave(): void {
     this.following = false
+    this.#selecting = false
   }
 
   /** Whatever comes next at the end is for the reader. */
@@ -96,7 +99,14 @@ export class BottomFollower {
   contentChanged(box: HTMLElement): void {
     // Keys pressed on the page reach every conversation, also one that didn't move by them.
     const untouched = !this.#spot || (this.#spot.below <= 1 && box.scrollTop === this.#spot.top)
-    if (untouched && !this.#jumping) this.following = true
+    // Text that moves away can't be selected to its end.
+    if (isSelectedIn(box)) {
+      this.#selecting ||= this.following
+      this.following = false
+      return
+    }
+    if ((untouched || this.#selecting) && !this.#jumping) this.following = true
+    this.#selecting = false
     this.stick(box)
   }
 
@@ -116,6 +126,11 @@ export class BottomFollower {
     this.#spot = now
     this.#jumping = false
   }
+}
+
+function isSelectedIn(box: HTMLElement): boolean {
+  const selection = document.getSelection()
+  return selection?.isCollapsed === false && box.contains(selection.anchorNode)
 }
 
 function spotOf(box: HTMLElement): Spot {

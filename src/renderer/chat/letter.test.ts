@@ -87,18 +87,22 @@ test('the search opens the run that hides a hit, and skips the call of a questio
   expect((await current())?.off).toBeLessThan(2)
 })
 
-test('digits answer one question after the other, and only the button sends', async () => {
+/** As Tab leads there. */
+const focusCard = () => page.focus('[data-chat="question"]:not(.settled)')
+
+test('digits answer one question after the other, and send nothing', async () => {
   await show('chat/questions')
+  await press('1')
   const chosen = () =>
     page
       .locator('[data-question-option][aria-pressed="true"]')
       .evaluateAll(all => all.map(({ dataset }) => dataset.questionOption))
-  const focused = () => page.evaluate(() => document.activeElement?.textContent)
+  expect(await chosen()).toEqual([])
+  await focusCard()
   await press('3')
   expect(await chosen()).toEqual([])
   await press('2', '1')
   expect(await chosen()).toEqual(['入力欄の下', '日本語'])
-  expect(await focused()).toBe('Answer with this')
   // The question that takes several gets the next one too.
   await press('3', '1')
   expect(await chosen()).toEqual(['入力欄の下', 'Deutsch'])
@@ -123,6 +127,7 @@ test('digits answer one question after the other, and only the button sends', as
 
 test('a digit sends nothing where a click on the same option would', async () => {
   await show('chat/question')
+  await focusCard()
   await press('1')
   expect(await calls('answerQuestions')).toEqual([])
   await press('2', 'Enter')
@@ -133,16 +138,13 @@ test('a digit sends nothing where a click on the same option would', async () =>
   expect(await calls('answerQuestions')).toHaveLength(2)
 })
 
-test('pressed in the list of sessions, a digit chooses as well; letters go into the box', async () => {
+test('what is typed after a press in the list goes into the box, digits too', async () => {
   page = await gallery.show('session/question', { theme: 'paper' })
   await page.locator('[data-question-option]').first().waitFor()
   await page.locator('.side [data-session-id="shown"]').click()
-  await press('1')
-  expect(await page.locator('[data-question-option][aria-pressed="true"]').count()).toBe(1)
-  await page.locator('.side [data-session-id="shown"]').click()
-  await page.keyboard.type('or 2')
-  expect(await page.locator('[data-composer] textarea').inputValue()).toBe('or 2')
-  expect(await calls('answerQuestions')).toEqual([])
+  await page.keyboard.type('1 or 2')
+  expect(await page.locator('[data-composer] textarea').inputValue()).toBe('1 or 2')
+  expect(await page.locator('[data-question-option][aria-pressed="true"]').count()).toBe(0)
 })
 
 test('a digit chooses nothing that is out of sight', async () => {
@@ -154,6 +156,7 @@ test('a digit chooses nothing that is out of sight', async () => {
   await arrive(request('q', { questions }))
   await painted()
   const chosen = page.locator('[data-question-option][aria-pressed="true"]')
+  await focusCard()
   await press('1')
   expect(await chosen.count()).toBe(0)
   await press('1')

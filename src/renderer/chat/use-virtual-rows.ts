@@ -42,9 +42,14 @@ export interface VirtualRows {
 
 /**
  * Draws only the rows near the view of a scroll box, and keeps the box at its end until the reader
- * leaves it. `list` is another object whenever a row is new or changed.
+ * leaves it. `list` is another object whenever a row is new or changed. `answer` is the row of the newest
+ * answer: one that is longer than the view is shown from its beginning, and stays there.
  */
-export function useVirtualRows(list: { length: number }, pinned: readonly number[]): VirtualRows {
+export function useVirtualRows(
+  list: { length: number },
+  pinned: readonly number[],
+  answer: number | null,
+): VirtualRows {
   const box = useRef<HTMLDivElement>(null)
   const column = useRef<HTMLDivElement>(null)
   const [heights] = useState(() => new RowHeights())
@@ -55,6 +60,8 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
   const [selected, setSelected] = useState(noSelectedRows)
   /** The place to which the box is on its way. */
   const aim = useRef<Place | null>(null)
+  /** The newest answer that was shown from its beginning, or needn't be. */
+  const begun = useRef(-1)
 
   const offsets = heights.offsets(list.length)
   const range = rangeAround(offsets, view, bottom.following)
@@ -96,6 +103,15 @@ export function useVirtualRows(list: { length: number }, pinned: readonly number
 
   useLayoutEffect(() => {
     const news = measure()
+    if (answer !== null && answer > begun.current && bottom.following) {
+      begun.current = answer
+      const known = heights.offsets(list.length)
+      const isLong = known[answer + 1]! - known[answer]! > box.current!.clientHeight
+      if (isLong) {
+        bottom.startJump()
+        aim.current = { row: answer, part: 0 }
+      }
+    }
     bottom.stick(box.current!)
     if (aim.current) {
       box.current!.scrollTop = lineOf(heights.offsets(list.length), aim.current)

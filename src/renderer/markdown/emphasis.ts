@@ -26,25 +26,41 @@ const PUNCTUATION = /[\p{P}\p{S}]/u
 /** Japanese and Chinese put no blank between a word and what is marked in it. */
 const UNSPACED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]/u
 
+type Kind = 'space' | 'punctuation' | 'unspaced' | 'letter'
+
+/** Those of a text's marks are mostly the same few. */
+const kinds = new Map<string, Kind>()
+
+function kindAt(text: string, at: number): Kind {
+  const character = text[at]
+  if (character === undefined) return 'space'
+  let kind = kinds.get(character)
+  if (kind === undefined) {
+    kind = readKind(character)
+    if (kinds.size < 1000) kinds.set(character, kind)
+  }
+  return kind
+}
+
+function readKind(character: string): Kind {
+  if (SPACE.test(character)) return 'space'
+  if (PUNCTUATION.test(character)) return 'punctuation'
+  return UNSPACED.test(character) ? 'unspaced' : 'letter'
+}
+
 /** Whether a run can open or close what it marks, by the characters around it. */
 export function runAt(text: string, at: number, end: number): Run {
   const sign = text[at]!
-  const before = at === 0 ? ' ' : lastCharacter(text, at)
-  const after = end === text.length ? ' ' : String.fromCodePoint(text.codePointAt(end)!)
-  const isOuter = (one: string) => SPACE.test(one) || PUNCTUATION.test(one) || UNSPACED.test(one)
-  const left = !SPACE.test(after) && (!PUNCTUATION.test(after) || isOuter(before))
-  const right = !SPACE.test(before) && (!PUNCTUATION.test(before) || isOuter(after))
   const count = end - at
+  const before = kindAt(text, at - 1)
+  const after = kindAt(text, end)
+  const left = after !== 'space' && (after !== 'punctuation' || before !== 'letter')
+  const right = before !== 'space' && (before !== 'punctuation' || after !== 'letter')
   if (sign === '~') return { sign, count, opens: left && count === 2, closes: right && count === 2 }
   if (sign === '*') return { sign, count, opens: left, closes: right }
   // "snake_case" holds no mark.
-  const isInner = (one: string) => !SPACE.test(one) && !PUNCTUATION.test(one)
+  const isInner = (kind: Kind) => kind === 'letter' || kind === 'unspaced'
   return { sign, count, opens: left && !isInner(before), closes: right && !isInner(after) }
-}
-
-function lastCharacter(text: string, end: number): string {
-  const isPair = end > 1 && /[\udc00-\udfff]/.test(text[end - 1]!)
-  return text.slice(end - (isPair ? 2 : 1), end)
 }
 
 /**
@@ -53,8 +69,8 @@ function lastCharacter(text: string, end: number): string {
  */
 export function joinMarks(items: (MarkdownInline | Run)[]): MarkdownInline[] {
   const frames: Frame[] = [{ run: null, written: 0, parts: [], depth: 0 }]
-  /** Under this frame no run of the kind is open. */
-  const floors = new Map<string, number>()
+  /** By kind of run: from this frame down, none is open that it could close. */
+  const floors = new Int32Array(KINDS)
   const top = () => frames[frames.length - 1]!
 
   for (const item of items) {
@@ -64,10 +80,10 @@ export function joinMarks(items: (MarkdownInline | Run)[]): MarkdownInline[] {
     }
     const run = { ...item }
     while (run.closes && run.count > 0) {
-      const kind = `${run.sign}${run.opens}${item.count % 3}`
-      const at = findOpener(run, item.count, floors.get(kind) ?? 0)
+      const kind = kindOf(run, item.count)
+      const at = findOpener(run, item.count, floors[kind]!)
       if (at < 0) {
-        floors.set(kind, frames.length - 1)
+        floors[kind] = frames.length - 1
         break
       }
       close(at, run)
@@ -126,7 +142,7 @@ export function joinMarks(items: (MarkdownInline | Run)[]): MarkdownInline[] {
 
   /** Frames above this one are new. */
   function lower(to: number): void {
-    for (const [kind, floor] of floors) if (floor > to) floors.set(kind, to)
+    for (let kind = 0; kind < KINDS; kind++) if (floors[kind]! > to) floors[kind] = to
   }
 
   function keep({ parts, depth }: Frame): void {
@@ -134,6 +150,14 @@ export function joinMarks(items: (MarkdownInline | Run)[]): MarkdownInline[] {
     for (const part of parts) push(below.parts, part)
     below.depth = Math.max(below.depth, depth)
   }
+}
+
+const SIGNS = '*_~'
+const KINDS = SIGNS.length * 6
+
+/** Runs of one kind fit the same openers. */
+function kindOf({ sign, opens }: Run, written: number): number {
+  return SIGNS.indexOf(sign) * 6 + (opens ? 3 : 0) + (written % 3)
 }
 
 function signsOf({ sign, count }: Run): MarkdownInline {

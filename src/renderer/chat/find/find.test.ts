@@ -104,7 +104,12 @@ test('closing gives the focus back, but does not go back to where it was', async
 test('typing opens only what hides the hit that it goes to', async () => {
   page = await gallery.show('chat/long')
   // The result stands just above the view, where rows are drawn.
-  await arrive(call('n', 'cat hay'), answer('n', 'needle'), said(`${'line\n'.repeat(45)}needle`))
+  await arrive(
+    call('n', 'cat hay'),
+    answer('n', 'needle'),
+    said('line\n'.repeat(25)),
+    said(`${'line\n'.repeat(20)}needle`),
+  )
   await open('needle')
   await expect.poll(count).toBe('2/2')
   await expect.poll(current).toMatchObject({ text: 'needle' })
