@@ -40,7 +40,7 @@ function line(inlines: MarkdownInline[]): string {
       if (part.kind === 'text') return part.text
       if (part.kind === 'ref') return `<ref ${part.number}>`
       if (part.kind === 'link') return `<${line(part.inlines)} to ${part.href}>`
-      return `<${part.kind} ${part.kind === 'code' ? part.text : line(part.inlines)}>`
+      return `<${part.kind} ${'text' in part ? part.text : line(part.inlines)}>`
     })
     .join('')
 }

@@ -8,6 +8,7 @@ import type { SessionEvent } from '../../../src/shared/session/events'
 import { Transcript, toChatItems } from '../../../src/shared/session/transcript'
 import { makeCard } from '../cards'
 import { aside, longConversation, ordinary, permission, question, questions } from '../conversation'
+import { LONG_ANSWER } from '../long-answer'
 import type { Scene, Scenes } from '../scene'
 import { mail, mailAgain, PEER, team } from '../side-conversation'
 
@@ -15,6 +16,7 @@ export const scenes: Scenes = {
   ordinary: conversation(ordinary),
   aside: conversation(aside),
   permission: conversation(permission),
+  reading: conversation(LONG_ANSWER),
   question: conversation(question),
   questions: conversation(questions),
   team: conversation(team),
