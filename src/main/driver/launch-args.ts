@@ -87,27 +87,31 @@ interface NextTry {
   args: string[]
   /** What the conversation says of it. */
   notice: EventOf<'notice'>
+  /** `claude` said itself what it can't do with. */
+  named: boolean
 }
 
-/**
- * The next start after one that died at once; null when nothing is left to drop. `mayBeGone`: no file
- * of the conversation to go on in was found, as `claude` deletes them in time.
- */
-export function degraded(args: string[], stderr: string, mayBeGone = false): NextTry | null {
-  const candidates = DEGRADE_STEPS.filter(({ flag }) => args.includes(flag))
-  const named = candidates.find(({ flag }) => stderr.includes(flag))
+/** The next start after one that died at once with these words; null when nothing is left to drop. */
+export function degraded(args: string[], said: string): NextTry | null {
   const resume = args.indexOf('--resume')
-  if (resume >= 0) {
-    const refused = stderr.includes(args[resume + 1]!)
-    if (mayBeGone && (refused || !named)) {
-      const text = t.session.conversationGone
-      return { args: args.toSpliced(resume, 2), notice: { kind: 'notice', text, gone: true } }
-    }
-    // No flag less would bring it back.
-    if (refused) return null
-  }
+  // No flag less would bring it back.
+  if (resume >= 0 && said.includes(args[resume + 1]!)) return null
+  const candidates = DEGRADE_STEPS.filter(({ flag }) => args.includes(flag))
+  const named = candidates.find(({ flag }) => said.includes(flag))
   const step = named ?? candidates[0]
   if (!step) return null
   const less = args.toSpliced(args.indexOf(step.flag), step.arity)
-  return { args: less, notice: { kind: 'notice', text: step.notice() } }
+  return { args: less, notice: { kind: 'notice', text: step.notice() }, named: named !== undefined }
+}
+
+const NOT_FOUND = 'No conversation found'
+
+/**
+ * The next start after one that didn't find its conversation, as `claude` deletes what has rested for a
+ * month; null for any other.
+ */
+export function begunAnew(args: string[], said: string): string[] | null {
+  const resume = args.indexOf('--resume')
+  const isGone = resume >= 0 && said.includes(NOT_FOUND) && said.includes(args[resume + 1]!)
+  return isGone ? args.toSpliced(resume, 2) : null
 }

@@ -34,45 +34,50 @@ describe('a start that dies at once', () => {
     expect(events.some(event => event.kind === 'user_replay')).toBe(false)
   })
 
-  test('gives up after the last flag', async () => {
+  test('tells what claude said first when nothing helps, and of no flag', async () => {
     const its = withStandIns()
-    its.claude({ starts: [{ steps: [{ exit: 1 }] }] })
-    const { ends, notices } = drive({ cwd: its.cwd, model: 'opus', appendSystemPrompt: 'Note' })
+    const old = 'It looks like your version of Claude Code (2.1.200) needs an update.'
+    its.claude({
+      starts: [
+        { times: 1, steps: [{ stderr: 'unknown option --chrome' }, { exit: 1 }] },
+        { times: 1, steps: [{ stderr: `${old}\nRun claude update` }, { exit: 1 }] },
+        { steps: [{ stderr: 'no luck' }, { exit: 1 }] },
+      ],
+    })
+    const { ends, events } = drive({ cwd: its.cwd, model: 'opus', appendSystemPrompt: 'Note' })
     await until(() => ends.length)
-
-    const { hostNote, isolation, chrome, model, permission } = t.session.degrade
-    expect(notices()).toEqual([hostNote, isolation, chrome, model, permission])
     expect(its.recorded('claude')).toHaveLength(6)
-    expect(ends).toEqual([1])
+    expect([events, ends]).toEqual([[], [`${old} Run claude update`]])
   })
 
   test.each([
     ['ended well', { starts: [{ steps: [{ exit: 0 }] }] }, {}, 0],
     ['wrote a blank line', { starts: [{ steps: [{ raw: '\n' }, { exit: 1 }] }] }, {}, 1],
     ['is a branch', { starts: [{ steps: [{ exit: 1 }] }] }, { degrade: false }, 1],
-    // No flag less would bring it back.
-    ['lacks its conversation', {}, { resumeSessionId: 'gone' }, 1],
-  ])('is not tried again when it %s', async (_, scenario, options, code) => {
+    [
+      'is a branch of nothing',
+      {},
+      { degrade: false, resumeSessionId: 'gone' },
+      'No conversation found with session ID: gone',
+    ],
+  ])('is not tried again when it %s', async (_, scenario, options, end) => {
     const its = withStandIns()
     its.claude(scenario)
     const { ends, notices } = drive({ cwd: its.cwd, ...options })
     await until(() => ends.length)
-    expect(ends).toEqual([code])
+    expect(ends).toEqual([end])
     expect(notices()).toEqual([])
   })
 
-  test('leaves the conversation when no file of it was found and no flag is to blame', async () => {
+  test('leaves a conversation that claude has deleted, and the new one gets the words', async () => {
     const its = withStandIns()
-    const chrome = [{ stderr: 'unknown option --chrome' }, { exit: 1 }]
-    its.claude({
-      starts: [
-        { times: 1, steps: chrome },
-        { times: 1, steps: [{ exit: 1 }] },
-      ],
-    })
-    const { notices } = drive({ cwd: its.cwd, resumeSessionId: 'gone', mayBeGone: true })
-    await until(() => its.recorded('claude').length === 3)
-    expect(notices()).toEqual([t.session.degrade.chrome, t.session.conversationGone])
+    its.claude({ turns: [{ steps: [{ say: 'Here' }] }] })
+    const { driver, kinds, notices, texts } = drive({ cwd: its.cwd, resumeSessionId: 'gone' })
+    driver.send('Where are you?', 'Where are you?')
+    await until(() => kinds().includes('result'))
+    expect([notices(), texts()]).toEqual([[t.session.conversationGone], ['Here']])
+    expect(its.recorded('claude')).toHaveLength(2)
+    expect(driver.unheard).toEqual([])
   })
 
   test('counts an end by a signal, and drops the first flag by order, not by place', async () => {
@@ -80,8 +85,11 @@ describe('a start that dies at once', () => {
     its.claude({
       starts: [{ times: 1, steps: [{ stderr: 'no --model, no --chrome' }, { signal: 'SIGKILL' }] }],
     })
-    const { notices } = drive({ cwd: its.cwd, model: 'opus' })
+    const { driver, notices } = drive({ cwd: its.cwd, model: 'opus' })
     await until(() => its.recorded('claude').length === 2)
+    expect(notices()).toEqual([])
+    driver.send('Are you there?')
+    await until(() => notices().length)
     expect(notices()).toEqual([t.session.degrade.chrome])
   })
 })

@@ -11,7 +11,8 @@ import {
   setPermissionModeLine,
 } from '../../shared/session/stream-writer'
 import { ControlQueue } from './control-queue'
-import { buildArgs, degraded } from './launch-args'
+import { buildArgs } from './launch-args'
+import { StartTries } from './start-tries'
 import { Told } from './told'
 import type {
   ClaudeDriver,
@@ -24,26 +25,15 @@ import type {
   Spawner,
 } from './types'
 
-/** Characters kept of what a start says on standard error; read only to find a flag named there. */
-const STDERR_KEEP = 65_536
 const CONTROL_TIMEOUT_MS = 5000
-const INSTANT_DEATH_MS = 3000
 
-/**
- * One `claude` process: its command line, its protocol and its life. Nobody else writes to it.
- *
- * A process that dies before it says anything is started again with a launch flag less, because an
- * older version may not know one of them.
- */
+/** One `claude` process: its command line, its protocol and its life. Nobody else writes to it. */
 export class SessionDriver implements ClaudeDriver {
   private proc: DriverProcess | null = null
-  private input: DriverStart = { cwd: '', resumeSessionId: null }
+  private cwd = ''
   private callbacks: DriverHandlers | null = null
-  private startTime = 0
-  /** The process has written a line, readable or not. */
-  private eventReceived = false
-  private stderr = ''
   private stopping = false
+  private tries = new StartTries([], true)
   private told = new Told({ resumed: false })
   private goneListeners: (() => void)[] = []
   private readonly controls = new ControlQueue(line => this.write(line))
@@ -61,7 +51,7 @@ export class SessionDriver implements ClaudeDriver {
   get listening(): boolean {
     if (!this.proc || this.proc.unstarted || this.stopping) return false
     // What a process that never spoke has not read goes to the one that is started after it.
-    return !this.eventReceived || !this.proc.ended?.()
+    return this.tries.isSilent || !this.proc.ended?.()
   }
 
   get stopRequested(): boolean {
@@ -77,11 +67,12 @@ export class SessionDriver implements ClaudeDriver {
   }
 
   start(input: DriverStart, handlers: DriverHandlers): void {
-    this.input = input
+    this.cwd = input.cwd
+    this.tries = new StartTries(buildArgs(input), input.degrade === false)
     this.told = new Told({ resumed: input.resumeSessionId !== null })
     this.callbacks = handlers
     this.stopping = false
-    this.startProcess(buildArgs(input))
+    this.startProcess()
   }
 
   send(text: string, words: string | null = null): void {
@@ -129,29 +120,21 @@ export class SessionDriver implements ClaudeDriver {
     return this.proc !== null
   }
 
-  private startProcess(args: string[]): void {
-    this.startTime = Date.now()
-    this.eventReceived = false
-    this.stderr = ''
-    const proc = this.spawner(args, { cwd: this.input.cwd })
+  private startProcess(): void {
+    const proc = this.spawner(this.tries.begin(), { cwd: this.cwd })
     this.proc = proc
-    proc.onStderr?.(chunk => {
-      if (this.stderr.length < STDERR_KEEP) {
-        this.stderr = (this.stderr + chunk).slice(0, STDERR_KEEP)
-      }
+    proc.onStderr?.(chunk => this.tries.hearError(chunk))
+    proc.onLine(line => {
+      for (const event of this.tries.hear(parseEventLine(line))) this.handle(event)
     })
-    proc.onLine(line => this.handleLine(line))
     proc.onError?.(error => this.handleStartError(error))
     proc.onExit(code => {
       // One that could not be started may tell of an end, too.
-      if (proc === this.proc) this.handleExit(code, args)
+      if (proc === this.proc) this.handleExit(code)
     })
   }
 
-  private handleLine(line: string): void {
-    this.eventReceived = true
-    const event = parseEventLine(line)
-    if (!event) return
+  private handle(event: SessionEvent): void {
     switch (event.kind) {
       case 'control_other':
         // `claude` must never wait for an answer that nobody here knows.
@@ -183,47 +166,33 @@ export class SessionDriver implements ClaudeDriver {
     if (this.stopping) return
     this.proc = null
     this.controls.fail(t.session.startFailedPlain)
-    try {
-      this.callbacks?.onStartError?.(error.message)
-    } finally {
-      this.tellGone()
-    }
+    this.end(callbacks => callbacks.onStartError?.(error.message))
   }
 
-  private handleExit(code: number | null, args: string[]): void {
+  private handleExit(code: number | null): void {
     this.proc = null
     this.controls.fail(t.session.exited)
-    const next = this.diedAtOnce(code)
-      ? degraded(args, this.stderr, this.input.mayBeGone === true)
-      : null
-    if (!next) {
-      for (const learnt of this.told.end()) this.emit(learnt)
-      try {
-        this.callbacks?.onExit(code)
-      } finally {
-        this.tellGone()
-      }
+    const next = this.stopping ? { again: false } : this.tries.next(code)
+    if (next.notice) this.emit(next.notice)
+    if (next.again) {
+      this.startProcess()
+      // Under their old ids, so that their echoes are still known as this driver's own.
+      for (const line of this.told.unreadLines) this.write(line)
       return
     }
-    this.emit(next.notice)
-    this.startProcess(next.args)
-    // Under their old ids, so that their echoes are still known as this driver's own.
-    for (const line of this.told.unreadLines) this.write(line)
+    for (const learnt of this.told.end()) this.emit(learnt)
+    const reason = this.stopping || code === 0 ? '' : this.tries.reason
+    this.end(({ onExit, onStartError }) => {
+      if (reason && onStartError) onStartError(reason)
+      else onExit(code)
+    })
   }
 
-  private diedAtOnce(code: number | null): boolean {
-    const { degrade = true, mayBeGone = false } = this.input
-    return (
-      degrade &&
-      !this.stopping &&
-      code !== 0 &&
-      !this.eventReceived &&
-      // A search for a conversation that is gone takes as long as it takes.
-      (mayBeGone || Date.now() - this.startTime < INSTANT_DEATH_MS)
-    )
-  }
-
-  private tellGone(): void {
-    for (const listener of this.goneListeners.splice(0)) listener()
+  private end(tell: (callbacks: DriverHandlers) => void): void {
+    try {
+      if (this.callbacks) tell(this.callbacks)
+    } finally {
+      for (const listener of this.goneListeners.splice(0)) listener()
+    }
   }
 }

@@ -29,8 +29,6 @@ export interface DriverStart {
   cwd: string
   /** Null starts a new conversation. */
   resumeSessionId: string | null
-  /** No file of that conversation was found. If `claude` doesn't know it either, a new one begins. */
-  mayBeGone?: boolean
   /** Browser integration; on unless false. */
   chrome?: boolean
   model?: string | null
@@ -42,7 +40,7 @@ export interface DriverStart {
   /** Names of the allowed tools with commas between; null leaves the usual set. */
   tools?: string | null
   partialMessages?: boolean
-  /** Whether a start that dies at once is tried again with a flag less; on unless false. */
+  /** Whether what can't start as it is starts otherwise, as with a flag less; on unless false. */
   degrade?: boolean
 }
 

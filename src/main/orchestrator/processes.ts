@@ -90,7 +90,6 @@ export class Processes {
     const input = {
       cwd: record.worktreePath ?? record.repoPath,
       resumeSessionId: conversation?.id ?? null,
-      mayBeGone: conversation?.found === false,
       model: this.hub.models.requestedFor(session),
       appendSystemPrompt: hostNoteFor(this.hub, session),
     }

@@ -70,14 +70,10 @@ test('a fresh session starts in its worktree, and its history is on the disk bef
 
 test('a claude that always dies silently is started six times, then the session ends', async () => {
   const { its, session, all } = await world({ starts: [{ steps: [{ exit: 1 }] }] })
-  await until(() => all('notice').length === 6)
-  expect(session.record.state).toBe('exited')
+  await until(() => session.record.state === 'exited')
   expect(its.recorded('claude')).toHaveLength(6)
-  const { hostNote, isolation, chrome, model, permission } = t.session.degrade
-  expect(all('notice')).toEqual([
-    ...[hostNote, isolation, chrome, model, permission].map(text => ({ kind: 'notice', text })),
-    { kind: 'notice', text: t.session.exited, lost: true },
-  ])
+  // None of what was left out has helped.
+  expect(all('notice')).toEqual([{ kind: 'notice', text: t.session.exited, lost: true }])
 })
 
 test('a question is answered once; what comes later does not reach claude', async () => {

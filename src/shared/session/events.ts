@@ -119,6 +119,8 @@ type ClaudeEvent =
       durationMs: number
       totalCostUsd: number | null
       numTurns: number | null
+      /** Why it came to this, in `claude`'s words. */
+      errors?: string[]
     }
   | {
       kind: 'permission_request'

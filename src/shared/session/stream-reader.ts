@@ -49,6 +49,7 @@ function readEvent(line: Fields): SessionEvent | null {
         durationMs: asNumber(line.duration_ms) ?? 0,
         totalCostUsd: asNumber(line.total_cost_usd),
         numTurns: asNumber(line.num_turns),
+        ...readErrors(line.errors),
       }
     case 'control_request':
       return readControlRequest(asText(line.request_id), asRecord(line.request))
@@ -63,6 +64,11 @@ function readEvent(line: Fields): SessionEvent | null {
 
 /** From `claude`'s own settings. With any other source a login pays, or nothing tells who does. */
 const PAYING_KEYS = ['ANTHROPIC_API_KEY', 'apiKeyHelper']
+
+function readErrors(value: unknown): { errors?: string[] } {
+  const errors = asList(value).filter(error => typeof error === 'string')
+  return errors.length > 0 ? { errors } : {}
+}
 
 function readSystem(line: Fields): SessionEvent | null {
   switch (line.subtype) {
