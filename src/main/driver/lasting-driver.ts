@@ -17,6 +17,8 @@ const START_MS = 20_000
 const COMMAND_MS = 5000
 /** Their effect ends with the process that was told. */
 const SETTING = /^\/(effort|advisor|model)\s+\S/
+/** They wake it up later, and end with its process. */
+const ALARMS = ['CronCreate', 'ScheduleWakeup']
 /** Which each start asks for. */
 const USUAL_MODE = 'bypassPermissions'
 
@@ -43,6 +45,8 @@ export class LastingDriver implements ClaudeDriver {
   private stopping = false
   /** What was written while it rested. Only what was said has words. */
   private waiting: { step: Step; words?: string | undefined }[] = []
+  /** The process has set itself one. */
+  private hasAlarm = false
   /** The turn that what waits begins is to be stopped. */
   private isCutShort = false
   /** The last command for each setting that was chosen here. */
@@ -135,7 +139,7 @@ export class LastingDriver implements ClaudeDriver {
   /** Ends the process, unless it has something to do. */
   rest(): void {
     const { process } = this
-    if (this.state !== 'awake' || !process?.listening || !this.idle) return
+    if (this.state !== 'awake' || !process?.listening || !this.idle || this.hasAlarm) return
     this.state = 'resting'
     this.process = null
     this.ended = process.gone()
@@ -206,6 +210,7 @@ export class LastingDriver implements ClaudeDriver {
     // Before it is set like the one before, nobody has asked `claude` for anything.
     if (this.state === 'waking' && event.kind !== 'notice') return
     if (event.kind === 'user_replay') this.noteSetting(event.text)
+    if (event.kind === 'tool_use' && ALARMS.includes(event.name)) this.hasAlarm = true
     if ('permissionMode' in event && event.permissionMode) {
       // "default" is also read where none is named, and asks only for what is allowed anyway.
       this.mode = event.permissionMode === 'default' ? USUAL_MODE : event.permissionMode

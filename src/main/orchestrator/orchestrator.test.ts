@@ -85,7 +85,7 @@ test('the end waits until nothing runs any more, and nothing starts meanwhile', 
   hub.stopAll()
   await hub.gone()
   // The last thing that was recorded is on the disk by now.
-  expect(readFileSync(world.at(`sessions/${id}/events.jsonl`), 'utf8')).toContain(t.session.exited)
+  expect(readFileSync(world.at(`sessions/${id}/events.jsonl`), 'utf8')).toContain('"killed":true')
   await late
   const pids = sessionStarts(world.its).map(({ pid }) => pid)
   expect(pids).toHaveLength(1)

@@ -351,11 +351,15 @@ export class Orchestrator {
     const whole = usable.length === records.length
     this.listGap = !deps.store.loadedIntact ? 'damaged' : whole ? null : 'partial'
     if (this.listGap) toasts.show(listGapText(this.listGap))
-    await restoreSessions(registry.all())
+    const atWork = usable.filter(({ state }) => state === 'background').map(({ id }) => id)
+    await restoreSessions(registry.all(), new Set(atWork))
     // A crash came before the list was saved. It tells which resting conversations are to be kept.
-    for (const { id, claudeSessionId } of usable) {
-      const record = registry.get(id)?.record
-      if (record && record.claudeSessionId !== claudeSessionId) void registry.save(record)
+    for (const { id, claudeSessionId, unseenTurns } of usable) {
+      const session = registry.get(id)
+      const isSame =
+        session?.record.claudeSessionId === claudeSessionId &&
+        session.card.unseenTurns === unseenTurns
+      if (session && !isSame) void registry.save(session.record)
     }
   }
 
@@ -369,6 +373,7 @@ export class Orchestrator {
   stopAll(): void {
     const { features, processes, registry, repoSetup, shells, subs, terminals } = this
     processes.close()
+    this.events.close()
     this.resting.dispose()
     features.runs.dispose()
     features.ciWatch.dispose()
@@ -417,7 +422,13 @@ export class Orchestrator {
   }
 
   /** The folder stays valid when the account is removed. The caller saves. */
-  rememberAccount({ record }: SessionRuntime, account: Account): void {
+  rememberAccount(session: SessionRuntime, account: Account): void {
+    const { record } = session
+    const goesOn = record.claudeSessionId !== null && record.accountId !== null
+    if (goesOn && record.accountId !== account.id) {
+      const text = t.session.otherAccount(this.deps.accounts.labelOf(account.id))
+      session.recordEvent({ kind: 'notice', text })
+    }
     record.accountId = account.id
     record.accountDir = this.deps.accounts.configDirOf(account)
   }

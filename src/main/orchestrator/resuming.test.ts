@@ -295,7 +295,8 @@ test('a conversation is begun anew only while the session waits', async () => {
   await until(() => session.completedTurns > turns)
   expect(session.record.claudeSessionId).not.toBe(first)
   expect(session.card).toMatchObject({ state: 'waiting_input', accountId: added.id })
-  expect(await textsOf(id)).toEqual(['Hello', 'Hi', 'Quick', 'Hi', 'Before: greetings', 'Hi'])
+  const paid = t.session.otherAccount(accounts.labelOf(added.id))
+  expect(await textsOf(id)).toEqual(['Hello', 'Hi', 'Quick', 'Hi', paid, 'Before: greetings', 'Hi'])
 })
 
 test('until a new conversation has begun, the old one is there to go on in', async () => {

@@ -167,6 +167,12 @@ export class Resuming {
     return { ok: true }
   }
 
+  /** Another account was chosen since its process started. */
+  async paysAnother({ record }: SessionRuntime): Promise<boolean> {
+    const start = await this.hub.processes.accountFor(record)
+    return start.ok && start.account.id !== record.accountId
+  }
+
   /** The window has asked before: a turn that runs is lost. */
   async restartWithAccount(sessionId: string): Promise<ActionResult> {
     const { registry, processes, subs, features } = this.hub

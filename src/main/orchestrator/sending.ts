@@ -8,7 +8,7 @@ import { unsentNotice } from '../../shared/session/notices'
 import type { QuestionAnswers } from '../../shared/session/permission'
 import { isPicked } from '../../shared/session/questions'
 import { isInTurn } from '../../shared/session/screen-rules'
-import { withShellContext } from '../../shared/session/shell-blocks'
+import { withContext, withShellContext } from '../../shared/session/shell-blocks'
 import { commandOf, runsBuiltIn } from '../../shared/session/slash-commands'
 import type { SessionRuntime } from '../session/runtime'
 import type { Orchestrator } from './orchestrator'
@@ -62,7 +62,9 @@ export class Sending {
     const isCommand = commandOf(text, session.slashCommands) !== null
     const told = late && !isCommand ? `${text}\n\n${t.prompt.writtenBefore}` : text
     const prefaced = teamSend.preface === null ? told : `${teamSend.preface}\n\n${told}`
-    const body = human ? this.withReadingNote(session, prefaced, words) : prefaced
+    const noted = human ? this.withReadingNote(session, prefaced, words) : prefaced
+    const forgotten = human && !command ? session.untoldQuestions : null
+    const body = forgotten === null ? noted : withContext(noted, forgotten)
     const marks = {
       ...(!human && { via: 'host' as const }),
       ...(command && { command }),
@@ -289,6 +291,9 @@ export class Sending {
       await resuming.resumeSession(sessionId)
       const late = block()
       if (late !== null) return late
+    } else if (await resuming.paysAnother(session)) {
+      const restarted = await resuming.restartWithAccount(sessionId)
+      if (!restarted.ok) return restarted.reason
     }
     if (!processes.isRunning(session)) {
       return (stopped && card.statusLine) || t.session.notRunning

@@ -178,3 +178,25 @@ test('an account that was picked for a start is the repository’s once that has
   expect(await launch('other', { pending: true })).toMatchObject({ ok: true })
   expect(await linked()).toBe('other')
 })
+
+test('a session that goes on under another account says so: after a limit, and after a rest', async () => {
+  const world = worldWith({ 'accounts.json': { accounts: [WORK] } })
+  world.its.claude({ turns: [{ if: { text: 'Hello' }, steps: [{ limit: {} }] }, HI] })
+  const { hub, launch, ask, textsOf } = await world.open()
+  await hub.features.remote.setEnabled(world.repo, false)
+  const session = await launch()
+  const { id } = session.record
+  await ask(id, 'Hello')
+  const { accounts } = hub.deps
+  await accounts.setForRepo(world.repo, 'work')
+  expect(await hub.sending.resumeStopped('Continue', [id])).toEqual({ sent: [id], failed: [] })
+  await until(() => session.completedTurns === 2)
+
+  await accounts.setForRepo(world.repo, DEFAULT_ACCOUNT_ID)
+  hub.resting.end(session)
+  await ask(id, 'Go on')
+  const starts = sessionStarts(world.its)
+  expect(starts.map(({ env }) => env.AWS_PROFILE)).toEqual([undefined, 'work', undefined])
+  const told = ['work', DEFAULT_ACCOUNT_ID].map(to => t.session.otherAccount(accounts.labelOf(to)))
+  expect((await textsOf(id)).filter(text => told.includes(text))).toEqual(told)
+})

@@ -1,4 +1,4 @@
-import type { EventOf, Introduction, SessionEvent } from '../../shared/session/events'
+import type { EventKind, EventOf, Introduction, SessionEvent } from '../../shared/session/events'
 import type { ClaudeDriver, DriverHandlers } from '../driver/types'
 import type { ContextBook } from './context-book'
 import type { LifecycleBook } from './lifecycle-book'
@@ -32,8 +32,13 @@ export interface EventListener {
   onPermissionRequest?(session: SessionRuntime, event: EventOf<'permission_request'>): void
 }
 
+/** Recorded also while the application ends: `claude` has read or done it, and goes on from there. */
+const LAST_WORDS: EventKind[] = ['init', 'taken_up', 'assistant_text', 'tool_use', 'tool_result']
+
 /** Brings what a session's process reports into its history, and to the books that act on it. */
 export class DriverEvents {
+  private closed = false
+
   constructor(
     private readonly books: EngineBooks,
     private readonly listeners: EventListener[] = [],
@@ -48,15 +53,25 @@ export class DriverEvents {
     const isCurrent = () => registry.isCurrent(session) && session.driver === driver
     return {
       onEvent: event => {
-        if (isCurrent()) this.onEvent(session, event)
+        if (!isCurrent()) return
+        if (!this.closed) this.onEvent(session, event)
+        else if (LAST_WORDS.includes(event.kind)) session.recordEvent(event)
       },
       onExit: code => {
-        if (isCurrent()) lifecycle.exited(session, code)
+        if (isCurrent() && !this.closed) lifecycle.exited(session, code)
       },
       onStartError: (message, missing) => {
-        if (isCurrent()) lifecycle.startFailed(session, message, missing)
+        if (isCurrent() && !this.closed) lifecycle.startFailed(session, message, missing)
       },
     }
+  }
+
+  /**
+   * The application ends, and all processes with it. No turn or question is over by that, whatever they
+   * still say: the next start finds them open, as after a crash, and tells the person.
+   */
+  close(): void {
+    this.closed = true
   }
 
   onEvent(session: SessionRuntime, event: SessionEvent): void {

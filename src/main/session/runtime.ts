@@ -3,7 +3,7 @@ import { messageOf } from '../../shared/result'
 import { activityLabel, backgroundActivity } from '../../shared/session/activity'
 import { unheard } from '../../shared/session/awaited'
 import type { CardData, ContextFill, TaskCard } from '../../shared/session/card'
-import { killedShell, lostRequest } from '../../shared/session/cut-off'
+import { killedShell, lostAgents, lostRequest } from '../../shared/session/cut-off'
 import {
   type RecordedEvent,
   type SessionEvent,
@@ -13,6 +13,7 @@ import {
 } from '../../shared/session/events'
 import { gistOf, sessionHeading, shortId, toDoneNote } from '../../shared/session/heading'
 import { History } from '../../shared/session/history'
+import { untoldQuestions } from '../../shared/session/lost-questions'
 import { unsentNotice } from '../../shared/session/notices'
 import type { OpenTurn } from '../../shared/session/open-turn'
 import { runningParallel, type TaskOutput } from '../../shared/session/parallel-tasks'
@@ -174,10 +175,10 @@ export class SessionRuntime {
   }
 
   /**
-   * Takes up the history of an earlier run. Nothing of it is running any more: what was cut off gets
-   * the end that quitting would have recorded.
+   * Takes up the history of an earlier run. Nothing of it is running any more, however it ended: what was
+   * cut off gets its end here, and needs the person. `inBackground`: sub-agents may have been at work.
    */
-  async restore(): Promise<void> {
+  async restore({ inBackground = false } = {}): Promise<void> {
     this.history = await this.reading(this.log.history()).catch(() => new History())
     const { history, record, card } = this
     this.snapshot = history.snapshot
@@ -189,14 +190,17 @@ export class SessionRuntime {
     record.pending = record.pending.filter(({ id }) => !history.sentNotes.has(id))
     const wasRun = history.snapshot.firstRequest !== null
     if (record.state === 'pending' && wasRun) record.state = card.state = 'dormant'
+    const agents = inBackground ? lostAgents(history.snapshot) : []
     const cutOff: SessionEvent[] = [
       ...[...history.openRequests].map(lostRequest),
       ...[...history.openShells.values()].map(run => killedShell(run.runId, run.command)),
+      ...agents,
     ]
-    if (history.openTurn.unended) {
+    if (history.openTurn.unended || agents.length > 0) {
       cutOff.push({ kind: 'notice', text: t.session.turnCutOff, lost: true })
     }
     cutOff.push(...history.awaited.flatMap(unheard))
+    if (cutOff.some(({ kind }) => kind === 'notice')) card.unseenTurns ||= 1
     for (const end of cutOff) {
       this.fold(end)
       await this.log.append(end).catch(error => toasts.show(t.session.recordFailed, error))
@@ -301,6 +305,11 @@ export class SessionRuntime {
 
   get openTurn(): OpenTurn {
     return this.history.openTurn
+  }
+
+  /** What `claude` asked and has forgotten, for the person's next words; null for nothing. */
+  get untoldQuestions(): string | null {
+    return untoldQuestions(this.history.questions)
   }
 
   /** The first assignment that a team's manager gave it. */

@@ -1,4 +1,7 @@
-import type { EventOf } from './events'
+import { hasAgentTask } from './activity'
+import type { EventOf, SessionEvent } from './events'
+import { runningParallel } from './parallel-tasks'
+import type { SessionSnapshot } from './snapshot'
 
 // How things end whose process went away before them.
 
@@ -18,4 +21,15 @@ export function killedShell(runId: string, command: string): EventOf<'shell_done
     timedOut: false,
     killed: true,
   }
+}
+
+/** Sub-agents that still worked when the turn was over. A server that a session started is no work. */
+export function lostAgents(snapshot: SessionSnapshot): SessionEvent[] {
+  const agents = runningParallel(snapshot).filter(task => hasAgentTask([task]))
+  if (agents.length === 0) return []
+  const stopped = { outcome: 'stopped', summary: '', outputFile: '', durationMs: null } as const
+  return [
+    ...agents.map(({ id }) => ({ kind: 'task_settled' as const, taskId: id, ...stopped })),
+    { kind: 'background_tasks', tasks: [] },
+  ]
 }

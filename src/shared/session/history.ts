@@ -1,5 +1,6 @@
 import { type Awaited, followAwaited } from './awaited'
 import { type EventOf, isEmptyTurn, type SessionEvent, type SlashCommand } from './events'
+import { followQuestions, type LostQuestions, NONE_LOST } from './lost-questions'
 import { saysGone } from './notices'
 import { AT_REST, followTurn, type OpenTurn } from './open-turn'
 import { emptySnapshot, reduceSession } from './reduce-session'
@@ -28,6 +29,7 @@ export class History {
   instructed = false
   /** What `claude` was told and hasn't taken up, oldest first. */
   awaited: Awaited[] = []
+  questions: LostQuestions = NONE_LOST
   /** The newest list that the events carry: each one is whole. */
   slashCommands: SlashCommand[] = []
   /** The `vantrel` calls: their results stay whole on the screen. */
@@ -52,6 +54,7 @@ export class History {
       this.paidBy = stored.paidBy
       this.instructed = stored.instructed
       this.awaited = stored.awaited
+      this.questions = stored.questions
     }
     this.teamCalls = new Set(stored?.teamCalls)
     this.openRequests = new Set(stored?.openRequests)
@@ -61,8 +64,8 @@ export class History {
   }
 
   toJSON() {
-    const { count, snapshot, turns, openTurn, awaited, slashCommands, assignment } = this
-    const { paidBy, instructed } = this
+    const { count, snapshot, turns, openTurn, awaited, questions } = this
+    const { slashCommands, assignment, paidBy, instructed } = this
     return {
       count,
       snapshot,
@@ -73,6 +76,7 @@ export class History {
       paidBy,
       instructed,
       awaited,
+      questions,
       teamCalls: [...this.teamCalls],
       openRequests: [...this.openRequests],
       openShells: [...this.openShells.values()],
@@ -92,6 +96,7 @@ export class History {
     if ('notes' in event) for (const id of event.notes ?? []) this.sentNotes.add(id)
     this.openTurn = followTurn(this.openTurn, event)
     this.awaited = followAwaited(this.awaited, event, this.snapshot.request)
+    this.questions = followQuestions(this.questions, event)
     switch (event.kind) {
       case 'init':
         this.slashCommands = event.slashCommands ?? []

@@ -55,14 +55,19 @@ function withoutEnds(output: string): string {
 /** An absolute path is no slash command: its first name is followed by another "/". */
 const LEADING_SLASH = /^\/[^\s/]+(?:[ \t]+\/[^\s/]+)*(?=\s|$)/
 
-/**
- * The instruction as `claude` gets it. The results stand behind the slash commands that open it:
- * only those are expanded, and only there.
- */
+/** The instruction as `claude` gets it. */
 export function withShellContext(text: string, blocks: string[]): string {
-  if (blocks.length === 0) return text
+  return blocks.length === 0
+    ? text
+    : withContext(text, [t.prompt.shell.context, ...blocks].join('\n'))
+}
+
+/**
+ * What the person doesn't read stands behind the slash commands that open an instruction: only those are
+ * expanded, and only there.
+ */
+export function withContext(text: string, context: string): string {
   const commands = LEADING_SLASH.exec(text)?.[0] ?? ''
-  const context = [t.prompt.shell.context, ...blocks].join('\n')
   return [commands, context, text.slice(commands.length).trim()].filter(Boolean).join('\n\n')
 }
 

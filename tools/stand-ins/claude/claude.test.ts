@@ -154,9 +154,11 @@ test('resume continues a conversation, a fork leaves it alone, an unknown id is 
   resumed.send('And now?')
   expect((await resumed.next(isResult)).session_id).toBe(id)
 
-  const unknown = talk('--resume', 'e2b0c442-98fc-4c14-9afb-f4c8996fb924')
+  const lost = 'e2b0c442-98fc-4c14-9afb-f4c8996fb924'
+  const unknown = talk('--resume', lost)
   expect(await unknown.exited).toBe(1)
-  expect(unknown.all).toEqual([])
+  const errors = [`No conversation found with session ID: ${lost}`]
+  expect(unknown.all).toMatchObject([{ type: 'result', is_error: true, num_turns: 0, errors }])
 })
 
 test('background work settles after its turn and opens one by itself', async () => {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { leave } from '../lib/leave.mjs'
+import { sleep } from '../lib/pace.mjs'
 import { pickRule, steeringFile } from '../lib/rules.mjs'
 import { identity, keySource } from './account.mjs'
 import { answerInstruction } from './assistant.mjs'
@@ -98,6 +99,14 @@ export class Conversation {
   wake(text) {
     this.waiting.push({ text, own: true })
     void this.next()
+  }
+
+  /** Ends the turn that runs, like one that was interrupted. */
+  async breakOff() {
+    this.waiting = []
+    this.turn?.stop.abort(new Interrupted())
+    while (this.turn) await sleep(5)
+    await new Promise(resolve => process.stdout.write('', resolve))
   }
 
   /** Standard input is closed: what was asked is still answered, then the process ends. */

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { pace, sleep } from '../lib/pace.mjs'
 import { recorder } from '../lib/record.mjs'
 import { pickRule, steeringFile } from '../lib/rules.mjs'
 import { auth } from './account.mjs'
@@ -20,9 +21,11 @@ let patience = scenario.clings ? 60 : 0
 setInterval(() => process.ppid === parent || patience-- > 0 || process.exit(0), 1000).unref()
 
 forgetRested()
-process.once('SIGTERM', () => {
+let takeLeave = async () => {}
+process.once('SIGTERM', async () => {
   if (scenario.clings) return process.on('SIGTERM', () => {})
   record('end', { signal: 'SIGTERM' })
+  if (scenario.takesLeave) await takeLeave()
   process.kill(process.pid, 'SIGTERM')
 })
 
@@ -57,7 +60,7 @@ async function run() {
   const transcript = flags.resume
     ? Transcript.resume(String(flags.resume), flags['fork-session'] === true)
     : new Transcript(randomUUID())
-  if (!transcript) return refuse(`No conversation with the id ${flags.resume} (--resume)`)
+  if (!transcript) return noConversation(flags)
 
   process.stdin.setEncoding('utf8')
   if (flags['input-format'] !== 'stream-json') {
@@ -71,6 +74,7 @@ async function run() {
 
   const { Conversation } = await import('./conversation.mjs')
   const conversation = new Conversation(flags, transcript)
+  takeLeave = () => conversation.breakOff()
   if (flags.resume && scenario.emptyTurnOnResume) conversation.emptyTurn()
   let rest = ''
   process.stdin.on('data', chunk => {
@@ -83,6 +87,17 @@ async function run() {
   })
   if (scenario.clings) setInterval(() => {}, 1000)
   else process.stdin.on('end', () => conversation.close())
+}
+
+/** It looks for a while. Whoever reads JSON is told twice. @param {Record<string, string | true>} flags */
+async function noConversation(flags) {
+  await sleep(1000 * pace)
+  const reason = `No conversation found with session ID: ${flags.resume}`
+  refuse(reason)
+  if (flags['output-format'] !== 'stream-json') return
+  const end = { subtype: 'error_during_execution', is_error: true, num_turns: 0 }
+  const line = { type: 'result', ...end, session_id: flags.resume, errors: [reason] }
+  process.stdout.write(`${JSON.stringify(line)}\n`)
 }
 
 /** @param {string} reason */

@@ -73,6 +73,9 @@ export const sessionNotes: typeof ja = {
     prompt,
   ],
 
+  lostQuestions: questions =>
+    `Your process ended before the user could answer you, and your question went from your memory with it. You had asked:\n\n${questions}\n\nWhat the user writes now may be the answer.`,
+
   // The blank at the end belongs to the text: the quoted reply follows directly.
   subSessionLead: '(From the sub-session) ',
   denied: 'The user denied this',

@@ -76,6 +76,9 @@ export const sessionNotes = {
     prompt,
   ],
 
+  lostQuestions: (questions: string) =>
+    `あなたが人に質問した後、答えが届く前にプロセスが終わり、その質問はあなたの記憶に残っていない。質問は次のとおりだった。\n\n${questions}\n\n人がこれから書くことは、その答えかもしれない。`,
+
   subSessionLead: '（サブセッションより）',
   denied: 'ユーザーが拒否しました',
 }
