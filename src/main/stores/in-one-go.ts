@@ -1,4 +1,9 @@
-import type { JsonFile } from './json-file'
+/** Does one piece of work on a file after another. */
+interface Queue {
+  /** How many pieces it was given. */
+  count: number
+  queue(work: () => Promise<void>): Promise<void>
+}
 
 interface Waiting<T> {
   one: T
@@ -16,7 +21,7 @@ export class InOneGo<T> {
   private waiting: Waiting<T>[] = []
 
   constructor(
-    private readonly file: JsonFile,
+    private readonly file: Queue,
     private readonly write: (all: T[]) => Promise<void>,
   ) {}
 
