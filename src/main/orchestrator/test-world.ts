@@ -2,11 +2,14 @@ import { join } from 'node:path'
 import { onTestFinished, vi } from 'vitest'
 import { isAlive, until } from '../../../test/wait'
 import type { Recorded, StandIns } from '../../../tools/stand-ins/for-tests'
+import { answerOver } from '../../../tools/stand-ins/gh/answer.mjs'
 import { setLocale } from '../../shared/i18n'
+import { messageOf } from '../../shared/result'
 import type { LaunchInput } from '../../shared/session/launch'
 import type { SessionRecord } from '../../shared/session/record'
 import { withStandIns } from '../driver/test-kit'
 import { makeTestRepo } from '../git/test-repo'
+import { GhError, type GhRunner, runGh } from '../github/gh-runner'
 import type { SessionRuntime } from '../session/runtime'
 import { ledgersWritten } from '../stores/json-file'
 import { SessionStore } from '../stores/session-store'
@@ -37,8 +40,18 @@ export function testWorld(scenario: object = {}) {
   const at = (file: string) => join(place.folder, 'state', file)
   let trees = 0
 
+  const gh: GhRunner = async (args, cwd, env) => {
+    if (Object.keys(its.hub() ?? {}).length > 0) return runGh(args, cwd, env)
+    // Nobody described a GitHub. That it knows no repository is said without starting a program.
+    try {
+      return answerOver({}, args)
+    } catch (error) {
+      throw new GhError(messageOf(error), '')
+    }
+  }
+
   const open = async (options?: TestHubOptions) => {
-    const opened = await openTestHub(place, options)
+    const opened = await openTestHub(place, { gh, ...options })
     onTestFinished(opened.close)
     const { hub } = opened
     /** Answers a session whose process runs, or a box. */

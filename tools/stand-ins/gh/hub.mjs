@@ -74,7 +74,7 @@ const PROPOSED = ['upstream', 'github', 'origin']
  * remote of its order, as nobody is there to be asked.
  */
 export function currentRepo() {
-  if (own) return Object.keys(own.repositories)[0]
+  if (own) return Object.keys(own.repositories)[0] ?? 'acme/app'
   const lines =
     git(['config', '--get-regexp', '^remote\\..*\\.(url|gh-resolved)$'])?.split('\n') ?? []
   const settings = lines.map(line => /^remote\.(.*)\.([\w-]+) (.*)$/.exec(line)?.slice(1) ?? [])
