@@ -156,6 +156,7 @@ function newRun(subject: Subject, base: string, skills: Workflow): ConciergeRun 
     conflictFixed: false,
     behindFixes: 0,
     pushAsked: false,
+    turns: [],
     spokenAt: null,
     waitSince: null,
     startedAt: new Date().toISOString(),

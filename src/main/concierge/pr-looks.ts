@@ -1,5 +1,6 @@
 import { whyItWaits } from '../../shared/concierge/merge-rule'
 import type { ConciergeRun } from '../../shared/concierge/run'
+import { wasAtRest } from '../../shared/concierge/run-turns'
 import type { RunResult } from '../../shared/concierge/workflow'
 import { branchOf } from '../../shared/git/branches'
 import { untilNextLook } from '../../shared/github/ci'
@@ -189,7 +190,7 @@ export class PullRequestLooks {
     watch: LookedAt,
     pr: number,
     look: OpenPr,
-    { isMine, objectors }: PrReviews,
+    reviews: PrReviews,
   ): Promise<Next> {
     const { session, run } = watch
     const { repoPath } = session.record
@@ -199,10 +200,13 @@ export class PullRequestLooks {
     const push = isOwnWork ? await this.askToPush(run, pr, look) : null
     if (push) return push
     const lacksWork = isOwnWork && (await look.lacksWork(true))
+    const words = await look.openWords(reviews)
     const isDeadEnd = await this.deps.isMergedWork(repoPath, base)
     const isReviewed = lacks !== 'review'
     const green = {
-      ...{ number: pr, base, isDraft, isMine, isOwnWork, isReviewed, objectors },
+      ...{ number: pr, base, isDraft, isMine: reviews.isMine, isOwnWork, isReviewed },
+      objectors: [...new Set(words.flatMap(({ isMine, author }) => (isMine ? [] : author)))],
+      youWrote: words.some(({ isMine, at }) => isMine && wasAtRest(run.turns, at)),
       ...{ lacksWork, missing, isDeadEnd, hasQueue },
     }
     const why = () => {

@@ -1,6 +1,7 @@
 import { change } from '../../shared/change'
 import type { ConciergeRun } from '../../shared/concierge/run'
 import { isGoOn, runEndText, stopDetail } from '../../shared/concierge/run-texts'
+import { beginTurn, endTurn } from '../../shared/concierge/run-turns'
 import type { RunResult } from '../../shared/concierge/workflow'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
@@ -83,8 +84,15 @@ export class ConciergeRunBook {
 
   // What the session's others tell
 
+  /** Saved with the turn's beginning. */
+  onTurnStarted({ record }: SessionRuntime): void {
+    const run = record.conciergeRun
+    if (run?.phase) run.turns = beginTurn(run.turns, new Date())
+  }
+
   onTurnEnded(session: SessionRuntime, turn: TurnEnd): void {
     const { conciergeRun: run, id } = session.record
+    if (run) run.turns = endTurn(run.turns, new Date())
     if (run?.phase !== 'working' || turn.asked) return
     const awaitsTurnUntil = turn.background ? Date.now() + LONGEST_BACKGROUND_MS : 0
     if (turn.empty) {
@@ -136,6 +144,7 @@ export class ConciergeRunBook {
   noteLost(sessionId: string, text: string): void {
     const session = this.deps.sessionOf(sessionId)
     const run = session?.record.conciergeRun
+    if (run) run.turns = endTurn(run.turns, new Date())
     if (session && run?.phase === 'working') this.pause(session, run, text)
   }
 
@@ -158,8 +167,11 @@ export class ConciergeRunBook {
   /** Takes up the runs of the last start. Nobody is called for what they see on opening anyway. */
   async restore(): Promise<void> {
     for (const session of this.deps.sessions()) {
-      const run = session.record.conciergeRun
-      if (!run?.phase || run.phase === 'paused') continue
+      const { conciergeRun: run, updatedAt } = session.record
+      if (!run?.phase) continue
+      // Nobody knows how long a turn went on that was cut off: the user's words are not to be missed.
+      run.turns = endTurn(run.turns, new Date(updatedAt))
+      if (run.phase === 'paused') continue
       if (run.phase !== 'working') this.watch(session, run)
       // The application ended before it had told the session to implement.
       else if (session.snapshot.specPhase === 'sheet') {

@@ -57,11 +57,14 @@ export function testRoad() {
       notify: notice => notices.push(notice),
     })
   }
+  const starter = {
+    onTurnStarted: (started: SessionRuntime) => book.onTurnStarted(started),
+  }
   const listener = {
     onTurnEnded: (...end: Parameters<ConciergeRunBook['onTurnEnded']>) => book.onTurnEnded(...end),
   }
   const turns = new TurnBook(world.registry, world.transitions, {
-    ...{ starters: () => [], holders: () => [], listeners: () => [listener] },
+    ...{ starters: () => [starter], holders: () => [], listeners: () => [listener] },
   })
 
   const pass = (minutes: number) => vi.advanceTimersByTimeAsync(minutes * MINUTE)

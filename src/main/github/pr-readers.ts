@@ -11,7 +11,7 @@ import {
   type PrAuthor,
   pullRequestOf,
 } from './graphql-answer'
-import { objectorsOf } from './people-words'
+import { openWords, type PersonWords } from './people-words'
 
 // A field that can't be read makes an item empty or absent, never a finding. Only the watch fails
 // on an answer without its pull request: "unreadable" must not pass for "nothing changed".
@@ -24,8 +24,8 @@ export interface PrReviews {
   strangersThreads: number
   /** Opened by the account that reads it. */
   isMine: boolean
-  /** Other people who have said something that is still open. What bots want is in their threads. */
-  objectors: string[]
+  /** Of people, as far as nothing has settled them. What bots want is in their threads. */
+  words: PersonWords[]
   /** Logins whose latest opinion approves; absent when the answer didn't tell. */
   approvals?: { humans: string[]; bots: string[] }
 }
@@ -70,10 +70,10 @@ const threads = (fields: string) =>
 
 export const PR_REVIEWS_QUERY = ofPullRequest(
   'headRefOid viewerDidAuthor',
-  `reviews(last:100){nodes{${WRITER} state body commit{oid}}}`,
-  `comments(last:100){nodes{${WRITER} isMinimized}}`,
+  `reviews(last:100){nodes{${WRITER} state body submittedAt commit{oid}}}`,
+  `comments(last:100){nodes{${WRITER} body createdAt isMinimized}}`,
   threads(
-    `isResolved isOutdated path line comments(first:50){nodes{${WRITER} body pullRequestReview{body}}}`,
+    `isResolved isOutdated path line comments(first:50){nodes{${WRITER} body createdAt pullRequestReview{body}}}`,
   ),
   'latestOpinionatedReviews(first:50){nodes{state author{login __typename}}}',
 )
@@ -173,7 +173,7 @@ export function readPrReviews(out: string): PrReviews {
     })),
     strangersThreads: unresolved(pr).filter(thread => !isTrusted(firstComment(thread))).length,
     isMine: pr.viewerDidAuthor === true,
-    objectors: objectorsOf(pr),
+    words: openWords(pr),
   }
   if (Array.isArray(latest.nodes)) {
     const approving = nodesOf(latest)

@@ -82,6 +82,7 @@ export function turnSteps(hub: Orchestrator): TurnSteps {
   return {
     starters: () => [
       features.ciWatch,
+      features.runs,
       features.teams,
       features.compose,
       { onTurnStarted: ({ record }) => deps.mail?.onTurnStarted(record.id) },

@@ -252,7 +252,7 @@ test('who approved is asked of the branch’s newest open pull request', async (
       openThreads: [],
       strangersThreads: 0,
       isMine: true,
-      objectors: [],
+      words: [],
     },
     approvals: { humans: ['ann'], bots: [] },
   })

@@ -4,6 +4,7 @@ import type { WorkBeside } from '../git/work-reader'
 import { type SeenChecks, seeChecks } from '../github/check-look'
 import type { GhClient } from '../github/gh-client'
 import { isSame, usualChecks, usualReviewBots } from '../github/merged-prs'
+import { type PersonWords, withoutReports } from '../github/people-words'
 import type { PrReviews } from '../github/pr-readers'
 import type { CheckRun, PrStatus } from '../github/pr-status'
 
@@ -61,6 +62,8 @@ export interface OpenPr extends CheckLook {
   reviews(): Promise<PrReviews | 'moved'>
   /** Bots that usually review here, and haven't reviewed this commit. */
   missingBots(reviews: PrReviews): Promise<string[]>
+  /** What people have said and nobody has settled. */
+  openWords(reviews: PrReviews): Promise<PersonWords[]>
   /**
    * Whether work of the session is missing in it. Files that it leaves changed once it was `asked` to
    * push what belongs there are no part of it.
@@ -102,6 +105,9 @@ export async function readPr(
       const came = (bot: string) =>
         botReviews.some(({ login, commitOid }) => login === bot && commitOid === headOid)
       return usualReviewBots(await gh.mergedPrs(repoPath)).filter(bot => !came(bot))
+    },
+    async openWords({ words }) {
+      return words.length > 0 ? withoutReports(words, await gh.mergedPrs(repoPath)) : []
     },
     async lacksWork(asked) {
       const { commits, files } = await workBeside(record, headOid, status.base)

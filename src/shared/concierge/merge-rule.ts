@@ -16,6 +16,8 @@ interface GreenPr {
   isReviewed: boolean
   /** Other people whose words nobody has settled. */
   objectors: string[]
+  /** So has the user, on GitHub. */
+  youWrote: boolean
   /** The session has commits that it couldn't push. */
   lacksWork: boolean
   /** Checks that usually run here, and didn't on it. */
@@ -57,7 +59,8 @@ export function whyItWaits({ pr, ...here }: Merge): string | null {
   if (pr.isDraft) return waits.draft
   if (pr.lacksWork) return waits.unpushed
   if (pr.missing.length > 0) return waits.missing(pr.missing.join(', '))
-  if (pr.objectors.length > 0) return waits.objected(pr.objectors.join(', '))
+  if (pr.objectors.length > 0) return waits.objected(pr.objectors)
+  if (pr.youWrote) return waits.commented
   if (!pr.isReviewed) return waits.unreviewed
   return whyYouMerge(here) ?? (pr.hasQueue ? waits.queued(pr.base) : null)
 }

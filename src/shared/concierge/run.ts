@@ -1,5 +1,6 @@
 import { t } from '../i18n'
 import { asName, asRecord, asWhole, isOneOf } from '../read'
+import { type RunTurn, readTurns } from './run-turns'
 import {
   DEFAULT_WORKFLOW,
   RUN_PHASES,
@@ -32,6 +33,8 @@ export interface ConciergeRun {
   behindFixes: number
   /** It was told to push what it had left in its worktree. */
   pushAsked: boolean
+  /** Its turns so far, the newest last. */
+  turns: RunTurn[]
   /** When the user last wrote while its pull request was open, or perhaps open. */
   spokenAt: string | null
   /** Since when it waits for its pull request; null once the user was told that it takes long. */
@@ -50,6 +53,7 @@ export function readConciergeRun(value: unknown): ConciergeRun | null {
   if (after === null || base === null || typeof stored.title !== 'string') return null
   const phase = isOneOf(RUN_PHASES, stored.phase) ? stored.phase : null
   const result = isOneOf(RUN_RESULTS, stored.result) ? stored.result : 'stopped'
+  const startedAt = asName(stored.startedAt) ?? new Date(0).toISOString()
   return {
     parent,
     after,
@@ -66,9 +70,10 @@ export function readConciergeRun(value: unknown): ConciergeRun | null {
     conflictFixed: stored.conflictFixed === true,
     behindFixes: asWhole(stored.behindFixes, 0) ?? 0,
     pushAsked: stored.pushAsked === true,
+    turns: readTurns(stored.turns) ?? [{ from: startedAt, to: new Date().toISOString() }],
     spokenAt: asName(stored.spokenAt),
     waitSince: asName(stored.waitSince),
-    startedAt: asName(stored.startedAt) ?? new Date(0).toISOString(),
+    startedAt,
     endedAt: asName(stored.endedAt),
   }
 }

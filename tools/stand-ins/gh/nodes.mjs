@@ -66,6 +66,7 @@ const reviewNode = review => ({
   body: review.body ?? '',
   state: review.state ?? 'COMMENTED',
   createdAt: review.createdAt ?? '',
+  submittedAt: review.createdAt ?? '',
   ...writer(review),
   commit: review.commit ? { oid: review.commit } : null,
 })

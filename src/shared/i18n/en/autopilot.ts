@@ -48,7 +48,9 @@ export const autopilot: Dictionary['autopilot'] = {
     mixed: 'not all of its commits are from this session',
     retargeted: base => `it now goes into ${base}`,
     draft: 'it is a draft now',
-    objected: names => `${names} wrote something that is not resolved`,
+    objected: names =>
+      `${names.join(', ')} wrote something and ${names.length > 1 ? 'have' : 'has'} not approved since`,
+    commented: 'you wrote on the PR',
     unreviewed: 'it still needs an approving review',
     spoken: 'you wrote here while it was open',
     held: 'you still have pending instructions',

@@ -50,7 +50,9 @@ export const autopilot = {
     mixed: 'このセッションのものでないコミットが入っています',
     retargeted: (base: string) => `マージ先が ${base} に変わっています`,
     draft: 'ドラフトになっています',
-    objected: (names: string) => `${names} さんの発言が解決されていません`,
+    objected: (names: string[]) =>
+      `${names.map(name => `${name} さん`).join('、')}が何か書いていて、そのあと承認していません`,
+    commented: 'あなたが PR に書き込みました',
     unreviewed: '承認のレビューがまだありません',
     spoken: 'PR が開いている間に、あなたが書き込みました',
     held: 'ペンディングの指示が残っています',

@@ -1,0 +1,34 @@
+const PICTURE = /!\[([^\]]*)\]\([^)]*\)|<img\b[^>]*?\balt=["']?([^"'>]*)[^>]*>/gi
+const FRIENDLY = [
+  /\blgtm\b|\blooks good(?: to me)?\b|(?<!\S)\+1\b/gi,
+  /\b(?:many )?thank(?:s| you)(?: (?:so|very) much| a lot)?\b|\bthx\b/gi,
+  /(?:どうも)?ありがとう(?:ございま(?:す|した))?|感謝(?:です|します)?/g,
+  /:(?:\+1|thumbsup|tada|heart|rocket|pray|clap|raised_hands|smile|slightly_smiling_face|100|sparkles|white_check_mark|ok_hand):/g,
+  /(?:👍|🎉|❤|🚀|🙏|👏|🙌|😀|😃|😄|😁|😊|🙂|😍|🥳|💯|✨|✅|👌|💪|🔥)[\u{1f3fb}-\u{1f3ff}\ufe0f]*/gu,
+]
+
+/** A comment that only approves, thanks or cheers, also with a picture of that name. */
+export function asksForNothing(body: string): boolean {
+  const text = body.replace(PICTURE, ' $1$2 ').replace(/(?<!\S)@[\w-]+/g, ' ')
+  const rest = FRIENDLY.reduce((left, words) => left.replace(words, ' '), text)
+  // A question mark asks.
+  return rest !== text && /^[\s.,;:!~*_"'()、。！〜ー–—-]*$/.test(rest)
+}
+
+const GREETING =
+  /^(?:@|(?:hi|hello|hey|dear|good (?:morning|afternoon|evening)|thanks?)\b|こんにち[はわ]|お(?:疲|つか)れ|お世話|ありがとう)/i
+
+/**
+ * What a report of a program always begins with, under whichever account it writes. Empty for a
+ * greeting: people begin like that, whatever comes next.
+ */
+export function usualHead(firstLine: string): string {
+  const line = firstLine.trim().replace(/^[#>*_\s]+/, '')
+  if (GREETING.test(line)) return ''
+  return line
+    .replace(/\]\([^)]*\)|https?:\/\/\S+/gi, ' ')
+    .replace(/\S*\d\S*/g, ' ')
+    .replace(/[^\p{L}]+/gu, ' ')
+    .trim()
+    .toLowerCase()
+}
