@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { t } from '../../shared/i18n'
 import type { TrashSnapshot } from '../../shared/trash'
 import { DangerModal } from '../modal/DangerModal'
@@ -24,7 +24,8 @@ export function PurgeDialog({ asked, onRun, onClose }: PurgeDialogProps) {
   ).length
   const isOver = words === null
   const close = useEffectEvent(onClose)
-  useEffect(() => {
+  // At once: what comes to the trash next was never asked about.
+  useLayoutEffect(() => {
     if (isOver) close()
   }, [isOver])
   if (!words) return null
