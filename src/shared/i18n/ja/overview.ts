@@ -118,7 +118,7 @@ export const overview = {
   loading: 'セッションを読み込んでいます',
   empty: 'セッションはまだありません。「＋ 新規セッション」から始められます',
   clamshellWarning: 'MacBook を閉じると、走っているセッションが止まります',
-  clamshellCopied: 'コピーしました。ターミナルで一度だけ実行してください',
+  clamshellCopied: 'コピー済み。ターミナルで一度だけ実行',
   clamshellCopy: '閉じてもスリープしない設定をコピー',
   picker: {
     title: '新規セッション',
