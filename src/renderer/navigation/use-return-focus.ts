@@ -16,8 +16,11 @@ export function useReturnFocus(inFocus: boolean): void {
     left.current = false
     if (!openedId || document.activeElement !== document.body) return
     const groupId = cardOf(getState(), openedId)?.groupId ?? ''
-    handTo(`[data-session-id="${CSS.escape(openedId)}"]`) ||
+    const row =
+      handTo(`[data-session-id="${CSS.escape(openedId)}"]`) ??
       handTo(`[data-folder-key="${CSS.escape(groupId)}"]`)
+    // Once it is read it may stand far below. A list that stood at its top goes on showing who asks.
+    if (row?.closest('main')?.scrollTop !== 0) row?.scrollIntoView({ block: 'nearest' })
   }, [inFocus, openedId, picking, getState])
 }
 
@@ -40,13 +43,12 @@ export function useStartedFocus(): void {
     const takes = given.current === id ? row : ':not(input, textarea)'
     given.current = id
     if (getState().focusedId !== null || isModalOpen()) return
-    if (document.activeElement?.matches(takes)) handTo(row)
+    if (document.activeElement?.matches(takes)) handTo(row)?.scrollIntoView({ block: 'nearest' })
   }, [id, state, picking, dispatch, getState])
 }
 
-function handTo(selector: string): boolean {
+function handTo(selector: string): HTMLElement | null {
   const row = document.querySelector<HTMLElement>(selector)
   row?.focus({ preventScroll: true })
-  row?.scrollIntoView({ block: 'nearest' })
-  return row !== null
+  return row
 }
