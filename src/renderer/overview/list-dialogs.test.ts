@@ -89,6 +89,7 @@ test('the button waits for what the person has to know first, and for nothing el
   await press('Escape')
   // A slow disk.
   await page.click('.card-remove')
+  await page.getByText('Checking').waitFor()
   expect(await run.isDisabled()).toBe(true)
   await expect.poll(() => run.isDisabled(), { timeout: 10_000 }).toBe(false)
 })
