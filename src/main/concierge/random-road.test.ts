@@ -58,7 +58,13 @@ async function travel(seed: number): Promise<string> {
     hub.pr ??= 7
     hub.head++
     hub.newer = 0
+    leaves(false)
     return road.turn()
+  }
+  /** A commit that nobody has pushed. */
+  const leaves = (commits: boolean) => {
+    hub.beside = { commits, files: false }
+    speaks('a commit is missing', commits)
   }
   const steps: Record<string, () => unknown> = {
     works: () => runs() && works(),
@@ -109,6 +115,7 @@ async function travel(seed: number): Promise<string> {
       hub.refused = pick([false, false, true])
       speaks('ann wants changes', hub.refused)
     },
+    'leaves a commit': () => runs() && leaves(pick([true, false])),
     'is pushed to': () => {
       if (isOpen()) hub.head++
     },
@@ -161,7 +168,9 @@ async function travel(seed: number): Promise<string> {
     const asked = (words: string) => sent.filter(text => text.includes(words)).length
     expect(asked('CI failed')).toBeLessThanOrEqual(3)
     expect(asked('unresolved review')).toBeLessThanOrEqual(3)
-    expect(asked('Resolve: ')).toBeLessThanOrEqual(1)
+    const conflicts = log.filter(name => name === 'conflicts').length
+    expect(asked('Resolve: ')).toBeLessThanOrEqual(conflicts)
+    expect(asked('Your worktree has')).toBeLessThanOrEqual(1)
     expect(asked('moved after the CI')).toBeLessThanOrEqual(3)
     return run?.result === 'merged' ? 'merged' : `${run?.result}: ${run?.stopDetail}`
   } catch (error) {

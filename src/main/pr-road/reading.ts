@@ -122,8 +122,9 @@ async function missingChecks(
   { repoPath, worktreePath }: SessionRecord,
   { checks, base, mergeable }: PrStatus,
 ): Promise<Pick<CheckRun, 'name' | 'workflow'>[]> {
-  // GitHub starts none for a pull request that conflicts, and what has failed is mended first.
-  if (mergeable === 'CONFLICTING' || checks.some(({ state }) => state === 'failure')) return []
+  // Until what is listed has passed, nobody asks. And GitHub starts none for one that conflicts.
+  const isSettled = checks.every(({ state }) => state === 'success')
+  if (!isSettled || mergeable === 'CONFLICTING') return []
   const usual = usualChecks(await gh.mergedPrs(repoPath), base)
   if (usual) return usual.filter(check => !checks.some(isSame(check)))
   const isAnyDue =

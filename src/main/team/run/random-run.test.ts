@@ -98,7 +98,8 @@ async function travel(seed: number): Promise<string> {
       run.to('m1').filter(({ text }) => text.includes(words)).length / team.begun
     expect(asked('CI failed')).toBeLessThanOrEqual(3)
     expect(asked('unresolved review')).toBeLessThanOrEqual(3)
-    expect(asked('conflicts with main')).toBeLessThanOrEqual(1)
+    const conflicts = log.filter(name => name === 'conflicts').length
+    expect(asked('conflicts with main') * team.begun).toBeLessThanOrEqual(conflicts)
     return `${team.entry?.end}`
   } catch (error) {
     throw new Error(`Road ${seed}: ${log.join(', ')}`, { cause: error })

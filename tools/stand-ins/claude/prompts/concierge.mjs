@@ -121,6 +121,14 @@ async function repair(turn, ja) {
   await turn.say(ja ? 'テストを直しました。' : 'The test is mended.')
 }
 
+async function push(turn, ja) {
+  const message = quoted(ja ? '残りを入れる' : 'Add what was left')
+  await turn.run(
+    `git -c user.name=Stand-in -c user.email=stand-in@example.com commit -qam ${message}; git push -q origin HEAD`,
+  )
+  await turn.say(ja ? '残りを push しました。' : 'What was left is pushed.')
+}
+
 const does = work => (_, ja) => turn => work(turn, ja)
 
 /** @type {import('../prompts.mjs').KnownPrompt[]} */
@@ -159,5 +167,12 @@ export const PROMPTS = [
   {
     lines: ['Bring it in, resolve the conflicts', '取り込んで解消し、テストを通して'],
     answer: does(mergeBase),
+  },
+  {
+    lines: [
+      'Commit and push what belongs in it',
+      'PR に入るべきものをコミットして push してください',
+    ],
+    answer: does(push),
   },
 ]
