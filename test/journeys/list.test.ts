@@ -153,9 +153,8 @@ journey('by keyboard alone, from nothing to an answer and back to nothing', asyn
   await expect.poll(hands).toBe('TEXTAREA')
   await write('Ask me something')
   await page.locator('[data-question-option]').first().waitFor()
-  // The first stop explains the question.
-  await keyboard.press('Tab')
-  await keyboard.press('Tab')
+  await keyboard.press('Shift+Tab')
+  await keyboard.press('1')
   await keyboard.press('Enter')
   await reaches(id, 'waiting_input')
   expect(JSON.stringify(await eventsOf(id))).toContain('I go on with: At the top')

@@ -138,6 +138,8 @@ journey('the same road in Japanese, with composed text', async kit => {
     .toMatch(/^\d+\/\d+$/)
   await kit.shot(page, 'found')
 
+  // In the words that are searched for, ⌘⌫ would mean these.
+  await page.keyboard.press('Escape')
   await page.keyboard.press('Meta+Backspace')
   await page.click('[data-remove="run"]')
   await until(async () => (await quorl.listSessions()).length === 0)
