@@ -196,8 +196,8 @@ export class LastingDriver implements ClaudeDriver {
       onEvent: event => {
         if (isCurrent()) this.take(event)
       },
-      onExit: code => {
-        if (isCurrent()) this.end(({ onExit }) => onExit(code))
+      onExit: (...how) => {
+        if (isCurrent()) this.end(({ onExit }) => onExit(...how))
       },
       onStartError: message => {
         if (isCurrent()) this.end(({ onStartError }) => onStartError?.(message))

@@ -181,11 +181,8 @@ export class SessionDriver implements ClaudeDriver {
       return
     }
     for (const learnt of this.told.end()) this.emit(learnt)
-    const reason = this.stopping || code === 0 ? '' : this.tries.reason
-    this.end(({ onExit, onStartError }) => {
-      if (reason && onStartError) onStartError(reason)
-      else onExit(code)
-    })
+    const reason = this.stopping || code === 0 ? undefined : this.tries.reason
+    this.end(({ onExit }) => onExit(code, reason))
   }
 
   private end(tell: (callbacks: DriverHandlers) => void): void {

@@ -87,10 +87,11 @@ export class StartTries {
     return { again: true }
   }
 
-  /** Why nothing came of the start; empty when it isn't known, or something did. */
-  get reason(): string {
-    if (!this.isSilent && !this.refusal) return ''
-    return shorten((this.firstReason || this.why()).replace(/\s+/g, ' ').trim(), REASON_MAX)
+  /** Why nothing came of the start, if that is known. */
+  get reason(): string | undefined {
+    if (!this.isSilent && !this.refusal) return undefined
+    const why = (this.firstReason || this.why()).replace(/\s+/g, ' ').trim()
+    return shorten(why, REASON_MAX) || undefined
   }
 
   /** It may stand in both places. */

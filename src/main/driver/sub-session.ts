@@ -103,9 +103,11 @@ export class SubSession implements Branch {
         onEvent: event => {
           if (isCurrent()) this.handle(event, driver, mainSessionId)
         },
-        onExit: code => {
-          const { exited, exitedCode } = t.session.sub
-          if (isCurrent()) this.end(code === null ? exited : exitedCode(code))
+        onExit: (code, reason) => {
+          const { exited, exitedCode, openFailed } = t.session.sub
+          if (!isCurrent()) return
+          if (reason !== undefined) this.end(openFailed(reason))
+          else this.end(code === null ? exited : exitedCode(code))
         },
         onStartError: message => {
           if (isCurrent()) this.end(t.session.sub.openFailed(message))

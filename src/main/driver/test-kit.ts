@@ -29,7 +29,7 @@ export function drive(start: Partial<DriverStart> & { cwd: string }, program?: s
     { resumeSessionId: null, ...start },
     {
       onEvent: event => events.push(event),
-      onExit: code => ends.push(code),
+      onExit: (code, reason) => ends.push(reason ?? code),
       onStartError: message => ends.push(message),
     },
   )

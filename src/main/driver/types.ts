@@ -46,8 +46,8 @@ export interface DriverStart {
 
 export interface DriverHandlers {
   onEvent(event: SessionEvent): void
-  /** Null when a signal ended the process. */
-  onExit(code: number | null): void
+  /** `code`: null when a signal ended the process. `reason`: why it never came to a turn. */
+  onExit(code: number | null, reason?: string): void
   onStartError?(message: string, missing?: Refusal['missing']): void
 }
 

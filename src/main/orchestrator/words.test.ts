@@ -24,8 +24,9 @@ test('without claude a held note stays held, and its run says so', async () => {
   expect(await textsOf(id)).toEqual([t.session.startFailed(t.setup.items.claude.note)])
 })
 
-test('when every start dies at once, the conversation says that the words were not sent', async () => {
-  const world = testWorld({ starts: [{ steps: [{ exit: 1 }] }] })
+test('when every start dies at once, the conversation says why, and that the words were not sent', async () => {
+  const old = 'It looks like your version of Claude Code (2.1.200) needs an update.'
+  const world = testWorld({ starts: [{ steps: [{ stderr: old }, { exit: 1 }] }] })
   const { hub, launch, textsOf } = await world.open()
   const box = await launch({ pending: true })
   const { id } = box.record
@@ -33,8 +34,10 @@ test('when every start dies at once, the conversation says that the words were n
   await hub.pending.run(id)
   await until(() => box.card.state === 'exited')
   expect(sessionStarts(world.its)).toHaveLength(5)
-  expect((await textsOf(id)).slice(-2)).toEqual([
-    t.session.exited,
+  expect(box.card.statusLine).toBe(t.session.startFailed(old))
+  expect(await textsOf(id)).toEqual([
+    'Build the footer',
+    t.session.startFailed(old),
     t.session.notSentNotRunning('Build the footer'),
   ])
 })

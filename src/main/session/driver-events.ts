@@ -57,8 +57,8 @@ export class DriverEvents {
         if (!this.closed) this.onEvent(session, event)
         else if (LAST_WORDS.includes(event.kind)) session.recordEvent(event)
       },
-      onExit: code => {
-        if (isCurrent() && !this.closed) lifecycle.exited(session, code)
+      onExit: (code, reason) => {
+        if (isCurrent() && !this.closed) lifecycle.exited(session, code, reason)
       },
       onStartError: (message, missing) => {
         if (isCurrent() && !this.closed) lifecycle.startFailed(session, message, missing)

@@ -70,7 +70,8 @@ test('a fresh session starts in its worktree, and its history is on the disk bef
 
 test('a claude that always dies silently is started six times, then the session ends', async () => {
   const { its, session, all } = await world({ starts: [{ steps: [{ exit: 1 }] }] })
-  await until(() => session.record.state === 'exited')
+  await until(() => all('notice').length)
+  expect(session.record.state).toBe('exited')
   expect(its.recorded('claude')).toHaveLength(6)
   // None of what was left out has helped.
   expect(all('notice')).toEqual([{ kind: 'notice', text: t.session.exited, lost: true }])

@@ -57,8 +57,9 @@ export class LifecycleBook {
     this.tellLost(session, { kind: 'start_error', text, selfStopped: false })
   }
 
-  exited(session: SessionRuntime, code: number | null): void {
-    const text = t.session.exited
+  /** `reason`: it never came to a turn, and said why. */
+  exited(session: SessionRuntime, code: number | null, reason?: string): void {
+    const text = reason === undefined ? t.session.exited : t.session.startFailed(reason)
     const selfStopped = session.driver?.stopRequested ?? false
     if (code !== 0 && !selfStopped) {
       console.warn(`claude ended with ${code} (session ${session.record.id})`)

@@ -1,7 +1,7 @@
 import { t } from '../i18n'
 import type { EventKind, SessionEvent } from './events'
 import { saysEnded } from './notices'
-import { parseQuestions, type Question } from './questions'
+import { choicesIn, parseQuestions, type Question } from './questions'
 
 /**
  * What `claude` asked when its process ended. A resumed conversation leaves out calls that have no result,
@@ -52,11 +52,6 @@ export function followQuestions(state: LostQuestions, event: SessionEvent): Lost
 /** What is to go along with the person's next words; null for nothing. */
 export function untoldQuestions({ lost, told }: LostQuestions): string | null {
   if (told || lost.length === 0) return null
-  const lines = lost.flatMap(({ question, options }) => [
-    question,
-    ...options.map(
-      ({ label, description }) => `- ${[label, description].filter(Boolean).join(': ')}`,
-    ),
-  ])
-  return t.prompt.lostQuestions(lines.join('\n'))
+  const asked = lost.map(question => `${question.question}\n${choicesIn(question)}`)
+  return t.prompt.lostQuestions(asked.join('\n\n'))
 }

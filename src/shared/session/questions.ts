@@ -29,6 +29,13 @@ export function parseQuestions(input: unknown): Question[] {
     .filter(({ question, options }) => question !== '' && options.length > 0)
 }
 
+/** For a question that nobody can press an answer to any more. */
+export function choicesIn({ options }: Question): string {
+  return options
+    .map(({ label, description }) => `- ${[label, description].filter(Boolean).join(': ')}`)
+    .join('\n')
+}
+
 /** Whether an answer was only pressed, and nothing of it written. */
 export function isPicked({ options, multiSelect }: Question, answer: string): boolean {
   const isLabel = (text: string) => options.some(({ label }) => label === text)

@@ -1,5 +1,5 @@
 import type { ChatItemOf } from '../../../shared/session/chat-item'
-import type { Question } from '../../../shared/session/questions'
+import { choicesIn, type Question } from '../../../shared/session/questions'
 import type { Written } from './question-answers'
 
 interface QuestionAnswerProps {
@@ -9,11 +9,17 @@ interface QuestionAnswerProps {
 }
 
 /** What was answered to one question of a settled card. */
-export function QuestionAnswer({ item: { answers }, question, written }: QuestionAnswerProps) {
+export function QuestionAnswer({ item, question, written }: QuestionAnswerProps) {
+  const { answers, resolution } = item
   const text = written.get(question.question)
   return (
     <>
-      <b className="ask-answer">{answerTo(answers, question.question)}</b>
+      {resolution === 'stale' && !answers ? (
+        // It can still be answered in words.
+        <span className="ask-answer muted">{choicesIn(question)}</span>
+      ) : (
+        <b className="ask-answer">{answerTo(answers, question.question)}</b>
+      )}
       {/* Its process ended first: this reached nobody, and stands nowhere else. */}
       {!answers && text?.trim() && <span className="ask-answer muted">{text}</span>}
     </>

@@ -178,6 +178,7 @@ test('an answer that came too late can still be read', async () => {
   await page.getByPlaceholder('None of these').fill('For ten good reasons')
   await arrive({ kind: 'permission_cancel', requestId: 'late', lost: true })
   await page.getByText('Ended without an answer').waitFor()
+  await page.getByText('- So').waitFor()
   expect(await page.getByText('Answered the question').count()).toBe(0)
   // And can't be sent any more.
   await page.getByText('For ten good reasons').click()
