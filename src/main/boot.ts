@@ -271,9 +271,10 @@ async function openSessions(ground: Ground, people: Accounts, mac: Mac) {
     style,
     reader,
     loginShell,
-    setAwake(awake) {
-      sleep.set(awake)
-      clamshell.set(awake)
+    setAwake(works, resumes) {
+      sleep.set(works || resumes)
+      // With its lid closed it may be in a bag.
+      clamshell.set(works)
     },
     observeCards: list => worktime.observe(list),
   })

@@ -8,6 +8,7 @@ import type { CutFrom } from '../../shared/session/record'
 import { defaultRunner, type GitRunner } from './git-runner'
 import { ignoredFiles } from './ignored-files'
 import { Lanes } from './lanes'
+import { commitLeft, loosenLeft } from './left-files'
 import { Remote } from './remote'
 import { type BranchAtRemoval, SessionBranches } from './session-branches'
 import { StartPoints } from './start-points'
@@ -64,7 +65,7 @@ export class WorktreeManager extends WorkReader {
     this.branches = new SessionBranches(run)
     this.startPoints = new StartPoints(run, remote)
     this.placer = new WorktreePlacer(root, this.branches, remote, run)
-    this.restorer = new WorktreeRestorer(this.branches, this.placer)
+    this.restorer = new WorktreeRestorer(this.branches, this.placer, this.run)
   }
 
   serial<T>(repoPath: string, op: () => Promise<T>): Promise<T> {
@@ -170,6 +171,23 @@ export class WorktreeManager extends WorkReader {
       sum = sum === null || count === null ? null : sum + count
     }
     return sum
+  }
+
+  /**
+   * Commits what is left in a worktree that is to go, so that its branch keeps it. Answers what still
+   * isn't kept, as `uncommittedFiles` does.
+   */
+  async keepLeft(worktreePath: string): Promise<number | null> {
+    const files = await this.uncommittedFiles(worktreePath)
+    if (!files || !(await commitLeft(this.run, worktreePath))) return files
+    const rest = await this.uncommittedFiles(worktreePath)
+    if (rest !== 0) await loosenLeft(this.run, worktreePath)
+    return rest === 0 ? 0 : files
+  }
+
+  /** The session stays, and so do its loose files. */
+  loosenLeft(worktreePath: string): Promise<void> {
+    return loosenLeft(this.run, worktreePath)
   }
 
   override async unpushedRange(

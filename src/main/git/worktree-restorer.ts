@@ -1,6 +1,8 @@
 import { existsSync } from 'node:fs'
 import { t } from '../../shared/i18n'
 import { type Refusal, refuse } from '../../shared/result'
+import type { GitRunner } from './git-runner'
+import { loosenLeft } from './left-files'
 import type { SessionBranches } from './session-branches'
 import { returnSubmodules } from './submodules'
 import { keepBeside, stateOf } from './worktree-folder'
@@ -21,6 +23,7 @@ export class WorktreeRestorer {
   constructor(
     private readonly branches: SessionBranches,
     private readonly placer: WorktreePlacer,
+    private readonly run: GitRunner,
   ) {}
 
   async restore(
@@ -56,6 +59,7 @@ export class WorktreeRestorer {
     await returnSubmodules(repoPath, path).catch(error => {
       console.warn(`Could not bring the submodules of ${path} back`, error)
     })
+    await loosenLeft(this.run, path)
     return { ok: true, path, notices }
   }
 

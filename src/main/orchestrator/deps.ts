@@ -100,7 +100,7 @@ export interface OrchestratorDeps {
   teamPlace: TeamPlace
   push: Push
   notifier?: { notify(notice: DesktopNotice): void; setBadge(count: number): void }
-  setAwake?(awake: boolean): void
+  setAwake?(works: boolean, resumes: boolean): void
   observeCards?(cards: CardData[]): void
   /** Saves a worktree's screenshots for its pull request. It never rejects. */
   keepShots(record: SessionRecord): Promise<unknown>

@@ -118,6 +118,7 @@ export class Removal {
       registry.publish()
       return { removed: true }
     }
+    if (record.worktreePath) await this.hub.deps.worktrees.loosenLeft(record.worktreePath)
     session.disposed = false
     if (wasManager) void groups.setManager(groupId, record.id)
     card.removing = false
@@ -266,6 +267,12 @@ export class Removal {
   async uncommittedFiles(sessionId: string): Promise<number | null> {
     const worktreePath = this.hub.registry.get(sessionId)?.record.worktreePath
     return worktreePath ? this.hub.deps.worktrees.uncommittedFiles(worktreePath) : 0
+  }
+
+  /** For who may take nothing away that is lost then: what the session has left is committed first. */
+  async unkeptFiles(sessionId: string): Promise<number | null> {
+    const worktreePath = this.hub.registry.get(sessionId)?.record.worktreePath
+    return worktreePath ? this.hub.deps.worktrees.keepLeft(worktreePath) : 0
   }
 
   /** Nor does it keep what git ignores: those files that neither the setup nor an install brings back. */

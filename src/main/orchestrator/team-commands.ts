@@ -43,7 +43,7 @@ export function buildTeamCommands(hub: Orchestrator, neighbours: Neighbours): Te
       ...neighbours,
       memberLimit: repoPath => hub.settings.teamMaxMembers(repoPath),
       interrupt: ({ record }) => hub.sending.interrupt(record.id),
-      uncommittedFiles: ({ record }) => hub.removal.uncommittedFiles(record.id),
+      uncommittedFiles: ({ record }) => hub.removal.unkeptFiles(record.id),
       remove: ({ record }) => hub.removal.trashSession(record.id),
     }),
   })

@@ -163,7 +163,7 @@ export function buildTeams(hub: Orchestrator): Teams {
       sessions: () => hub.registry,
       groups: () => hub.groups,
       remove: id => hub.removal.trashSession(id),
-      uncommittedFiles: id => hub.removal.uncommittedFiles(id),
+      uncommittedFiles: id => hub.removal.unkeptFiles(id),
     },
   )
 }

@@ -122,6 +122,19 @@ const CASES: [only: string, happened: string, afterwards: (world: World) => Prom
     },
   ],
   [
+    'a file that a member of a team has left, and a change',
+    'its manager has it removed: both are loose files again once it is back',
+    async ({ hub, launch, thereAndBack }) => {
+      const { id, worktreePath } = (await launch()).record
+      const head = git(worktreePath!, 'rev-parse', 'HEAD')
+      write(worktreePath!, { 'test-results/.last-run.json': '{}', 'a.txt': 'changed' })
+      expect(await hub.removal.unkeptFiles(id)).toBe(0)
+      const path = await thereAndBack(id)
+      expect(git(path, 'rev-parse', 'HEAD')).toBe(head)
+      expect(git(path, 'status', '--porcelain')).toMatch(/M a\.txt\n\?\? test-results\//)
+    },
+  ],
+  [
     'commits of a session in the trash',
     'an editor writes into the old place: the session is back, and what was written lies beside it',
     async ({ worked, thereAndBack }) => {

@@ -7,7 +7,12 @@ import { t } from '../../shared/i18n'
 import type { MergeBy } from '../../shared/repos'
 import { messageOf } from '../../shared/result'
 import type { CardData } from '../../shared/session/card'
-import { isBlocked, isWaiting, shouldStayAwake } from '../../shared/session/card-rules'
+import {
+  awaitsResume,
+  isBlocked,
+  isWaiting,
+  shouldStayAwake,
+} from '../../shared/session/card-rules'
 import { openMailSends } from '../../shared/session/mail-sends'
 import type { SessionRecord } from '../../shared/session/record'
 import type { LedgerRow } from '../../shared/team/ledger'
@@ -40,7 +45,8 @@ export interface RegistryDeps {
   mergeByOf?(repoPath: string): MergeBy
   overlapOf?(session: SessionRuntime): Overlap | null
   setBadge?(count: number): void
-  setAwake?(awake: boolean): void
+  /** `resumes`: nothing works, but something goes on by itself soon. */
+  setAwake?(works: boolean, resumes: boolean): void
   observeCards?(cards: CardData[]): void
   afterPublish?(): void
 }
@@ -210,7 +216,7 @@ export class SessionRegistry {
     const cards = this.list()
     this.deps.push('onCards', cards)
     this.deps.setBadge?.(cards.filter(isWaiting).length)
-    this.deps.setAwake?.(shouldStayAwake(cards))
+    this.deps.setAwake?.(shouldStayAwake(cards), awaitsResume(cards, Date.now()))
     this.deps.observeCards?.(cards)
     this.deps.afterPublish?.()
   }

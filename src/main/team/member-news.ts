@@ -1,6 +1,7 @@
 import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { fmtClock } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
+import { isFarOff } from '../../shared/session/card-rules'
 import { latestPendingReset } from '../../shared/session/stop-reason'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { SettledCi } from '../../shared/shell/notification'
@@ -181,7 +182,9 @@ export class MemberNews {
     wall.until = resets.length > 0 ? Math.max(...resets) : null
     for (const { record } of members) wall.told.add(record.id)
     const until = wall.until === null ? null : fmtClock(wall.until)
-    const text = t.prompt.team.rateLimit(members.map(labelOf), until, !booked.includes(null))
+    const ifAwake = wall.until !== null && isFarOff(wall.until, Date.now())
+    const isBooked = !booked.includes(null)
+    const text = t.prompt.team.rateLimit(members.map(labelOf), until, isBooked, ifAwake)
     this.tell(first, 'status', text)
   }
 }

@@ -284,7 +284,7 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
     await app.removal.settled()
 
     // The person opens what stands still, and everybody comes to an end.
-    const looks = vi.spyOn(app.removal, 'uncommittedFiles')
+    const looks = vi.spyOn(app.removal, 'unkeptFiles')
     const isQuiet = async () => {
       let quiet = true
       for (const session of app.groups.membersOf(groupId!)) {

@@ -1,9 +1,9 @@
 import { useState } from 'react'
-import { fmtClock } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import type { CardData } from '../../shared/session/card'
 import { isLimitHeld, isResumable } from '../../shared/session/card-rules'
+import { resumeText } from '../../shared/session/resume-text'
 import { Mark } from '../icons/Mark'
 import { useToast } from '../toast/Toasts'
 
@@ -17,7 +17,7 @@ interface Stop {
 export function stopOf(card: CardData): Stop | null {
   const texts = t.nextSession.stopped
   if (isLimitHeld(card) && card.limitResumeAt) {
-    return { kind: 'limit', text: texts.limitHeld(fmtClock(card.limitResumeAt)) }
+    return { kind: 'limit', text: resumeText(card, texts.limitHeld) }
   }
   if (!card.stopReason || !isResumable(card)) return null
   const { kind } = card.stopReason

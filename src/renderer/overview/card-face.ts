@@ -1,4 +1,3 @@
-import { fmtClock } from '../../shared/accounts/usage'
 import { runPhaseText } from '../../shared/concierge/run'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
@@ -11,6 +10,7 @@ import {
   isWaiting,
   topLine,
 } from '../../shared/session/card-rules'
+import { resumeText } from '../../shared/session/resume-text'
 
 // How a session looks in a list. In each rule the first line that applies counts, and the three for
 // the word, the colour and the surface differ on purpose.
@@ -20,7 +20,7 @@ export function stateLabel(card: CardData): string {
   const { state } = card
   if (card.preparing) return texts.preparing
   if (isLimitHeld(card) && !isAsked(card) && !isLive(card)) {
-    return texts.limitHeld.state(fmtClock(card.limitResumeAt ?? ''))
+    return resumeText(card, texts.limitHeld.state)
   }
   if (isTeamHeld(card)) return texts.team.waitsForYou
   if (state === 'background') {

@@ -89,15 +89,15 @@ describe('a prompt that depends on its arguments', () => {
     [e.team.ledger.ai.fixing(2, 3), 'AI review round 2, fixing 3 findings'],
 
     [
-      e.team.rateLimit(['「Search」（1a2b3c4d）'], null, false),
+      e.team.rateLimit(['「Search」（1a2b3c4d）'], null, false, false),
       'It stopped at the usage limit. Assignments to this member will not progress until the limit resets.',
     ],
     [
-      e.team.rateLimit(['A', 'B'], '8/12 06:09', true),
+      e.team.rateLimit(['A', 'B'], '8/12 06:09', true, false),
       '2 members stopped at the usage limit of the same AI account: A, B. The limit resets around 8/12 06:09. At that time Vantrel resumes them automatically and hands over the held assignments (no need to reassign).',
     ],
     [
-      j.team.rateLimit(['A', 'B'], null, false),
+      j.team.rateLimit(['A', 'B'], null, false, false),
       '同じ AI アカウントの利用上限に達して、配下 2 本が止まりました: A、B。上限が戻るまで、これらの配下には割り当てても進みません。',
     ],
 

@@ -1,4 +1,3 @@
-import { fmtClock } from '../accounts/usage'
 import { runPhaseText } from '../concierge/run'
 import { ciRedText } from '../github/ci'
 import { t } from '../i18n'
@@ -15,6 +14,7 @@ import {
   isWaiting,
 } from '../session/card-rules'
 import { sessionHeading } from '../session/heading'
+import { resumeText } from '../session/resume-text'
 import { roomOf } from './rooms'
 
 // How a session stands in a list of the new layout. The list of a room and the column beside an open
@@ -111,7 +111,7 @@ function newsLine(card: CardData): string | null {
   const bottom = cardBottom(card)
   if (bottom === null || bottom === 'notice') {
     // When it goes on says more than the notice that it stopped.
-    if (isLimitHeld(card)) return texts.limitHeld(fmtClock(card.limitResumeAt ?? ''))
+    if (isLimitHeld(card)) return resumeText(card, texts.limitHeld)
     if (card.stopReason) return texts.stopped[card.stopReason.kind]
   }
   switch (bottom) {

@@ -3,6 +3,7 @@ import { makeCard } from '../../../test/window/cards'
 import type { CardData } from './card'
 import {
   asideWork,
+  awaitsResume,
   cardBottom,
   countsAsPending,
   hasLiveTurn,
@@ -134,6 +135,11 @@ test('the Mac stays awake for models, and for reports on their way', () => {
   expect(shouldStayAwake([QUIET, { ...QUIET, ci: PENDING_CI }])).toBe(false)
   expect(shouldStayAwake([QUIET, carried])).toBe(true)
   expect(shouldStayAwake([{ ...carried, removing: true }])).toBe(false)
+  // A resume that is booked, and not for days.
+  const resumes = (hours: number) => ({ ...QUIET, limitResumeAt: hours * 3_600_000 })
+  expect([1, 6, 7, 100].map(hours => awaitsResume([QUIET, resumes(hours)], 0))).toEqual([
+    ...[true, true, false, false],
+  ])
 })
 
 test('times are taken from the cards they apply to', () => {

@@ -142,6 +142,19 @@ export function shouldStayAwake(cards: CardData[]): boolean {
   return cards.some(card => isInferring(card) || (card.carrying === true && !card.removing))
 }
 
+/** A Mac isn't kept from sleep for days: a weekly limit waits until it is awake anyway. */
+const LONGEST_WAKE_MS = 6 * 60 * 60_000
+
+/** A session goes on by itself soon, if the Mac doesn't sleep till then. */
+export function awaitsResume(cards: CardData[], now: number): boolean {
+  return cards.some(card => !card.removing && hasResume(card) && !isFarOff(card.limitResumeAt, now))
+}
+
+/** Whether a resume comes only if somebody else keeps the Mac awake. */
+export function isFarOff(at: number, now: number): boolean {
+  return at - now > LONGEST_WAKE_MS
+}
+
 /** Since when the card's background work runs (epoch ms). */
 export function oldestBackgroundStartedAt(card: CardData): number | null {
   if (card.state !== 'background') return null

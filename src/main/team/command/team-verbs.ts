@@ -31,8 +31,8 @@ export interface TeamVerbsDeps {
   remove(member: SessionRuntime): Promise<{ removed: boolean; reason?: string }>
 }
 
-/** The command itself gives up after 130 s. */
-const ANSWER_MS = 110_000
+/** Who waits longer takes it for lost. The command itself gives up after 130 s. */
+const ANSWER_MS = 60_000
 
 /** What a manager does with its members, and a member's reports. */
 export class TeamVerbs {

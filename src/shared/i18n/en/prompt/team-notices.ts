@@ -65,7 +65,7 @@ export const teamNotices: typeof ja = {
         return `It is waiting for the human's decision (a choice card): ${s.question}\nIt will not progress until the human answers.`
     }
   },
-  rateLimit: (members, until, autoResume) => {
+  rateLimit: (members, until, autoResume, ifAwake) => {
     const one = members.length === 1
     return [
       one
@@ -73,7 +73,7 @@ export const teamNotices: typeof ja = {
         : `${members.length} members stopped at the usage limit of the same AI account: ${members.join(', ')}. `,
       until === null ? '' : `The limit resets around ${until}. `,
       autoResume
-        ? `At that time Vantrel resumes ${one ? 'it' : 'them'} automatically and hands over the held assignments (no need to reassign).`
+        ? `At that time${ifAwake ? ', if this Mac is awake then,' : ''} Vantrel resumes ${one ? 'it' : 'them'} automatically and hands over the held assignments (no need to reassign).`
         : `Assignments to ${one ? 'this member' : 'these members'} will not progress until the limit resets.`,
     ].join('')
   },

@@ -76,7 +76,13 @@ export const teamNotices = {
         return `人の判断（選択カード）を待っています: ${s.question}\n人が答えるまで進みません。`
     }
   },
-  rateLimit: (members: string[], until: string | null, autoResume: boolean) => {
+  rateLimit: (
+    members: string[],
+    until: string | null,
+    autoResume: boolean,
+    /** Nobody keeps the Mac awake for so long. */
+    ifAwake: boolean,
+  ) => {
     const one = members.length === 1
     return [
       one
@@ -84,7 +90,7 @@ export const teamNotices = {
         : `同じ AI アカウントの利用上限に達して、配下 ${members.length} 本が止まりました: ${members.join('、')}。`,
       until === null ? '' : `上限が戻るのは ${until} ごろです。`,
       autoResume
-        ? 'その時刻に Vantrel が自動で再開し、預かっている割り当てを渡します（割り当て直さなくてよい）。'
+        ? `その時刻に${ifAwake ? 'この Mac が起きていれば、' : ''} Vantrel が自動で再開し、預かっている割り当てを渡します（割り当て直さなくてよい）。`
         : `上限が戻るまで、${one ? 'この配下' : 'これらの配下'}には割り当てても進みません。`,
     ].join('')
   },
