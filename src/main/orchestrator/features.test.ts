@@ -50,6 +50,7 @@ test('features hear of a turn in their order, and the last one that holds takes 
 
 test('another account costs nobody the words for which skills are being chosen', async () => {
   const world = testWorld({ turns: [HI] })
+  world.its.github({ repositories: { [world.githubName]: {} } })
   const { hub, launch, ask, textsOf } = await world.open()
   const session = await launch()
   const { id } = session.record
@@ -72,12 +73,14 @@ test('another account costs nobody the words for which skills are being chosen',
 
 test('what became of a mail while the session handed over is told once that came to nothing', async () => {
   const world = testWorld({ turns: [HI] })
-  const { hub, launch, ask } = await world.open({ mail: { hasAccounts: () => false } as never })
+  const people = { account: 'hana@example.com', to: 'ken@example.com', cc: '', bcc: '' }
+  const card = { draftId: 'r1', ...people, subject: 'Tea', body: 'Hello', attachments: [] }
+  const gmail = { draftCard: async () => ({ ok: true, card }) }
+  const mail = { hasAccounts: () => false, gmail } as never
+  const { hub, launch, ask } = await world.open({ mail })
   const session = await launch()
   const { id } = session.record
   await ask(id, 'Hello')
-  const people = { account: 'hana@example.com', to: 'ken@example.com', cc: '', bcc: '' }
-  const card = { draftId: 'r1', ...people, subject: 'Tea', body: 'Hello', attachments: [] }
   expect(await hub.handoffs.start(id, 'Take over')).toEqual({ ok: true })
   hub.askMailSend(id, card)
   expect(await hub.features.mailSends?.answer(id, card, false)).toEqual({ ok: true })
