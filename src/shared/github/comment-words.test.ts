@@ -41,3 +41,25 @@ test.each([
   const head = usualHead(second)
   expect(head !== '' && usualHead(first) === head).toBe(alike)
 })
+
+test.each([
+  '<img alt=',
+  '<img ',
+  'alt= ',
+  '![',
+  '![a](',
+  '](',
+  'a',
+  'thanks ',
+  '!',
+  '@a',
+  '+1',
+  '👍',
+  ' ',
+])('a comment full of %j, as a stranger may write it, holds up nothing', piece => {
+  const long = `<img ${piece.repeat(65_000 / piece.length)}?`
+  const start = performance.now()
+  asksForNothing(long)
+  usualHead(long)
+  expect(performance.now() - start).toBeLessThan(500)
+})

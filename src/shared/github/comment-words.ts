@@ -1,4 +1,7 @@
-const PICTURE = /!\[([^\]]*)\]\([^)]*\)|<img\b[^>]*?\balt=["']?([^"'>]*)[^>]*>/gi
+// Strangers write these texts, of up to 65,536 characters: no part of a pattern may look on behind the
+// character at which the next one could begin.
+const PICTURE = /!\[([^[\]]*)\]\([^()]*\)|<img\b([^<>]*)>/gi
+const NAME = /\balt=["']?([^"']*)/i
 const FRIENDLY = [
   /\blgtm\b|\blooks good(?: to me)?\b|(?<!\S)\+1\b/gi,
   /\b(?:many )?thank(?:s| you)(?: (?:so|very) much| a lot)?\b|\bthx\b/gi,
@@ -9,7 +12,8 @@ const FRIENDLY = [
 
 /** A comment that only approves, thanks or cheers, also with a picture of that name. */
 export function asksForNothing(body: string): boolean {
-  const text = body.replace(PICTURE, ' $1$2 ').replace(/(?<!\S)@[\w-]+/g, ' ')
+  const nameOf = (_: string, name?: string, tag = '') => ` ${name ?? NAME.exec(tag)?.[1] ?? ''} `
+  const text = body.replace(PICTURE, nameOf).replace(/(?<!\S)@[\w-]+/g, ' ')
   const rest = FRIENDLY.reduce((left, words) => left.replace(words, ' '), text)
   // A question mark asks.
   return rest !== text && /^[\s.,;:!~*_"'()、。！〜ー–—-]*$/.test(rest)
@@ -18,12 +22,18 @@ export function asksForNothing(body: string): boolean {
 const GREETING =
   /^(?:@|(?:hi|hello|hey|dear|good (?:morning|afternoon|evening)|thanks?)\b|こんにち[はわ]|お(?:疲|つか)れ|お世話|ありがとう)/i
 
+/** By more of its first line nobody knows a report. */
+const LONGEST_HEAD = 300
+
 /**
  * What a report of a program always begins with, under whichever account it writes. Empty for a
  * greeting: people begin like that, whatever comes next.
  */
 export function usualHead(firstLine: string): string {
-  const line = firstLine.trim().replace(/^[#>*_\s]+/, '')
+  const line = firstLine
+    .slice(0, LONGEST_HEAD)
+    .trim()
+    .replace(/^[#>*_\s]+/, '')
   if (GREETING.test(line)) return ''
   return line
     .replace(/\]\([^)]*\)|https?:\/\/\S+/gi, ' ')
