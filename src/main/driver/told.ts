@@ -1,5 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import type { EventKind, SessionEvent } from '../../shared/session/events'
+import {
+  type EventKind,
+  type EventOf,
+  isEmptyTurn,
+  type SessionEvent,
+} from '../../shared/session/events'
 import { saysNothing } from '../../shared/session/silent-turn'
 import { commandOf } from '../../shared/session/slash-commands'
 import { userMessageLine } from '../../shared/session/stream-writer'
@@ -33,6 +38,8 @@ export class Told {
    * events wait until it's clear whether they begin a real one. Null: it is.
    */
   private opening: SessionEvent[] | null
+  /** What opens the process's next turn may still belong to a `/clear`. */
+  private cleared = false
 
   constructor({ resumed }: { resumed: boolean }) {
     this.opening = resumed ? [] : null
@@ -64,14 +71,18 @@ export class Told {
 
   /** What the session learns from an event of the process, in this order. */
   follow(event: SessionEvent): SessionEvent[] {
+    // Leaving plan mode can begin a conversation anew as well: that turn goes on.
+    if (event.kind === 'conversation_reset' && this.turn !== 'answered') return this.clear(event)
     const { opening } = this
     const [init, ...beside] = opening ?? []
+    if (this.cleared && !init && event.kind === 'result' && isEmptyTurn(event)) return []
     if (!opening || (!init && event.kind !== 'init')) return this.take(event)
     if (!init || BESIDE_TURNS.includes(event.kind)) {
       opening.push(event)
       return []
     }
     this.opening = null
+    this.cleared = false
     if (!saysNothing(init, event)) return [...opening, event].flatMap(each => this.take(each))
     // It may as well be the end of a command that was written meanwhile: then it is told, and what
     // was written counts as unread.
@@ -81,9 +92,34 @@ export class Told {
 
   /** The process has ended: what still waits was the beginning of a turn. */
   end(): SessionEvent[] {
-    const waiting = this.opening ?? []
+    const waiting = this.cleared ? [] : (this.opening ?? [])
     this.opening = null
     return waiting
+  }
+
+  /** `/clear` is over with this. Not every version ends its turn, and some open another one. */
+  private clear(reset: EventOf<'conversation_reset'>): SessionEvent[] {
+    const waiting = (this.opening ?? []).flatMap(event => this.take(event))
+    const before = this.unheard.length
+    this.unread.splice(0, this.unread.findIndex(({ isCommand }) => isCommand) + 1)
+    const count = before - this.unheard.length
+    this.turn = 'none'
+    this.opening = []
+    this.cleared = true
+    return [
+      ...waiting,
+      ...(count > 0 ? [{ kind: 'taken_up' as const, count }] : []),
+      reset,
+      {
+        kind: 'result',
+        subtype: 'success',
+        isError: false,
+        sessionId: reset.sessionId,
+        durationMs: 0,
+        totalCostUsd: null,
+        numTurns: 0,
+      },
+    ]
   }
 
   /**

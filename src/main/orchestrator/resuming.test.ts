@@ -209,6 +209,26 @@ test('of a session of several conversations, the newest that is left goes on', a
   expect(await next.textsOf(record.id)).not.toContain(t.session.conversationGone)
 })
 
+test('what the user has cleared from a conversation does not come back with the next start', async () => {
+  const world = testWorld({ turns: [{ ...HI, if: { text: 'Hello|Go on' } }] })
+  const { hub, launch, ask, stop, close } = await world.open()
+  const session = await launch()
+  const { record, card } = session
+  await ask(record.id, 'Hello')
+  const older = record.claudeSessionId
+  hub.sending.send(record.id, '/clear')
+  await until(() => record.claudeSessionId !== older && card.state === 'waiting_input')
+  await stop(session)
+  await close()
+
+  const next = await world.open()
+  await next.hub.resuming.resumeSession(record.id)
+  await next.ask(record.id, 'Go on')
+  expect(next.hub.registry.get(record.id)!.record.claudeSessionId).not.toBe(older)
+  expect(sessionStarts(world.its).at(-1)!.args).not.toContain(older)
+  expect(await next.textsOf(record.id)).not.toContain(t.session.conversationGone)
+})
+
 test('a worktree whose folder is gone comes back with its branch before the session goes on', async () => {
   const world = testWorld({ turns: [HI] })
   const { hub, launch, ask, stop } = await world.open()

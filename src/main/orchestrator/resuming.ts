@@ -4,7 +4,7 @@ import type { Account } from '../../shared/accounts/accounts'
 import { reaccountBlock } from '../../shared/accounts/labels'
 import { t } from '../../shared/i18n'
 import { type ActionResult, messageOf, type Refusal, refuse } from '../../shared/result'
-import { saysGone } from '../../shared/session/notices'
+import { beginsAnew } from '../../shared/session/notices'
 import { carryTranscript } from '../accounts/carry-transcript'
 import { transcriptPathOf } from '../accounts/transcript-path'
 import { isBusy } from '../session/at-rest'
@@ -114,13 +114,16 @@ export class Resuming {
     const isThere = (id: string) =>
       folders.some(dir => existsSync(transcriptPathOf(dir, worktreePath ?? repoPath, id)))
     if (isThere(newest)) return { id: newest, found: true }
-    const history = (await session.replayEvents()).map(({ event }) => event).reverse()
+    const events = (await session.replayEvents()).map(({ event }) => event)
+    // What the person has cleared must not come back.
+    const cleared = events.findLastIndex(({ kind }) => kind === 'conversation_reset')
+    const history = events.slice(Math.max(cleared, 0)).reverse()
     const ids = history.flatMap(event => (event.kind === 'init' ? event.sessionId : []))
     const older = [...new Set(ids)].find(isThere)
     if (older) return { id: older, found: true }
-    const last = history.find(event => event.kind === 'init' || saysGone(event))
+    const last = history.find(event => event.kind === 'init' || beginsAnew(event))
     // Said already, and the user has not written since.
-    if (last?.kind === 'notice') return null
+    if (last && last.kind !== 'init') return null
     // A variable of the user's may lead `claude` to a folder that nobody here knows: it decides.
     return { id: newest, found: false }
   }

@@ -71,7 +71,7 @@ export class Sending {
       ...(notes && { notes }),
     }
     // The application may end a moment later.
-    if (human) session.sayAfter(this.remember(session, words))
+    if (human && !command) session.sayAfter(this.remember(session, words))
     // The conversation shows the text as it was typed, never what was added to it.
     turns.write(
       session,

@@ -36,7 +36,10 @@ export function buildTeams(hub: Orchestrator): Teams {
     isTeam,
     memberOf: id => ledgerMember(hub.registry.get(id), running.get(id)?.record.phase ?? null),
   })
-  const prefaces = new TeamPrefaces({ mates, ledger, memberLimitOf })
+  const prefaces = new TeamPrefaces({
+    ...{ mates, ledger, memberLimitOf },
+    memosOf: id => hub.features.memos.open(id),
+  })
   const notify = (notice: DesktopNotice) => hub.deps.notifier?.notify(notice)
   const talk = new PersonTalk({
     mates,

@@ -121,6 +121,11 @@ export class DriverEvents {
         session.expirePermissions()
         turns.started(session)
         break
+      case 'conversation_reset':
+        session.record.claudeSessionId = event.sessionId
+        session.applyUsage(0)
+        void this.books.registry.save(session.record)
+        break
       case 'permission_request':
         permissions.request(session, event)
         this.tellEach(listener => listener.onPermissionRequest?.(session, event))

@@ -327,6 +327,10 @@ export class SessionRuntime {
     return this.history.instructed
   }
 
+  get begunAnew(): boolean {
+    return this.history.begunAnew
+  }
+
   // The card
 
   /** Copies what is known into the card. It doesn't publish, and it reads no clock. */

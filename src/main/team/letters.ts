@@ -37,7 +37,7 @@ interface LettersDeps {
   resume(sessionId: string): Promise<unknown>
   /** Calls back when the setup of the session's worktree is over; at once when none runs. */
   afterSetup(sessionId: string, then: () => void): void
-  prefaces: Pick<TeamPrefaces, 'contractFor'>
+  prefaces: Pick<TeamPrefaces, 'contractFor' | 'forLetters'>
   talk: Pick<PersonTalk, 'holds' | 'isStopped' | 'noteHeld' | 'noteLetters'>
 }
 
@@ -152,7 +152,8 @@ export class LetterBook {
     const isFirst = letters.some(
       ({ role, text }) => role === 'assignment' && text === (target.assignment ?? text),
     )
-    const preface = (isFirst && prefaces.contractFor(target)) || undefined
+    const preface =
+      (isFirst ? prefaces.contractFor(target) : prefaces.forLetters(target)) ?? undefined
     if (!sendLetters(target.record.id, letters, { preface, left })) return false
     talk.noteLetters(target, letters)
     // Its process may have been replaced before they were on the disk, and they lie in the inbox again.

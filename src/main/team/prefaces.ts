@@ -1,6 +1,7 @@
 import { t } from '../../shared/i18n'
 import { shortId } from '../../shared/session/heading'
 import { ledgerText } from '../../shared/team/ledger'
+import { type MemoView, memoLines } from '../../shared/team/memo'
 import { headingOf, type SessionRuntime } from '../session/runtime'
 import type { TeamLedgerBook } from './ledger-book'
 import type { TeamMates } from './mates'
@@ -8,6 +9,7 @@ import type { TeamMates } from './mates'
 interface PrefaceDeps {
   mates: TeamMates
   ledger: Pick<TeamLedgerBook, 'rows'>
+  memosOf(sessionId: string): MemoView[]
   memberLimitOf(repoPath: string): number
 }
 
@@ -21,14 +23,24 @@ export class TeamPrefaces {
   /** In front of the first instruction that the manager gets from the person. */
   forManager(session: SessionRuntime): string | null {
     if (!this.deps.mates.isManager(session) || session.instructed) return null
-    return this.contract(session, t.prompt.team.ledger.handoff)
+    if (!session.begunAnew) return this.contract(session, t.prompt.team.ledger.handoff)
+    const memos = memoLines(this.deps.memosOf(session.record.id))
+    const promised = memos.length > 0 ? [[t.rebuild.prompt.memosHead, ...memos].join('\n')] : []
+    return [this.contract(session, t.prompt.team.ledger.rebuild), ...promised].join('\n\n')
   }
 
   /** In front of the person's words to a member that its manager has given more to do. */
   forMember(session: SessionRuntime): string | null {
     if (this.deps.mates.managerOf(session) === null) return null
     const held = session.snapshot.teamInbox.filter(({ role }) => role === 'assignment')
-    return held.length > 0 ? t.prompt.team.heldBeforeHuman(held.length) : null
+    const contract = session.begunAnew ? this.contractFor(session) : null
+    const waits = held.length > 0 ? t.prompt.team.heldBeforeHuman(held.length) : null
+    return [contract, waits].filter(Boolean).join('\n\n') || null
+  }
+
+  /** In front of letters to one whose conversation knows nothing any more. */
+  forLetters(session: SessionRuntime): string | null {
+    return session.begunAnew ? (this.forManager(session) ?? this.contractFor(session)) : null
   }
 
   /** In front of a member's first assignment. */

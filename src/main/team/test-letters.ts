@@ -62,7 +62,10 @@ export function testTeam() {
       if (registry.get(id)?.card.settingUp) setups.push(then)
       else then()
     },
-    prefaces: { contractFor: member => `Contract of ${member.record.id}` },
+    prefaces: {
+      contractFor: member => `Contract of ${member.record.id}`,
+      forLetters: () => null,
+    },
   })
   const limits = { of: (id: string) => resumes.get(id) ?? null, turnStarted() {}, book() {} }
   const holds = new TurnHolds({

@@ -96,6 +96,8 @@ type ClaudeEvent =
     }
   | { kind: 'task_backgrounded'; taskId: string }
   | { kind: 'commands_changed'; commands: SlashCommand[] }
+  /** It goes on in a new conversation that knows nothing: the person cleared the one before. */
+  | { kind: 'conversation_reset'; sessionId: string }
   /** `error`: the text says why the turn fails, and this is `claude`'s own word for it. */
   | { kind: 'assistant_text'; text: string; usage?: MessageUsage; error?: string }
   | { kind: 'tool_use'; id: string; name: string; input: unknown; usage?: MessageUsage }

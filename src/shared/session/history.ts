@@ -1,7 +1,7 @@
 import { type Awaited, followAwaited } from './awaited'
 import { type EventOf, isEmptyTurn, type SessionEvent, type SlashCommand } from './events'
 import { followQuestions, type LostQuestions, NONE_LOST } from './lost-questions'
-import { saysGone } from './notices'
+import { beginsAnew } from './notices'
 import { AT_REST, followTurn, type OpenTurn } from './open-turn'
 import { emptySnapshot, reduceSession } from './reduce-session'
 import { capToolResult } from './screen-history'
@@ -27,6 +27,8 @@ export class History {
   paidBy: string | null = null
   /** It was given an instruction here. One from another device comes without what goes with it. */
   instructed = false
+  /** Its conversation began anew, and nobody has said anything in it. */
+  begunAnew = false
   /** What `claude` was told and hasn't taken up, oldest first. */
   awaited: Awaited[] = []
   questions: LostQuestions = NONE_LOST
@@ -53,6 +55,7 @@ export class History {
       this.assignment = stored.assignment
       this.paidBy = stored.paidBy
       this.instructed = stored.instructed
+      this.begunAnew = stored.begunAnew
       this.awaited = stored.awaited
       this.questions = stored.questions
     }
@@ -65,7 +68,7 @@ export class History {
 
   toJSON() {
     const { count, snapshot, turns, openTurn, awaited, questions } = this
-    const { slashCommands, assignment, paidBy, instructed } = this
+    const { slashCommands, assignment, paidBy, instructed, begunAnew } = this
     return {
       count,
       snapshot,
@@ -75,6 +78,7 @@ export class History {
       assignment,
       paidBy,
       instructed,
+      begunAnew,
       awaited,
       questions,
       teamCalls: [...this.teamCalls],
@@ -111,15 +115,18 @@ export class History {
         if (!isEmptyTurn(event)) this.turns++
         break
       case 'user_echo':
-        if (event.via !== 'remote' && !event.command) this.instructed = true
+        if (event.via !== 'remote' && !event.command) this.noteInstructed()
         break
+      case 'conversation_reset':
       case 'notice':
-        if (!saysGone(event)) break
+        if (!beginsAnew(event)) break
         // Whatever a team's session is told at first has to be said once more.
+        this.begunAnew = true
         this.instructed = false
         this.assignment = null
         break
       case 'team_message':
+        if (this.begunAnew) this.noteInstructed()
         this.assignment ??= event.letters.find(({ role }) => role === 'assignment')?.text ?? null
         break
       case 'tool_use':
@@ -139,5 +146,9 @@ export class History {
         this.openShells.delete(event.runId)
         break
     }
+  }
+  private noteInstructed(): void {
+    this.instructed = true
+    this.begunAnew = false
   }
 }

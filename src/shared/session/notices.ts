@@ -17,8 +17,9 @@ export function saysEnded({ text, lost, ended }: EventOf<'notice'>): boolean {
   return lost === true || ended === true || PAST.ended.includes(text)
 }
 
-/** `claude` has deleted the session's conversation: it goes on in one that knows nothing. */
-export function saysGone(event: SessionEvent): boolean {
+/** The session goes on in a conversation that knows nothing: `claude` or the person has deleted its own. */
+export function beginsAnew(event: SessionEvent): boolean {
+  if (event.kind === 'conversation_reset') return true
   return event.kind === 'notice' && (event.gone === true || PAST.gone.includes(event.text))
 }
 

@@ -51,6 +51,8 @@ function readEvent(line: Fields): SessionEvent | null {
         numTurns: asNumber(line.num_turns),
         ...readErrors(line.errors),
       }
+    case 'conversation_reset':
+      return { kind: 'conversation_reset', sessionId: asText(line.new_conversation_id) }
     case 'control_request':
       return readControlRequest(asText(line.request_id), asRecord(line.request))
     case 'control_cancel_request':

@@ -11,7 +11,7 @@ const RECENT = 3
 
 /** The latest exchanges, oldest first. `events` may begin in the middle of a history. */
 export function recentExchanges(events: SessionEvent[]): Exchange[] {
-  const found: Exchange[] = []
+  let found: Exchange[] = []
   let open: Exchange | null = null
   /** The reply as it was before the last words of the turn. */
   let before: string | null | undefined
@@ -24,7 +24,10 @@ export function recentExchanges(events: SessionEvent[]): Exchange[] {
       found.push(open)
       before = undefined
     } else if (event.kind === 'context_rebuilt') open = null
-    else if (event.kind === 'assistant_text' && open && event.text.trim() !== '') {
+    else if (event.kind === 'conversation_reset') {
+      found = []
+      open = null
+    } else if (event.kind === 'assistant_text' && open && event.text.trim() !== '') {
       before = open.reply
       open.reply = event.text
     } else if (event.kind === 'result') {

@@ -113,6 +113,10 @@ async function command(turn, name, value) {
     turn.synthetic('| Window | Used |\n| --- | --- |\n| 5 hours | 34% |\n| Week | 58% |')
     return true
   }
+  if (name === 'clear') {
+    conversation.clear()
+    return true
+  }
   if (name === 'compact') {
     conversation.write({ type: 'system', subtype: 'status', status: 'compacting' })
     await turn.rest(2500)

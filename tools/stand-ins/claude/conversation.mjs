@@ -247,6 +247,15 @@ export class Conversation {
     }
   }
 
+  /** The conversation goes on under another id, and knows nothing of what was said. */
+  clear() {
+    const next = new Transcript(randomUUID())
+    this.write({ type: 'conversation_reset', new_conversation_id: next.id })
+    this.transcript = next
+    this.fill = null
+    this.init()
+  }
+
   /** A turn in which the model never answers, as a resumed conversation can open. */
   emptyTurn() {
     this.init()

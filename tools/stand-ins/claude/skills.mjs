@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { configFolder } from './account.mjs'
 
 const BUILT_IN = [
+  { name: 'clear', description: 'Begin the conversation anew', argumentHint: '' },
   { name: 'compact', description: 'Shorten the conversation', argumentHint: '' },
   { name: 'context', description: 'Show what fills the context', argumentHint: '' },
   { name: 'usage', description: 'Show the usage limits', argumentHint: '' },
