@@ -82,7 +82,8 @@ export async function moveAside(path: string): Promise<Aside | null> {
   if (!isMoved) return null
   return {
     path: aside,
-    moveOn: () => moveTo(`${aside}-`),
+    // Where it stays, git finds it and deletes it there, or says why not.
+    moveOn: () => moveTo(`${aside}-`).catch(() => {}),
     async putBack() {
       try {
         // What a program has written there since joins the rest.

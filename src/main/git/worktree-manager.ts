@@ -95,7 +95,7 @@ export class WorktreeManager extends WorkReader {
     const branch = branchOf(name)
     const kept = { path, branch, made: false, notices: [] }
     if ((await this.serial(repoPath, () => stateOf(path))) === 'worktree') {
-      await this.hold(repoPath, path)
+      await this.placer.lock(repoPath, path)
       return kept
     }
     // Others make and remove their worktrees while the remote is asked.
@@ -126,9 +126,13 @@ export class WorktreeManager extends WorkReader {
     })
   }
 
-  /** Before a session works there: a worktree of earlier versions isn't locked yet. */
-  hold(repoPath: string, path: string): Promise<void> {
-    return this.placer.lock(repoPath, path)
+  /**
+   * Before a session goes on there. A worktree of earlier versions isn't locked yet, and a removal that was
+   * broken off may have committed its loose files.
+   */
+  async hold(repoPath: string, path: string): Promise<void> {
+    await this.loosenLeft(path)
+    await this.placer.lock(repoPath, path)
   }
 
   /** Where a session's work begins, to be written down with the session. */
@@ -163,14 +167,19 @@ export class WorktreeManager extends WorkReader {
 
   /** Of the session's worktree and of those inside it. */
   override async uncommittedFiles(worktreePath: string): Promise<number | null> {
-    const inner = await this.branches.inner(worktreePath, worktreePath)
-    const places = inner.map(tree => placeWithin(tree.path, worktreePath)!)
+    const places = await this.placesInside(worktreePath)
     let sum = await super.uncommittedFiles(worktreePath, places)
-    for (const { path } of inner) {
-      const count = await super.uncommittedFiles(path)
+    for (const place of places) {
+      const count = await super.uncommittedFiles(join(worktreePath, place))
       sum = sum === null || count === null ? null : sum + count
     }
     return sum
+  }
+
+  /** Those of the worktrees inside that one. */
+  private async placesInside(worktreePath: string): Promise<string[]> {
+    const inner = await this.branches.inner(worktreePath, worktreePath)
+    return inner.map(tree => placeWithin(tree.path, worktreePath)!)
   }
 
   /**
@@ -179,7 +188,9 @@ export class WorktreeManager extends WorkReader {
    */
   async keepLeft(worktreePath: string): Promise<number | null> {
     const files = await this.uncommittedFiles(worktreePath)
-    if (!files || !(await commitLeft(this.run, worktreePath))) return files
+    if (!files) return files
+    const inside = await this.placesInside(worktreePath)
+    if (!(await commitLeft(this.run, worktreePath, inside))) return files
     const rest = await this.uncommittedFiles(worktreePath)
     if (rest !== 0) await loosenLeft(this.run, worktreePath)
     return rest === 0 ? 0 : files

@@ -4,6 +4,7 @@ import { t } from '../../shared/i18n'
 import type { ActionResult } from '../../shared/result'
 import { sessionHeading } from '../../shared/session/heading'
 import type { DisposeResult } from '../../shared/session/launch'
+import { isInTurn } from '../../shared/session/screen-rules'
 import type { TrashBundleRef } from '../../shared/trash'
 import type { DiscardResult } from '../git/worktree-manager'
 import { headingOf, type SessionRuntime } from '../session/runtime'
@@ -269,10 +270,20 @@ export class Removal {
     return worktreePath ? this.hub.deps.worktrees.uncommittedFiles(worktreePath) : 0
   }
 
-  /** For who may take nothing away that is lost then: what the session has left is committed first. */
+  /**
+   * For who may take nothing away that is lost then: what the session has left is committed first. Null
+   * also when it has gone on meanwhile.
+   */
   async unkeptFiles(sessionId: string): Promise<number | null> {
-    const worktreePath = this.hub.registry.get(sessionId)?.record.worktreePath
-    return worktreePath ? this.hub.deps.worktrees.keepLeft(worktreePath) : 0
+    const { registry, deps } = this.hub
+    const session = registry.get(sessionId)
+    const { worktreePath } = session?.record ?? {}
+    if (!session || !worktreePath) return 0
+    const turns = session.completedTurns
+    const files = await deps.worktrees.keepLeft(worktreePath)
+    if (session.completedTurns === turns && !isInTurn(session.record)) return files
+    await deps.worktrees.loosenLeft(worktreePath)
+    return null
   }
 
   /** Nor does it keep what git ignores: those files that neither the setup nor an install brings back. */

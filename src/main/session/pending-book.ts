@@ -134,7 +134,7 @@ export class PendingBook {
     // Stopped by a limit, it would read them in vain.
     const isStopped = going.late && rt.snapshot.stop.reason !== null
     if (!rt.driver?.listening || isStopped) {
-      rt.card.statusLine ||= t.session.pending.notSentLine
+      if (rt.card.statusLine === '') setStatus(rt.card, t.session.pending.notSentLine)
       return this.registry.publish()
     }
     if (rest.length > 0) this.going.set(rt, { ...going, ids: new Set(rest.map(({ id }) => id)) })
