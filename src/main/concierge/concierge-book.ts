@@ -207,6 +207,8 @@ export class ConciergeBook {
     const { id } = session.record
     const plan = await this.plan(session, words)
     await ready(id)
+    // What was written meanwhile waits for the end of this, and belongs behind these words.
+    session.card.routing = false
     // It may yet stay, or come back from the trash.
     if (!this.isThere(session)) return session.noteUnsent([words])
     const isOn = this.isOn(session)
@@ -236,7 +238,6 @@ export class ConciergeBook {
       line = t.concierge.routeFailed(messageOf(error))
     }
     this.routing.delete(session.record.id)
-    card.routing = false
     if (this.isThere(session)) {
       if (this.isOn(session)) void session.recordEvent({ kind: 'notice', text: line })
       refresh(session)

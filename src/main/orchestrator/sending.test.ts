@@ -13,16 +13,19 @@ const HI = { steps: [{ say: 'Hi' }] }
 
 /** All instructions that `claude` got. */
 function writtenIn({ its }: ReturnType<typeof testWorld>): string[] {
-  return its
-    .recorded('claude', 'stdin')
-    .map(({ line }) => JSON.parse(line))
-    .filter(({ type }) => type === 'user')
-    .map(({ message }) =>
-      [message.content]
-        .flat()
-        .map(part => part.text ?? part)
-        .join(''),
-    )
+  return (
+    its
+      .recorded('claude', 'stdin')
+      // A side run gets its question as it is.
+      .flatMap(({ line }) => (line.startsWith('{') ? JSON.parse(line) : []))
+      .filter(({ type }) => type === 'user')
+      .map(({ message }) =>
+        [message.content]
+          .flat()
+          .map(part => part.text ?? part)
+          .join(''),
+      )
+  )
 }
 
 test('what is written during a turn goes when that ends, and agrees to nothing it has asked', async () => {
@@ -44,6 +47,24 @@ test('what is written during a turn goes when that ends, and agrees to nothing i
   const events = (await hub.views.historyEvents(id)).map(({ event }) => event)
   expect(events.findLast(({ kind }) => kind === 'user_echo')).toMatchObject({ text: 'Yes, go on' })
   expect(hub.pending.list(id)).toEqual([])
+})
+
+test('what is written while skills are chosen comes behind the words that they are chosen for', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch } = await world.open()
+  const session = await launch()
+  const { id } = session.record
+  session.record.concierge = true
+  vi.spyOn(hub.features.concierge, 'lookAtGithub').mockResolvedValue()
+  const { sendConcierge } = sessionHandlers(hub)
+  sendConcierge(id, 'Dates are wrong')
+  await until(() => session.card.routing)
+  sendConcierge(id, 'All of them')
+  await until(() => session.completedTurns === 2)
+  expect(writtenIn(world)).toEqual([
+    expect.stringMatching(/^Dates are wrong[\s\S]*Contract/),
+    `All of them\n\n${t.prompt.writtenBefore}`,
+  ])
 })
 
 test('only the user’s own words carry the results of "!" commands, and stand as they were typed', async () => {

@@ -13,7 +13,7 @@ import { setStatus } from './status-line'
 interface Going {
   ids: ReadonlySet<string>
   forAutopilot: boolean
-  /** One was written while a turn ran: it answers nothing that this turn has asked. */
+  /** One was written while a turn ran, or was about to: it answers nothing that this turn has asked. */
   late: boolean
 }
 
@@ -102,7 +102,7 @@ export class PendingBook {
     this.going.set(rt, {
       ids: new Set([...(before?.ids ?? []), note.id]),
       forAutopilot: before?.forAutopilot || forAutopilot,
-      late: before?.late || isInTurn(rt.record),
+      late: before?.late || isInTurn(rt.record) || rt.card.routing,
     })
     rt.record.pending = [...rt.record.pending, note]
     await this.persist(rt)
