@@ -12,6 +12,9 @@ export async function commitLeft(
   worktreePath: string,
   except: string[],
 ): Promise<boolean> {
+  // One without the other side would pass that off as this session's work.
+  const merge = ['rev-parse', '--quiet', '--verify', 'MERGE_HEAD']
+  if ((await run(merge, worktreePath)).code === 0) return false
   const all = ['--', ':/', ...except.map(place => `:(exclude,top,literal)${place}`)]
   const list = ['ls-files', '-z', '--others', '--exclude-standard']
   const found = await run([...list, ...all], worktreePath)

@@ -150,6 +150,22 @@ const CASES: [only: string, happened: string, afterwards: (world: World) => Prom
     },
   ],
   [
+    'a merge that a member has left half done',
+    'its manager wants to have it removed: it stays, with both sides of the merge',
+    async ({ hub, launch }) => {
+      const { id, worktreePath } = (await launch()).record
+      const path = worktreePath!
+      git(path, 'checkout', '--quiet', '-b', 'other')
+      const theirs = commit(path, { 'a.txt': 'theirs' })
+      git(path, 'checkout', '--quiet', '-')
+      commit(path, { 'a.txt': 'ours' })
+      expect(() => git(path, 'merge', 'other')).toThrow()
+      expect(await hub.removal.unkeptFiles(id)).toBe(1)
+      expect(git(path, 'rev-parse', 'MERGE_HEAD')).toBe(theirs)
+      expect(git(path, 'status', '--porcelain')).toBe('UU a.txt')
+    },
+  ],
+  [
     'a file that a member has left',
     'it is to be removed, and goes on meanwhile: the file is loose as before',
     async ({ hub, launch }) => {

@@ -140,8 +140,6 @@ export class Teams implements TurnStarter, TurnHolder, TurnListener {
   private async leave(session: SessionRuntime, turn: TurnEnd): Promise<void> {
     const { marks } = this.books
     const { id } = session.record
-    // It waits for the person, with its files as they are.
-    if (turn.asked) return
     const turns = session.completedTurns
     const files = await this.deps.uncommittedFiles(id)
     if (session.disposed || session.completedTurns !== turns || isBusy(session)) return
