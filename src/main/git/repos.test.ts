@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node
 import { readdir } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { eventually } from '../../../test/wait'
 import { setLocale, t } from '../../shared/i18n'
@@ -84,4 +85,19 @@ test('a folder that macOS asks about is looked through once the person has answe
   )
   letGo.pop()!()
   await eventually(async () => expect((await search()).entries).toHaveLength(4))
+})
+
+test('a folder on a slow disk is looked through once more, and not for ever', async () => {
+  clone('Documents/a')
+  let reads = 0
+  const read = async (dir: string) => {
+    if (dir.endsWith('Documents')) {
+      reads += 1
+      await pause(150)
+    }
+    return readdir(dir, { withFileTypes: true })
+  }
+  await listRepos(home, { dirMs: 50 }, read, { opened: () => {} })
+  await pause(1000)
+  expect(reads).toBe(2)
 })

@@ -25,6 +25,8 @@ const GUARDED = ['Documents', 'Desktop', 'Downloads']
 /** Reads that haven't returned. Each keeps one of the four threads that all file work shares. */
 const stuck = new Map<string, Promise<unknown>>()
 const MOST_STUCK = 3
+/** Folders that took their time and answered: no question holds them any more, they are only slow. */
+const slow = new Set<string>()
 let running: Promise<RepoList> | null = null
 let last: RepoList | null = null
 
@@ -75,7 +77,8 @@ async function search(
     const entries = await readdirWithin(dir, dirMs, readFolder)
     if (!entries) {
       // One question at a time: each of them would keep a thread.
-      if (level === 1 && GUARDED.includes(basename(dir)) && stuck.has(dir)) asked = dir
+      const isAsked = level === 1 && GUARDED.includes(basename(dir)) && !slow.has(dir)
+      if (isAsked && stuck.has(dir)) asked = dir
       cut = asked !== null || stuck.size >= MOST_STUCK
       return
     }
@@ -118,7 +121,10 @@ async function readdirWithin(dir: string, ms: number, read = fromDisk): Promise<
     timer = setTimeout(() => {
       stuck.set(
         dir,
-        reading.finally(() => stuck.delete(dir)),
+        reading.finally(() => {
+          stuck.delete(dir)
+          slow.add(dir)
+        }),
       )
       resolve(null)
     }, ms).unref()
