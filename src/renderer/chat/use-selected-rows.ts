@@ -1,4 +1,4 @@
-import { createContext, type RefObject, useEffect, useEffectEvent } from 'react'
+import { createContext, type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { elementsOf, type Part } from './virtual-rows'
 
@@ -27,10 +27,15 @@ export function useSelectedRows(
   selected: SelectedRows,
   select: (next: SelectedRows) => void,
 ): void {
+  /** Where its text was pressed last. The caret is back in the box by the time of a press with ⇧. */
+  const pressed = useRef<Range | null>(null)
+
   const holdEnds = useEffectEvent(() => {
     if (!column.current) return
+    const start = pressed.current?.startContainer ?? null
     const places = elementsOf(column.current, parts)
-      .filter(({ element, kind }) => kind === 'rows' && holdsSelectionEnd(element))
+      .filter(({ kind }) => kind === 'rows')
+      .filter(({ element }) => holdsSelectionEnd(element) || element.contains(start))
       .map(({ from }) => from)
     const isNews = selected.copied || selected.places.join() !== places.join()
     if (isNews) select({ places, copied: false })
@@ -54,10 +59,31 @@ export function useSelectedRows(
     setTimeout(holdEnds)
   })
 
+  const selectOn = useEffectEvent((event: MouseEvent) => {
+    const start = pressed.current
+    const isHere = event.target instanceof Node && column.current?.contains(event.target)
+    if (!event.shiftKey || !isHere || !start?.startContainer.isConnected) return
+    const selection = document.getSelection()
+    if (selection?.anchorNode instanceof Text) return
+    selection?.collapse(start.startContainer, start.startOffset)
+  })
+
+  const notePress = useEffectEvent(() => {
+    const selection = document.getSelection()
+    const node = selection?.anchorNode
+    if (node instanceof Text && column.current?.contains(node)) {
+      pressed.current = selection!.getRangeAt(0).cloneRange()
+    }
+  })
+
   useEffect(() => {
+    document.addEventListener('mousedown', selectOn, true)
+    document.addEventListener('mouseup', notePress)
     document.addEventListener('selectionchange', holdEnds)
     document.addEventListener('copy', drawAll)
     return () => {
+      document.removeEventListener('mousedown', selectOn, true)
+      document.removeEventListener('mouseup', notePress)
       document.removeEventListener('selectionchange', holdEnds)
       document.removeEventListener('copy', drawAll)
     }

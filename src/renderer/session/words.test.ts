@@ -141,6 +141,17 @@ describe.each(['vantrel', 'paper'] as const)('in the theme %s', theme => {
     await expect.poll(inBox).toBe(true)
     await page.locator('.chat-column').click({ position: { x: 3, y: 3 } })
     await expect.poll(inBox).toBe(true)
+    // Somebody who selects text has it nowhere.
+    const text = (await page.locator('.chat-column p').last().boundingBox())!
+    await page.mouse.move(text.x + 2, text.y + 5)
+    await page.mouse.down()
+    await page.mouse.move(text.x + 30, text.y + 5)
+    await change({ doneNote: 'Something new on the page' })
+    await page.mouse.move(text.x + 80, text.y + 5, { steps: 3 })
+    await page.mouse.up()
+    expect(await page.evaluate(() => `${getSelection()}`.length)).toBeGreaterThan(4)
+    await page.locator('.chat-column').click({ position: { x: 3, y: 3 } })
+    await expect.poll(inBox).toBe(true)
     // Then the arrows read on, whatever the box holds.
     await page.evaluate(
       event => window.fake.push('onChatAppend', 'shown', { seq: 901, event }),
