@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 import type { CardData } from '../../shared/session/card'
 import { hasComposer } from '../../shared/session/screen-rules'
 import type { TabKey } from '../../shared/session/tabs'
@@ -33,21 +33,18 @@ export function useCaret(
     if (!hasWords || !row.matches(':focus-visible')) row.blur()
   }, [opened, composer])
 
+  /** What stands beside the page or over it, when the last press was there: somebody reads it. */
+  const beside = useRef<Element>(null)
   const comeHome = useEffectEvent(() => {
-    if (isHome) composer.current?.invite()
+    if (isHome && !beside.current?.isConnected) composer.current?.invite()
   })
   // At every drawing: what had the caret may have gone with it.
   useEffect(() => comeHome())
   useEffect(() => {
-    let pressed: Element | null = null
     const follow = ({ target }: Event) => {
-      pressed = target instanceof Element ? target : null
+      beside.current = target instanceof Element ? target.closest('aside') : null
     }
-    const later = () =>
-      setTimeout(() => {
-        // Beside the page there is something else to read.
-        if (!pressed?.isConnected || !pressed.closest('aside')) comeHome()
-      })
+    const later = () => setTimeout(comeHome)
     document.addEventListener('pointerdown', follow, true)
     for (const deed of DEEDS) document.addEventListener(deed, later)
     return () => {

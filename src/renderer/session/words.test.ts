@@ -228,3 +228,14 @@ describe.each(['vantrel', 'paper'] as const)('in the theme %s', theme => {
     expect((await calls('answerQuestions')).map(([, , given]) => given)).toEqual(answers)
   })
 })
+
+test('whoever reads what lies over the page isn’t called back to the box by the session’s news', async () => {
+  page = await gallery.show('root/app', { theme: 'paper' })
+  await page.locator('[data-row="session"]').first().click()
+  await expect.poll(inBox, { timeout: 5000 }).toBe(true)
+  await page.locator('[data-trash="open"]').click()
+  await page.locator('[data-trash="drawer"] h2').click()
+  await change({ elapsedMin: 7 })
+  await gallery.painted()
+  expect(await inBox()).toBe(false)
+})
