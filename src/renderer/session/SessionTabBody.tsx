@@ -76,7 +76,7 @@ function Conversation({ card, controls, items, look }: PaneProps) {
           whole={whole}
           working={hasLiveTurn(card)}
           onRespondPermission={actions.respondPermission}
-          onAnswerQuestions={actions.answerQuestions}
+          onAnswerQuestions={controls.answerOnCard}
           onAnswerMailSend={actions.answerMailSend}
           onOpenRepoPage={page => openRepoPage(card, page)}
           onOpenBrief={actions.openBrief}

@@ -1,13 +1,15 @@
-import { useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import { type RefObject, useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import type { GrowingList } from '../../shared/growing-list'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import type { CardData, PendingNote } from '../../shared/session/card'
 import type { ChatItem } from '../../shared/session/chat-item'
 import { interceptedCommand } from '../../shared/session/command-args'
+import type { QuestionAnswers } from '../../shared/session/permission'
 import { answersQuestion } from '../../shared/session/screen-rules'
 import type { TabKey } from '../../shared/session/tabs'
 import { attachApi } from '../chat/attachments/attach-api'
+import type { ComposerHandle } from '../chat/composer/Composer'
 import { openQuestionIn } from '../chat/conversation-facts'
 import { followEnd } from '../chat/reading-place'
 import { answersBeside } from '../chat/rows/use-question'
@@ -25,7 +27,11 @@ const NO_NOTES: PendingNote[] = []
 export type SessionControls = ReturnType<typeof useSessionControls>
 
 /** What the screen of a session decides, whatever it looks like. */
-export function useSessionControls(card: CardData, items: GrowingList<ChatItem>) {
+export function useSessionControls(
+  card: CardData,
+  items: GrowingList<ChatItem>,
+  composer: RefObject<ComposerHandle | null>,
+) {
   const { sessionId: id } = card
   const { concierge } = card
   const dispatch = useDispatch()
@@ -98,6 +104,12 @@ export function useSessionControls(card: CardData, items: GrowingList<ChatItem>)
     [question, memory, actions],
   )
 
+  /** From the card. What was written beside it for the same question goes along. */
+  const answerOnCard = (requestId: string, given: QuestionAnswers) => {
+    if (requestId === question?.requestId && composer.current?.answer()) return
+    actions.answerQuestions(requestId, given)
+  }
+
   const handleSend = useCallback(
     (text: string) => {
       // Also while notes are held: run later, it would bring no choice to anybody.
@@ -138,6 +150,7 @@ export function useSessionControls(card: CardData, items: GrowingList<ChatItem>)
     /** The question that can be answered from the box. */
     question: question?.requestId ?? null,
     answer,
+    answerOnCard,
     /** Copies of pasted images are kept with the session. */
     attachApi: useMemo(() => attachApi(id), [id]),
     selectTab,

@@ -23,14 +23,14 @@ export type SessionPage = ReturnType<typeof useSessionPage>
 export function useSessionPage(card: CardData) {
   const id = card.sessionId
   const { items, activity: told } = useConversation(id)
-  const controls = useSessionControls(card, items)
+  const composer = useRef<ComposerHandle>(null)
+  const controls = useSessionControls(card, items, composer)
   const { actions, isPending, selectTab, tab } = controls
   const eventCount = useSessionView(id, view => view.events.length)
   const activity = shownActivity(card, told)
   const stalled = useStalled(id, activity, eventCount)
 
   const notify = useToast()
-  const composer = useRef<ComposerHandle>(null)
   /** Of what asks before the session is removed. */
   const remove = useRef<{ ask(): void }>(null)
   useCaret(card, tab, composer)

@@ -17,6 +17,7 @@ const type = (text: string) => page.keyboard.type(text)
 
 const question = (question: string, ...labels: string[]) => ({
   question,
+  multiSelect: false,
   options: labels.map(label => ({ label, description: '' })),
 })
 const WHO = question('Who pays?', 'Everybody', 'Only members')
@@ -110,6 +111,27 @@ const CASES: [
       await press('Enter')
     },
     { answers: [{ 'Who pays?': 'Only members', 'Sure?': 'Yes' }] },
+  ],
+  [
+    'a press on the card takes the words along that were written for it',
+    async () => {
+      await ask(DROP)
+      await type('after a backup')
+      await card().getByRole('button', { name: 'Drop it' }).click()
+    },
+    { answers: [{ [DROP.question]: 'Drop it\nafter a backup' }] },
+  ],
+  [
+    'a question with several answers gets all that is pressed and written',
+    async () => {
+      await ask(SURE, { ...WHO, multiSelect: true })
+      await card().getByRole('button', { name: 'Yes' }).click()
+      await card().getByRole('button', { name: 'Only members' }).click()
+      await type('1')
+      await card().locator('textarea').last().fill('Guests')
+      await press('Meta+Enter')
+    },
+    { answers: [{ 'Sure?': 'Yes', 'Who pays?': 'Only members, Everybody, Guests' }] },
   ],
   [
     'keys that move in a half-written text stay in it',

@@ -53,6 +53,8 @@ export interface ComposerHandle extends BoxFocus {
   attachFiles(files: File[]): void
   /** Nothing but blanks is written. */
   isEmpty(): boolean
+  /** Sends all that was given for the question. False when nothing here belongs to it. */
+  answer(): boolean
 }
 
 export interface ComposerProps {
@@ -143,6 +145,11 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     ...hands,
     attachFiles: files.take,
     isEmpty: () => draft.get().text.trim() === '',
+    answer() {
+      if (!isAnswer || isBlank(draft.get())) return false
+      send()
+      return true
+    },
   }))
 
   /** `then`: what stood in the box when it was sent. What was written since stays there. */

@@ -11,7 +11,7 @@ import { TextArea } from '../../text-area/TextArea'
 import { BriefButton } from './BriefButton'
 import { OptionKey } from './OptionKey'
 import { QuestionAnswer } from './QuestionAnswer'
-import { settledHead } from './question-answers'
+import { countsWritten, settledHead } from './question-answers'
 import { useOptionKeys } from './use-option-keys'
 import { useQuestion } from './use-question'
 
@@ -56,6 +56,7 @@ export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
               question={question}
               chosen={picked.get(question.question) ?? []}
               text={written.get(question.question) ?? ''}
+              isWritten={countsWritten(question, picked, written)}
               onPress={label => press(question, label)}
               onWrite={text => write(question, text)}
             />
@@ -78,17 +79,17 @@ interface OptionsProps {
   question: Question
   chosen: readonly string[]
   text: string
+  /** The text is the answer, or part of it. */
+  isWritten: boolean
   onPress(label: string): void
   onWrite(text: string): void
 }
 
-function Options({ question, chosen, text, onPress, onWrite }: OptionsProps) {
+function Options({ question, chosen, text, isWritten, onPress, onWrite }: OptionsProps) {
   const { options, multiSelect } = question
   const sign = <i className={multiSelect ? 'option-sign many' : 'option-sign'} />
-  const isWritten = text.trim() !== ''
   return (
-    // What is written is the answer, whatever was chosen before.
-    <div className={isWritten ? 'options overruled' : 'options'}>
+    <div className="options">
       {options.map(({ label, description }, at) => (
         <button
           // biome-ignore lint/suspicious/noArrayIndexKey: they never change, and two may read the same

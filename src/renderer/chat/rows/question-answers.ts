@@ -23,9 +23,30 @@ export function answersAtOnce(questions: Question[]): boolean {
   return questions.length === 1 && !questions[0]?.multiSelect
 }
 
-/** What was written wins over what was picked. Empty as long as there is neither. */
-function answerOf({ question }: Question, picked: Picked, written: Written): string {
-  return written.get(question)?.trim() || (picked.get(question) ?? []).join(', ')
+/** Where only one answer can be given, words take the place of what was chosen before. */
+export function overrule(
+  picked: Picked,
+  { question, multiSelect }: Question,
+  text: string,
+): Picked {
+  if (multiSelect || text.trim() === '' || !picked.has(question)) return picked
+  return new Map([...picked].filter(([key]) => key !== question))
+}
+
+/** Whether the words on the card count: a choice that was pressed after them is the answer. */
+export function countsWritten(question: Question, picked: Picked, written: Written): boolean {
+  const isChosen = (picked.get(question.question) ?? []).length > 0
+  const hasWords = !!written.get(question.question)?.trim()
+  return hasWords && (question.multiSelect || !isChosen)
+}
+
+/** All that is lit on the card. Empty as long as nothing is. */
+function answerOf(question: Question, picked: Picked, written: Written): string {
+  const chosen = picked.get(question.question) ?? []
+  const words = countsWritten(question, picked, written)
+    ? [written.get(question.question)!.trim()]
+    : []
+  return [...chosen, ...words].join(', ')
 }
 
 /** Null as long as a question has no answer. */

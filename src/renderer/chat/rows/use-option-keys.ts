@@ -14,8 +14,8 @@ type Answering = Pick<ReturnType<typeof useQuestion>, 'picked' | 'written' | 'ch
  * else of the next one without an answer, and send nothing: that is for Enter, on the card itself.
  */
 export function useOptionKeys(questions: Question[], { picked, written, choose, send }: Answering) {
-  /** The question in which a key has chosen last: with none left to answer, it gets the next one too. */
-  const last = useRef(0)
+  /** The question in which a key has chosen last; -1 before that. */
+  const last = useRef(-1)
 
   return (event: KeyboardEvent<HTMLElement>) => {
     const card = event.currentTarget
@@ -35,7 +35,9 @@ export function useOptionKeys(questions: Question[], { picked, written, choose, 
     const place = keyPlace(binding, event)
     const focused = target.closest<HTMLElement>('[data-question-index]')?.dataset.questionIndex
     const open = openQuestion(questions, picked, written)
-    const at = focused ? Number(focused) : open < 0 ? last.current : open
+    // One with several answers may get more of them.
+    const stays = open < 0 || questions[last.current]?.multiSelect
+    const at = focused ? Number(focused) : stays ? Math.max(last.current, 0) : open
     const question = questions[at]
     const option = question?.options[place]
     if (!question || !option) return

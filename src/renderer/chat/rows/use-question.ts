@@ -11,6 +11,7 @@ import {
   answersOf,
   answersWith,
   choose,
+  overrule,
   type Picked,
   type Written,
 } from './question-answers'
@@ -66,8 +67,10 @@ export function useQuestion({ id, requestId, questions, resolution }: ChatItemOf
       const given = answersOf(questions, next, NOTHING)
       if (given) answer(given)
     },
-    write: ({ question }: Question, text: string) =>
-      setWritten(new Map(written).set(question, text)),
+    write(question: Question, text: string) {
+      setWritten(new Map(written).set(question.question, text))
+      setPicked(overrule(picked, question, text))
+    },
     send() {
       if (answers) answer(answers)
     },
