@@ -13,6 +13,7 @@ import {
   reviewVerdict,
   runFixInstruction,
 } from '../../shared/github/pr-fixes'
+import type { PrListRow } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
 import type { MergeBy } from '../../shared/repos'
 import { messageOf } from '../../shared/result'
@@ -38,6 +39,8 @@ export interface Looks extends ReadingPorts {
   gh: ReadingPorts['gh'] & Pick<GhClient, 'prCommits'>
   /** The session's own open pull requests; rejects when nobody can tell. */
   prsOf(record: SessionRecord): Promise<OpenPrRow[]>
+  /** The same, with those that are open no more. */
+  allPrsOf(record: SessionRecord): Promise<PrListRow[]>
   /** Whether a pull request ends in the session's own work. */
   isFrom(record: SessionRecord, pr: PrOrigin): Promise<boolean>
   hasWork(record: SessionRecord, worktreePath: string, base: string): Promise<boolean>
@@ -99,6 +102,11 @@ export class PullRequestLooks {
     }
     // The one it had is open no more: what became of it is told, and not that there is none.
     if (run.pr !== null) return { kind: 'found', pr: run.pr }
+    // Somebody was faster than the end of the turn, or has merged it as a draft.
+    const merged = (await this.deps.allPrsOf(record)).find(
+      ({ number, state }) => state === 'merged' && number > run.after,
+    )
+    if (merged) return { kind: 'found', pr: merged.number }
     const wait = awaitsTurnUntil - Date.now()
     if (wait > 0) return { kind: 'again', wait }
     const { workCheckFailed, workWithoutPr, isDraft, noWork, noWorktree } = t.autopilot

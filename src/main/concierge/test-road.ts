@@ -18,7 +18,7 @@ const MINUTE = 60_000
 export function testRoad() {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
   const world = engine()
-  const { hub, gh, prsOf } = fakeGithub()
+  const { hub, gh, prsOf, allPrsOf } = fakeGithub()
   const notices: DesktopNotice[] = []
   const repo = {
     mergeBy: 'host' as MergeBy,
@@ -34,7 +34,7 @@ export function testRoad() {
 
   function open(): ConciergeRunBook {
     return new ConciergeRunBook({
-      ...{ gh, prsOf },
+      ...{ gh, prsOf, allPrsOf },
       sessionOf: id => world.registry.get(id),
       sessions: () => world.registry.all(),
       refresh: each => world.registry.refresh(each),

@@ -447,6 +447,10 @@ const CASES: Record<string, Case> = {
     },
     became: 'merged: null',
   },
+  'somebody merges it before the turn that has opened it ends': {
+    turn: ({ hub }) => Object.assign(hub, { pr: 7, state: 'MERGED' }),
+    became: 'merged: null',
+  },
   'its base has a merge queue': {
     meanwhile: ({ hub }) => Object.assign(hub, { repository: { mergeQueue: true } }),
     became: waits('main has a merge queue: add it there on GitHub'),

@@ -124,6 +124,7 @@ function buildRuns(hub: Orchestrator): ConciergeRunBook {
     gh,
     sessions: () => hub.registry.all(),
     prsOf: record => hub.sessionPrs.open(record),
+    allPrsOf: record => hub.sessionPrs.all(record),
     isFrom: async ({ worktreePath }, pr) =>
       worktreePath !== null && hub.sessionPrs.isFrom(worktreePath, pr),
     hasWork: (record, worktreePath, baseBranch) =>
