@@ -175,7 +175,8 @@ export class Removal {
     session.handoff?.abort(t.session.handoff.failure.removed)
     handoffs.cancel(id)
     await Promise.all([start, setup, commands, page, processes.gone(session)])
-    await this.hub.leftPrograms.end([session])
+    // When it took too long, the folder may be that of the restored session by now.
+    if (this.hub.registry.isCurrent(session)) await this.hub.leftPrograms.end([session])
   }
 
   /**

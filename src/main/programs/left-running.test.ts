@@ -1,8 +1,9 @@
+import { spawn } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { systemOf } from './left-running'
+import { leftRunning, systemOf } from './left-running'
 
 test('a Mac tells who has the mark and where it works', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-mac-'))
@@ -26,4 +27,19 @@ test('a Mac tells who has the mark and where it works', async () => {
     [101, '/s/worktrees/a tree'],
     [102, '/'],
   ])
+})
+
+test('a group is left alone while nobody can tell where its leader works', async () => {
+  const leader = spawn('sleep', ['60'], { detached: true, stdio: 'ignore' })
+  onTestFinished(() => void leader.kill())
+  const pid = leader.pid!
+  const found = (places: [number, string][]) =>
+    leftRunning('MARK=1', ['/s'], {
+      marked: async () => [pid],
+      workplaces: async () => new Map(places),
+    })
+  expect(await found([[pid, '/s/app']])).toEqual([{ group: pid, command: 'sleep 60' }])
+  expect(await found([[pid, '/']])).toEqual([])
+  // On a Mac, a server that doesn't answer can hold the question up.
+  expect(await found([])).toEqual([])
 })

@@ -41,7 +41,8 @@ export async function leftRunning(
     const members = rows.filter(row => row.group === group)
     const all = members.flatMap(member => [member, ...startedBy(member.pid, rows)])
     if (all.some(({ pid, hasTerminal }) => hasTerminal || pid === process.pid)) return []
-    if (leaders.has(group) && !isInside(leaders.get(group))) return []
+    // Its leader may have ended. One that lives, but nobody knows where, may be the user's.
+    if (members.some(({ pid }) => pid === group) && !isInside(leaders.get(group))) return []
     const own = found.filter(row => row.group === group)
     const { command } = own.find(row => !SHELL.test(row.command)) ?? own[0]!
     return { group, command }
