@@ -138,10 +138,18 @@ export class LastingDriver implements ClaudeDriver {
 
   /** Ends the process, unless it has something to do. */
   rest(): void {
+    if (this.state === 'awake' && this.process?.listening && this.idle && !this.hasAlarm) {
+      this.putDown()
+    }
+  }
+
+  /** Ends the process, whatever it does. What is written next starts another. */
+  putDown(): void {
     const { process } = this
-    if (this.state !== 'awake' || !process?.listening || !this.idle || this.hasAlarm) return
+    if (this.state !== 'awake' || !process) return
     this.state = 'resting'
     this.process = null
+    this.hasAlarm = false
     this.ended = process.gone()
     process.stop()
   }

@@ -141,6 +141,11 @@ export class WorkReader extends GitReader {
     return head !== null && head === sha && (await this.uncommittedFiles(worktreePath)) === 0
   }
 
+  /** When the last commit there was made (epoch ms); 0 without any. */
+  async committedAt(worktreePath: string): Promise<number> {
+    return Number(await this.ask(['log', '-1', '--format=%ct'], worktreePath)) * 1000
+  }
+
   async countCommits(range: string, cwd: string): Promise<number> {
     const run = await this.run(['rev-list', '--count', range, '--'], cwd)
     const count = run.stdout.trim()

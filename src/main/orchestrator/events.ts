@@ -104,6 +104,8 @@ export function turnSteps(hub: Orchestrator): TurnSteps {
       features.rebuild,
       features.workStatus,
     ],
+    // Alone, it is the person's who sees it.
+    endDeaf: session => hub.roles.inTeam(session) && hub.processes.putDown(session),
   }
 }
 

@@ -6,16 +6,18 @@ import { t } from '../../shared/i18n'
 import type { LetterRole } from '../../shared/session/events'
 import { git } from '../git/test-repo'
 import type { SessionRuntime } from '../session/runtime'
+import { INTERRUPT_MS } from '../session/turn-book'
 import { startTeamCommand } from '../team/command/start-command'
 import { testWorld, until } from './test-world'
 
 const findings = (...found: object[]) => JSON.stringify({ findings: found })
 const bug = { body: 'Off by one', path: 'theme.txt', line: 1, severity: 'blocking' }
-/** From one look at the checks to the next it takes no half minute here. */
+/** From one look at the checks to the next it takes no half minute here, nor until a `claude` counts as deaf. */
 function hurry() {
   const { setTimeout } = globalThis
-  const faster = (then: () => void, ms?: number) =>
-    setTimeout(then, ms === CI_INTERVAL_MS ? 300 : ms)
+  const slow = [CI_INTERVAL_MS, INTERRUPT_MS]
+  const faster = (then: () => void, ms?: number, ...args: []) =>
+    setTimeout(then, slow.includes(ms ?? 0) ? 300 : ms, ...args)
   vi.spyOn(globalThis, 'setTimeout').mockImplementation(faster as typeof setTimeout)
 }
 
@@ -196,6 +198,32 @@ test('a member that rested since the last start is woken before its skills are c
   await until(async () => (await team.letters(member, 'assignment')).includes('Paint it'))
   const asked = world.its.recorded('claude', 'stdin').map(({ line }) => line)
   expect(asked).toContainEqual(expect.stringMatching(/Paint it[\s\S]*- paint: Paints/))
+}, 60_000)
+
+test('a member that hears nothing is stopped all the same, and goes on in its conversation', async () => {
+  const team = await openTeam([], {
+    turns: [
+      { if: { text: '/Go on$/' }, steps: [{ say: 'Where was I?' }] },
+      { if: { text: 'Build it' }, steps: [{ say: 'Working' }, { signal: 'SIGSTOP' }] },
+      { if: { text: '/Add a theme$/' }, steps: [{ run: "vantrel spawn theme 'Build it'" }] },
+      { steps: [{ say: 'I see' }] },
+    ],
+  })
+  const { hub, manager } = team
+  team.say('Add a theme')
+  await until(() => team.member()?.snapshot.turnTexts.length)
+  const member = team.member()
+  const conversation = member.record.claudeSessionId
+  const run = (verb: string, q = '') => {
+    const token = manager.teamEnv!.VANTREL_SESSION_TOKEN
+    const { command } = hub.features.teams.books
+    return command.handle({ verb, to: member.record.id, q, body: '', token })
+  }
+  expect(await run('stop')).toEqual({ ok: true, text: t.prompt.team.stopped('theme') })
+  expect(member.card.state).toBe('waiting_input')
+  expect((await run('tell', 'Go on')).ok).toBe(true)
+  await until(() => member.snapshot.lastAssistantText === 'Where was I?')
+  expect(member.record.claudeSessionId).toBe(conversation)
 }, 60_000)
 
 test('a manager hears of a member whose process the person ended', async () => {

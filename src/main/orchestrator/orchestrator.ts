@@ -197,9 +197,7 @@ export class Orchestrator {
       },
       ended: parentId => {
         const session = this.registry.get(parentId)
-        if (!session) return
-        features.teams.books.letters.resumeAfterHandover(session)
-        features.mailSends?.flush(session)
+        if (session) features.mailSends?.flush(session)
       },
       notify: notice => deps.notifier?.notify(notice),
     })
@@ -226,8 +224,8 @@ export class Orchestrator {
       afterPublish: () =>
         queueMicrotask(() => {
           this.features.remote.reconcile()
-          this.features.teams.books.holds.look()
           this.pending.lookAgain()
+          this.features.teams.look()
         }),
       groupNameOf: groupId => groups.nameOf(groupId),
       groupManagerOf: groupId => groups.managerOf(groupId),
@@ -239,6 +237,7 @@ export class Orchestrator {
       modelLabel: session => this.models.labelFor(session),
       briefOf: session => this.features.briefs.cardOf(session),
       teamWaitsOf: session => this.features.teams.books.holds.waitsFor(session),
+      teamQuestionOf: session => this.features.teams.books.talk.questionOf(session),
       mergeByOf: repoPath => this.settings.mergeBy(repoPath),
       limitResumeOf: ({ record }) => this.features.teams.books.resumes.of(record.id),
       overlapOf: ({ record }) => this.features.overlap.of(record.id, id => this.nameOf(id)),

@@ -131,6 +131,26 @@ export class Processes {
     runs.noteLost(session.record.id, t.session.exited)
   }
 
+  /**
+   * Ends a `claude` that doesn't hear that it is to stop, and its turn. The next words start another in
+   * its conversation. False when there is none to end.
+   */
+  putDown(session: SessionRuntime): boolean {
+    const { driver, record } = session
+    if (this.closed || !(driver instanceof LastingDriver) || !driver.process) return false
+    const { events, lifecycle } = this.hub
+    const { unheard } = driver
+    driver.putDown()
+    lifecycle.putDown(session)
+    session.noteUnsent(unheard)
+    events.onEvent(session, {
+      ...{ kind: 'result', subtype: 'error_during_execution', isError: true },
+      ...{ sessionId: record.claudeSessionId ?? '', durationMs: 0 },
+      ...{ totalCostUsd: null, numTurns: null },
+    })
+    return true
+  }
+
   /** Settles when the start under way has come to its end, whatever that is. */
   async startSettled(session: SessionRuntime): Promise<void> {
     await this.underWay.get(session)?.catch(() => {})

@@ -2,7 +2,6 @@ import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { isBetweenTurns, isResumable } from '../../shared/session/card-rules'
 import type { EventOf, TeamLetter } from '../../shared/session/events'
-import { shortId } from '../../shared/session/heading'
 import type { ResumeStoppedResult } from '../../shared/session/launch'
 import { unsentNotice } from '../../shared/session/notices'
 import type { QuestionAnswers } from '../../shared/session/permission'
@@ -11,6 +10,7 @@ import { isInTurn } from '../../shared/session/screen-rules'
 import { withContext, withShellContext } from '../../shared/session/shell-blocks'
 import { commandOf, runsBuiltIn } from '../../shared/session/slash-commands'
 import type { SessionRuntime } from '../session/runtime'
+import { letterText } from '../team/letters'
 import type { Orchestrator } from './orchestrator'
 
 export interface SendOptions {
@@ -217,10 +217,7 @@ export class Sending {
     const session = this.hub.registry.get(sessionId)
     if (!session || session.disposed || session.card.handingOff) return false
     if (!this.hub.processes.isRunning(session)) return false
-    const texts = letters.map(({ role, fromTitle, from, text }) =>
-      t.prompt.team.letter(role, fromTitle, shortId(from), text),
-    )
-    const body = [preface, ...texts].filter(Boolean).join('\n\n')
+    const body = [preface, ...letters.map(letterText)].filter(Boolean).join('\n\n')
     this.hub.turns.write(session, body, { kind: 'team_message', letters })
     if (left) {
       session.recordEvent({ kind: 'team_delivered', ...(left.length > 0 && { left }) })
@@ -320,11 +317,18 @@ export class Sending {
     registry.publish()
   }
 
-  /** Stops the turn, or else the setup of the worktree. */
+  /** The person stops it. */
   interrupt(sessionId: string): void {
     const session = this.hub.registry.get(sessionId)
-    if (session && isInTurn(session.record)) void this.hub.turns.interrupt(session)
-    else this.hub.repoSetup.abort(sessionId)
+    if (!session) return
+    this.hub.features.teams.noteStop(session)
+    void this.stop(session)
+  }
+
+  /** Stops the turn, or else the setup of the worktree. Settles when the turn has ended. */
+  async stop(session: SessionRuntime): Promise<void> {
+    if (isInTurn(session.record)) await this.hub.turns.interrupt(session)
+    else this.hub.repoSetup.abort(session.record.id)
   }
 
   async markSeen(sessionId: string): Promise<void> {

@@ -1,5 +1,6 @@
 import { shortId } from '../../shared/session/heading'
-import type { DesktopNotice } from '../../shared/shell/notification'
+import { type DesktopNotice, toSilentNotice } from '../../shared/shell/notification'
+import { isBusy } from '../session/at-rest'
 import { headingOf } from '../session/runtime'
 import { ledgerMember, TeamLedgerBook } from '../team/ledger-book'
 import { LetterBook } from '../team/letters'
@@ -11,7 +12,7 @@ import { PersonTalk } from '../team/person-talk'
 import { PrWatchBook } from '../team/pr-watch-book'
 import { TeamPrefaces } from '../team/prefaces'
 import type { MemberRun } from '../team/run/member-run'
-import { SilenceWatch } from '../team/silence-watch'
+import { SILENT_MINUTES, SilenceWatch } from '../team/silence-watch'
 import { TeamStarts } from '../team/start-team'
 import { Teams } from '../team/teams'
 import { TurnHolds } from '../team/turn-holds'
@@ -49,13 +50,15 @@ export function buildTeams(hub: Orchestrator): Teams {
   })
   const letters = new LetterBook({
     mates,
+    marks,
+    sessions: () => hub.registry.all(),
     prefaces,
     talk,
     refresh: session => hub.registry.refresh(session),
     isRunning: session => hub.processes.isRunning(session),
     sendLetters: (...written) => hub.sending.sendLetters(...written),
     resume: id => hub.resuming.resumeSession(id),
-    afterSetup: (id, then) => hub.repoSetup.after(id, then),
+    isBooked: id => resumes.of(id) !== null,
   })
   const resumes = new LimitResumes({
     mates,
@@ -71,6 +74,7 @@ export function buildTeams(hub: Orchestrator): Teams {
     resumes,
     publish,
     asks: id => running.get(id)?.record.asked ?? false,
+    goesOnAfter: id => runs.goesOnAfter(id),
     notify,
   })
   const prWatches = new PrWatchBook({
@@ -91,6 +95,12 @@ export function buildTeams(hub: Orchestrator): Teams {
     prWatches,
     resumes,
     runs: running,
+    hasLeftIt(member) {
+      const manager = mates.managerOf(member)
+      if (!manager || isBusy(manager) || manager.starting) return false
+      const isUnread = manager.snapshot.teamInbox.some(({ from }) => from === member.record.id)
+      return !isUnread && marks.ended.get(manager.record.id) === 'done'
+    },
   })
   const news = new MemberNews({
     mates,
@@ -99,10 +109,18 @@ export function buildTeams(hub: Orchestrator): Teams {
     runs,
     resumes,
     approvalsOf: (member, pr) => hub.prLookups.approvalsOf(member, pr),
+    isHandedIn: member =>
+      hub.prLookups.isHandedIn(member, ledger.current(member.record.id)?.startedAt ?? 0),
+    checksOf: member =>
+      hub.prLookups.checksOf(member, ledger.current(member.record.id)?.pr ?? null),
   })
   const silence = new SilenceWatch({
     sessions: () => hub.registry.all(),
-    onSilent: member => news.noteSilent(member),
+    onSilent(session) {
+      // Nobody else would notice.
+      if (mates.isManager(session)) notify(toSilentNotice(session.card, SILENT_MINUTES))
+      else news.noteSilent(session)
+    },
   })
   const starts = new TeamStarts({
     runs,
@@ -138,7 +156,6 @@ export function buildTeams(hub: Orchestrator): Teams {
   // What a book tells those that were built after it.
   ledger.onChange = () => {
     waiting.lookAgain()
-    letters.lookAgain()
     publish()
   }
   prWatches.onEnd = (...ended) => waiting.settle(...ended)

@@ -94,12 +94,18 @@ export class DriverEvents {
       registry.refresh(session)
       return
     }
-    const timed = event.kind === 'task_settled' ? withDuration(session, event) : event
-    session.recordEvent(timed)
-    context.noteUsage(session, timed)
-    this.tellEach(listener => listener.onRecorded?.(session, timed))
-    this.act(session, timed)
+    const known = this.complete(session, event)
+    session.recordEvent(known)
+    context.noteUsage(session, known)
+    this.tellEach(listener => listener.onRecorded?.(session, known))
+    this.act(session, known)
     registry.refresh(session)
+  }
+
+  /** With what `claude` doesn't always tell. */
+  private complete(session: SessionRuntime, event: SessionEvent): SessionEvent {
+    if (event.kind === 'result') return this.books.turns.withAsker(session, event)
+    return event.kind === 'task_settled' ? withDuration(session, event) : event
   }
 
   private tellEach(hook: (listener: EventListener) => unknown): void {
@@ -160,7 +166,6 @@ export class DriverEvents {
   }
 }
 
-/** `claude` doesn't always tell how long a task took. */
 function withDuration(
   session: SessionRuntime,
   event: EventOf<'task_settled'>,

@@ -87,6 +87,12 @@ export class LifecycleBook {
     this.transitions.apply(session, 'exit', { silent: true })
   }
 
+  /** The application ends the process in the middle of a turn, and the session rests. */
+  putDown(session: SessionRuntime): void {
+    dropRequests(session)
+    session.forgetBackgroundTasks()
+  }
+
   private tellLost(session: SessionRuntime, loss: ProcessLoss): void {
     this.registry.refresh(session)
     for (const listener of this.steps.lost()) {

@@ -41,6 +41,8 @@ export interface RegistryDeps {
   briefOf?(session: SessionRuntime): BriefMark | null
   /** When a session held by a usage limit goes on (epoch ms). */
   limitResumeOf?(session: SessionRuntime): number | null
+  /** What a team's manager has asked the user; null once they have looked. */
+  teamQuestionOf?(session: SessionRuntime): string | null
   teamWaitsOf?(session: SessionRuntime): CardData['teamWaits']
   mergeByOf?(repoPath: string): MergeBy
   overlapOf?(session: SessionRuntime): Overlap | null
@@ -182,6 +184,7 @@ export class SessionRegistry {
     card.brief = deps.briefOf?.(session) ?? null
     card.limitResumeAt = deps.limitResumeOf?.(session) ?? null
     card.teamWaits = deps.teamWaitsOf?.(session) ?? null
+    card.doneNote = deps.teamQuestionOf?.(session) ?? card.doneNote
     card.mailSend = openMailSends(snapshot)
     card.autopilot = runMarkOf(record.conciergeRun, run =>
       whyYouMerge({

@@ -4,13 +4,14 @@ import { mailSendPending } from '../../shared/session/mail-sends'
 import { runningParallel } from '../../shared/session/parallel-tasks'
 import { isInTurn } from '../../shared/session/screen-rules'
 import type { TurnEnd } from '../../shared/session/turn-end'
+import type { ClaudeDriver } from '../driver/types'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
 import { tell } from './tell'
 import type { Hold, SessionTransitions } from './transitions'
 
 /** A `claude` that hears an interrupt ends its turn within a moment. */
-const INTERRUPT_MS = 10_000
+export const INTERRUPT_MS = 10_000
 
 export interface TurnStarter {
   onTurnStarted(session: SessionRuntime): unknown
@@ -30,6 +31,8 @@ export interface TurnSteps {
   starters(): TurnStarter[]
   holders(): TurnHolder[]
   listeners(): TurnListener[]
+  /** Ends a turn whose `claude` doesn't hear that it is to stop. False: that is left to the person. */
+  endDeaf?(session: SessionRuntime): boolean
 }
 
 /**
@@ -37,7 +40,9 @@ export interface TurnSteps {
  * listen. Hooks return at once.
  */
 export class TurnBook {
-  private readonly interrupted = new Map<SessionRuntime, NodeJS.Timeout>()
+  private readonly interrupted = new Map<SessionRuntime, { timer: NodeJS.Timeout; over(): void }>()
+  /** Who was asked to stop, until its turn ends. */
+  private readonly asked = new WeakMap<SessionRuntime, ClaudeDriver>()
 
   constructor(
     private readonly registry: SessionRegistry,
@@ -57,19 +62,49 @@ export class TurnBook {
     this.registry.refresh(session)
   }
 
-  /** Behind the instruction that it is to stop. Should nothing come of it, the card says so. */
+  /**
+   * Behind the instruction that it is to stop. Settles when the turn has ended. Should nothing come of
+   * it, the card says so.
+   */
   async interrupt(session: SessionRuntime): Promise<void> {
     await session.said()
     const { driver, record } = session
     if (!driver || !isInTurn(record)) return
+    this.asked.set(session, driver)
     driver.interrupt()
-    clearTimeout(this.interrupted.get(session))
-    const timer = setTimeout(() => {
-      this.interrupted.delete(session)
+    const before = this.interrupted.get(session)
+    clearTimeout(before?.timer)
+    await new Promise<void>(resolve => {
+      const over = () => {
+        before?.over()
+        resolve()
+      }
+      const timer = setTimeout(() => this.noteDeaf(session, driver), INTERRUPT_MS)
+      this.interrupted.set(session, { timer: timer.unref(), over })
+    })
+  }
+
+  private noteDeaf(session: SessionRuntime, driver: ClaudeDriver): void {
+    const { over } = this.interrupted.get(session) ?? {}
+    this.interrupted.delete(session)
+    const goesOn = session.driver === driver && isInTurn(session.record)
+    if (goesOn && !this.steps.endDeaf?.(session)) {
       session.deafDriver = driver
       this.registry.refresh(session)
-    }, INTERRUPT_MS)
-    this.interrupted.set(session, timer.unref())
+    }
+    over?.()
+  }
+
+  /**
+   * `claude` also ends a turn by itself as if it had been stopped. On another device the person may have
+   * done it; a process that is being ended says the same.
+   */
+  withAsker(session: SessionRuntime, event: EventOf<'result'>): EventOf<'result'> {
+    const { driver } = session
+    const isAsked = driver !== null && this.asked.get(session) === driver
+    const isElsewhere = event.terminalReason?.startsWith('aborted') && !driver?.stopRequested
+    const isStop = event.subtype === 'error_during_execution'
+    return isStop && !isAsked && !isElsewhere ? { ...event, unasked: true } : event
   }
 
   /** `claude` began a turn: after an instruction, or by itself when background work reported. */
@@ -84,8 +119,11 @@ export class TurnBook {
 
   /** After the result was recorded, so that the snapshot holds the turn's last words. */
   ended(session: SessionRuntime, event: EventOf<'result'>): void {
-    clearTimeout(this.interrupted.get(session))
+    const { timer, over } = this.interrupted.get(session) ?? {}
+    clearTimeout(timer)
+    over?.()
     this.interrupted.delete(session)
+    this.asked.delete(session)
     session.deafDriver = null
     const turn = readTurnEnd(session, event)
     if (!turn.empty) {

@@ -73,9 +73,8 @@ test('a session that hands over refuses a verb, and keeps what the application w
   lead('child')
   letters.move(parent, child)
   parent.card.handingOff = false
-  letters.resumeAfterHandover(parent)
   // It must first read what it leads.
-  letters.release(child)
+  letters.look()
   expect(child.card.state).toBe('waiting_input')
   instruct(child, 'You lead the team now')
   turn.end(child)
@@ -90,7 +89,7 @@ test('after a handover that failed, the letters go to the session itself', async
   lead.card.handingOff = true
   letters.deliver(lead, [letter('The final report')], { lasting: true })
   lead.card.handingOff = false
-  letters.resumeAfterHandover(lead)
+  letters.look()
   await lead.said()
   expect(driver.sent.join()).toContain('The final report')
 })
@@ -111,6 +110,29 @@ test('a session at rest is woken for a letter, and its manager hears when that f
     { from: 'm1', text: t.prompt.team.stall({ kind: 'wakeFailed', reason: '' }) },
   ])
   expect(member.snapshot.teamInbox).toHaveLength(3)
+})
+
+test('what the person says to a member opens no turn of its manager, and comes with the next', async () => {
+  const { join, instruct, turn, letters } = testTeam()
+  const { session: lead, driver } = join('lead')
+  instruct(lead)
+  turn.end(lead)
+  letters.deliver(lead, [letter('Paint it red', 'human')])
+  letters.look()
+  expect([lead.card.state, lead.snapshot.teamInbox.length]).toEqual(['waiting_input', 1])
+  letters.deliver(lead, [letter('Done')])
+  await lead.said()
+  expect(driver.sent.at(-1)).toMatch(/Paint it red.*Done/s)
+  turn.end(lead)
+
+  letters.deliver(lead, [letter('Or blue', 'human')])
+  expect(letters.bringAsides(lead)).toContain('Or blue')
+  // Only the end of the turn says that it was read.
+  expect(lead.snapshot.teamInbox).toHaveLength(1)
+  instruct(lead)
+  turn.end(lead)
+  expect(lead.snapshot.teamInbox).toEqual([])
+  expect(lead.card.state).toBe('waiting_input')
 })
 
 test('what a process never read waits for the next one', async () => {
@@ -146,13 +168,13 @@ test('what was still on its way to the disk when the process went waits as well'
 })
 
 test('letters held during the setup of a worktree are handed over when it ends', async () => {
-  const { join, letters, setups } = testTeam()
+  const { join, letters } = testTeam()
   join('lead')
   const { session: member, driver } = join('m1')
   member.card.settingUp = true
   expect(letters.deliver(member, [order])).toEqual({ ok: true, held: true })
   member.card.settingUp = false
-  for (const then of setups) then()
+  letters.look()
   await member.said()
   expect(driver.sent).toHaveLength(1)
 })

@@ -1,30 +1,36 @@
 import { t } from '../../shared/i18n'
 import type { TeamLetter } from '../../shared/session/events'
+import { shortId } from '../../shared/session/heading'
 import { isSameLetter } from '../../shared/session/open-turn'
 import type { SessionRuntime } from '../session/runtime'
+import { everyAwakeMinute } from './awake'
 import { letterFrom } from './letter-from'
 import type { TeamMates } from './mates'
+import { type NextStep, nextStep } from './next-step'
 import type { PersonTalk } from './person-talk'
 import type { TeamPrefaces } from './prefaces'
+import type { TurnMarks } from './turn-marks'
 
 export type Delivery =
   { ok: true; held: boolean } | { ok: false; reason: 'gone' | 'handingOff' | 'pending' }
 
 interface DeliverOptions {
-  /** Holds them although they could be written now. */
-  hold?: boolean
   /**
    * Nobody reads a refusal: letters that the application writes itself wait for the end of a
    * handover, and then go to whoever leads the team.
    */
   lasting?: boolean
+  /** Whoever writes them sends it back to work, however its last turn ended. */
+  anew?: boolean
 }
 
 /** What most books need of the letters. */
-export type Letters = Pick<LetterBook, 'deliver' | 'release'>
+export type Letters = Pick<LetterBook, 'deliver'>
 
 interface LettersDeps {
   mates: TeamMates
+  marks: Pick<TurnMarks, 'ended' | 'leaving'>
+  sessions(): SessionRuntime[]
   /** Publishes what changed on its card. */
   refresh(session: SessionRuntime): void
   isRunning(session: SessionRuntime): boolean
@@ -35,82 +41,111 @@ interface LettersDeps {
     options: { preface?: string; left?: TeamLetter[] },
   ): boolean
   resume(sessionId: string): Promise<unknown>
-  /** Calls back when the setup of the session's worktree is over; at once when none runs. */
-  afterSetup(sessionId: string, then: () => void): void
+  /** It goes on by itself at a time that is booked. */
+  isBooked(sessionId: string): boolean
   prefaces: Pick<TeamPrefaces, 'contractFor' | 'forLetters'>
-  talk: Pick<PersonTalk, 'holds' | 'isStopped' | 'noteHeld' | 'noteLetters'>
+  talk: Pick<PersonTalk, 'holds' | 'noteHeld' | 'noteLetters'>
 }
 
 /**
  * Letters between sessions. What can't be written now lies in the receiver's inbox, which its history
- * keeps: it outlives the application.
+ * keeps: it outlives the application. When it is written, `nextStep` says.
  */
 export class LetterBook {
   /** Sessions that are being woken for a letter. */
   private readonly waking = new Set<SessionRuntime>()
-  /** Sessions with letters that wait for the person. */
-  private readonly heldBack = new Set<SessionRuntime>()
-  private looking = false
+  /** Sessions whose inbox has grown since the start, and that nobody has tried to wake for that. */
+  private readonly news = new Set<SessionRuntime>()
+  /** Letters that went with the person's words, whose turn hasn't ended. */
+  private readonly brought = new Map<SessionRuntime, TeamLetter[]>()
   /** Start-up starts no process, whatever arrives meanwhile. */
-  private mayWake = false
+  private endTicks: (() => void) | null = null
 
   constructor(private readonly deps: LettersDeps) {}
 
   /** The start of the application is over. */
   open(): void {
-    this.mayWake = true
+    this.endTicks ??= everyAwakeMinute(() => this.look())
+  }
+
+  dispose(): void {
+    this.endTicks?.()
+    this.endTicks = null
   }
 
   /** The contract of a member goes in front of its first ones by itself. */
   deliver(
     target: SessionRuntime,
     letters: TeamLetter[],
-    { hold = false, lasting = false }: DeliverOptions = {},
+    { lasting = false, anew = false }: DeliverOptions = {},
   ): Delivery {
     const refusal = refusalOf(target)
     if (refusal !== null && (refusal === 'gone' || !lasting)) return { ok: false, reason: refusal }
-    const { talk } = this.deps
-    const waits = hold || letters.some(letter => talk.holds(target, letter))
-    const free = !waits && this.dueFor(target).length === 0 && this.canTake(target)
-    if (free && this.write(target, letters)) return { ok: true, held: false }
-    this.hold(target, letters)
+    const { marks, refresh, talk } = this.deps
+    if (anew) marks.ended.delete(target.record.id)
+    const isFree = !letters.some(letter => talk.holds(target, letter) || isAside(letter))
+    if (isFree && this.next(target, letters.length).kind === 'write') {
+      if (this.write(target, letters)) return { ok: true, held: false }
+    }
+    target.keepLetters(letters)
+    talk.noteHeld(target, letters)
+    if (this.endTicks && !letters.every(isAside)) this.news.add(target)
+    this.act(target)
+    refresh(target)
     return { ok: true, held: true }
   }
 
-  /** Its process is there. A new worktree may have to be set up first. */
-  noteStarted(target: SessionRuntime): void {
-    if (target.snapshot.teamInbox.length === 0) return
-    this.deps.afterSetup(target.record.id, () => this.release(target))
+  /** After each publication of the cards, and every minute: what waited may be able to go. */
+  look(): void {
+    for (const target of this.deps.sessions()) {
+      if (target.snapshot.teamInbox.length > 0) this.act(target)
+    }
   }
 
-  /** Hands over what is held for the session, if it can take letters now. */
-  release(target: SessionRuntime): void {
+  /** What its inbox leads to. `state`: as if that were its own already. */
+  next(target: SessionRuntime, more = 0, state = target.card.state): NextStep {
+    const { card, record, snapshot } = target
+    const { isBooked, isRunning, marks, mates } = this.deps
     const due = this.dueFor(target)
-    if (due.length === 0 || !this.canTake(target)) return
-    const left = target.snapshot.teamInbox.filter(letter => !due.includes(letter))
-    this.write(target, due, left)
-  }
-
-  /** What waited for the person may have become free without a word from them. */
-  lookAgain(): void {
-    if (this.looking) return
-    this.looking = true
-    queueMicrotask(() => {
-      this.looking = false
-      for (const target of [...this.heldBack]) {
-        const isDue = this.dueFor(target).length === target.snapshot.teamInbox.length
-        if (isDue) this.heldBack.delete(target)
-        this.release(target)
-        void this.wake(target)
-      }
+    const rests = state === 'waiting_input' || state === 'background'
+    return nextStep({
+      state,
+      busy:
+        refusalOf(target) !== null ||
+        target.starting ||
+        card.settingUp ||
+        marks.leaving.has(record.id) ||
+        // What the person wrote goes first: letters may come at the end of every turn.
+        card.goingCount > 0 ||
+        (rests && !isRunning(target)),
+      begun: !mates.isManager(target) || snapshot.firstRequest !== null,
+      stopped: record.stopped === true && record.groupId !== null && !mates.isManager(target),
+      ended: marks.ended.get(record.id) ?? null,
+      booked: isBooked(record.id),
+      letters: due.filter(letter => !isAside(letter)).length + more,
+      held: snapshot.teamInbox.length - due.length,
+      news: this.news.has(target) && this.isInTeam(target),
     })
   }
 
-  /** After a handover, which may have changed who leads the team, or after it came to nothing. */
-  resumeAfterHandover(target: SessionRuntime): void {
-    if (target.snapshot.teamInbox.length === 0) return
-    this.release(target)
-    void this.wake(target)
+  /**
+   * What waits for any turn of the session goes in front of the person's words. It leaves the inbox when
+   * their turn has ended: a process that dies before has read nothing.
+   */
+  bringAsides(target: SessionRuntime): string | null {
+    const asides = target.snapshot.teamInbox.filter(isAside)
+    if (asides.length === 0) return null
+    this.brought.set(target, asides)
+    return asides.map(letterText).join('\n\n')
+  }
+
+  /** A turn with content has ended. */
+  noteRead(target: SessionRuntime): void {
+    const read = this.brought.get(target) ?? []
+    this.brought.delete(target)
+    const left = target.snapshot.teamInbox.filter(letter => !read.includes(letter))
+    if (left.length === target.snapshot.teamInbox.length) return
+    target.recordEvent({ kind: 'team_delivered', ...(left.length > 0 && { left }) })
   }
 
   /** Whoever takes the team over gets what still lies in the inbox of the one who led it. */
@@ -130,54 +165,48 @@ export class LetterBook {
     return this.waking.has(session)
   }
 
+  private act(target: SessionRuntime): void {
+    const { kind } = this.next(target)
+    if (kind === 'write') this.write(target)
+    else if (kind === 'wake') void this.wake(target)
+  }
+
   /** What the inbox holds, without the letters that wait for the person. */
   private dueFor(target: SessionRuntime): TeamLetter[] {
     return target.snapshot.teamInbox.filter(letter => !this.deps.talk.holds(target, letter))
   }
 
-  private canTake(target: SessionRuntime): boolean {
-    const { card, snapshot } = target
-    const rests = card.state === 'waiting_input' || card.state === 'background'
-    if (!rests || refusalOf(target) !== null || card.settingUp) return false
-    // What the person wrote goes first: letters may come at the end of every turn.
-    if (card.goingCount > 0) return false
-    // Who has just taken a team over first reads what it leads.
-    if (this.deps.mates.isManager(target) && snapshot.firstRequest === null) return false
-    return this.deps.isRunning(target)
-  }
-
-  private write(target: SessionRuntime, letters: TeamLetter[], left?: TeamLetter[]): boolean {
+  /** All that may go goes together, with those that come just now behind it. */
+  private write(target: SessionRuntime, coming: TeamLetter[] = []): boolean {
     const { prefaces, sendLetters, talk } = this.deps
+    const due = this.dueFor(target)
+    const letters = [...due, ...coming]
     // A first assignment that no process read comes once more, and the contract went with it.
     const isFirst = letters.some(
       ({ role, text }) => role === 'assignment' && text === (target.assignment ?? text),
     )
     const preface =
       (isFirst ? prefaces.contractFor(target) : prefaces.forLetters(target)) ?? undefined
-    if (!sendLetters(target.record.id, letters, { preface, left })) return false
+    const left = target.snapshot.teamInbox.filter(letter => !due.includes(letter))
+    const options = due.length > 0 ? { preface, left } : { preface }
+    if (!sendLetters(target.record.id, letters, options)) return false
+    this.news.delete(target)
     talk.noteLetters(target, letters)
     // Its process may have been replaced before they were on the disk, and they lie in the inbox again.
-    void target.said().then(() => this.release(target))
+    void target.said().then(() => this.act(target))
     return true
   }
 
-  private hold(target: SessionRuntime, letters: TeamLetter[]): void {
-    const { refresh, afterSetup, talk } = this.deps
-    target.keepLetters(letters)
-    talk.noteHeld(target, letters)
-    if (letters.some(letter => talk.holds(target, letter))) this.heldBack.add(target)
-    // No turn ends there that would hand them over.
-    if (target.card.settingUp) afterSetup(target.record.id, () => this.release(target))
-    void this.wake(target)
-    refresh(target)
+  private isInTeam(target: SessionRuntime): boolean {
+    const { mates } = this.deps
+    return mates.isManager(target) || mates.managerOf(target) !== null
   }
 
   private async wake(target: SessionRuntime): Promise<void> {
     const { mates, resume } = this.deps
-    if (this.dueFor(target).length === 0) return
     const { card, record } = target
-    const inTeam = mates.isManager(target) || mates.managerOf(target) !== null
-    if (!this.mayWake || !inTeam || card.state !== 'dormant' || this.waking.has(target)) return
+    if (this.waking.has(target)) return
+    this.news.delete(target)
     this.waking.add(target)
     await resume(record.id)
     this.waking.delete(target)
@@ -187,6 +216,15 @@ export class LetterBook {
     const text = t.prompt.team.stall({ kind: 'wakeFailed', reason: card.statusLine })
     tellManager({ mates, letters: this }, target, 'status', text)
   }
+}
+
+/** What the person and a member said to each other: good to know, and no reason for a turn. */
+export function isAside({ role }: TeamLetter): boolean {
+  return role === 'human'
+}
+
+export function letterText({ role, fromTitle, from, text }: TeamLetter): string {
+  return t.prompt.team.letter(role, fromTitle, shortId(from), text)
 }
 
 /** What the application itself has to say of a member. False when there is nobody to tell. */

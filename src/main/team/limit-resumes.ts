@@ -12,6 +12,11 @@ import type { Letters } from './letters'
 import type { TeamMates } from './mates'
 
 const MINUTE_MS = 60_000
+/** Whoever opens the application so long after a reset decides what is still to go on. */
+const FORGOTTEN_MS = 12 * 60 * MINUTE_MS
+/** Failures in a row after which it is left to people. */
+const MOST_RETRIES = 20
+const LONGEST_PAUSE_MS = 30 * MINUTE_MS
 
 interface ResumeDeps {
   usageByAccount(): Record<string, UsageLimits | null>
@@ -25,16 +30,23 @@ interface Booking {
   session: SessionRuntime
   /** Whose limit it is. */
   accountId: string
-  /** When the limit resets. */
+  /** When the limit resets; null after a failure that passes. */
+  reset: number | null
+  /** When it is sent on. */
   at: number
   /** What ran beside the session when it stopped. */
   tasks: BackgroundTask[]
   timer: NodeJS.Timeout | null
 }
 
-/** Sends sessions of teams back to work once the usage limit that stopped them has reset. */
+/**
+ * Sends sessions of teams back to work once the usage limit that stopped them has reset, or a while
+ * after a failure that passes.
+ */
 export class LimitResumes {
   private readonly bookings = new Map<string, Booking>()
+  /** Failures in a row. */
+  private readonly failures = new Map<string, number>()
   /** The latest reset after which each session was sent back to work. */
   private readonly resumed = new Map<string, number>()
 
@@ -47,12 +59,12 @@ export class LimitResumes {
   of(sessionId: string): number | null {
     const booking = this.bookings.get(sessionId)
     if (!booking?.timer || booking.accountId !== accountOf(booking.session)) return null
-    return this.inTeam(booking.session) ? booking.at : null
+    return this.inTeam(booking.session) ? (booking.reset ?? booking.at) : null
   }
 
   /** The caller publishes. `until`: the reset as `claude` gave it. */
   book(session: SessionRuntime, until: number | null): void {
-    const known = this.bookings.get(session.record.id)?.at ?? null
+    const known = this.bookings.get(session.record.id)?.reset ?? null
     this.bookAt(session, this.resetOf(session, until) ?? known)
   }
 
@@ -60,17 +72,45 @@ export class LimitResumes {
     const { record } = session
     const { id } = record
     const before = this.bookings.get(id)
-    this.forget(id)
+    this.cancel(id)
     if (record.limitResumeAt !== (at ?? undefined)) {
       record.limitResumeAt = at ?? undefined
       void this.deps.save(record)
     }
     if (at === null || !this.inTeam(session) || at <= (this.resumed.get(id) ?? 0)) return
     // A turn without content came between: what ran at the stop is gone from the process by now.
-    const earlier = before?.at === at ? before.tasks : []
+    const earlier = before?.reset === at ? before.tasks : []
     const tasks = [...earlier, ...runningParallel(session.snapshot)]
-    const booking: Booking = { session, accountId: accountOf(session), at, tasks, timer: null }
-    this.bookings.set(id, booking)
+    this.begin({ ...newBooking(session), reset: at, at: at + MINUTE_MS, tasks })
+  }
+
+  /**
+   * A failure that passes has ended its turn: it is asked to go on after a minute, and after each further
+   * one later. The caller publishes.
+   */
+  retry(session: SessionRuntime): void {
+    const { id } = session.record
+    const failures = (this.failures.get(id) ?? 0) + 1
+    this.failures.set(id, failures)
+    this.cancel(id)
+    if (failures > MOST_RETRIES || !this.inTeam(session)) return
+    const pause = Math.min(2 ** (failures - 1) * MINUTE_MS, LONGEST_PAUSE_MS)
+    this.begin({ ...newBooking(session), at: Date.now() + pause })
+  }
+
+  /** A command has run meanwhile, which needed no model. */
+  waitOn({ record }: SessionRuntime): void {
+    const booking = this.bookings.get(record.id)
+    if (booking && !booking.timer) this.wait(booking)
+  }
+
+  /** The way is free again, or somebody doesn't want it to go on. */
+  endRetries({ record }: SessionRuntime): void {
+    this.failures.delete(record.id)
+  }
+
+  private begin(booking: Booking): void {
+    this.bookings.set(booking.session.record.id, booking)
     this.wait(booking)
   }
 
@@ -90,7 +130,8 @@ export class LimitResumes {
     for (const session of sessions) {
       const { reason } = session.snapshot.stop
       const { limitResumeAt: at } = session.record
-      if (reason?.kind !== 'rate_limit') continue
+      if (reason?.kind !== 'rate_limit' || session.record.stopped) continue
+      if (at !== undefined && Date.now() - at > FORGOTTEN_MS) continue
       if (at === undefined) this.book(session, reason.resetsAt)
       else this.bookAt(session, Math.max(at, Date.now()))
     }
@@ -98,6 +139,11 @@ export class LimitResumes {
   }
 
   forget(sessionId: string): void {
+    this.failures.delete(sessionId)
+    this.cancel(sessionId)
+  }
+
+  private cancel(sessionId: string): void {
     clearTimeout(this.bookings.get(sessionId)?.timer ?? undefined)
     this.bookings.delete(sessionId)
   }
@@ -126,29 +172,30 @@ export class LimitResumes {
 
   /** Timers stand still while the Mac sleeps, so the clock is read every minute. */
   private wait(booking: Booking): void {
-    const left = booking.at + MINUTE_MS - Date.now()
+    const left = booking.at - Date.now()
     const pause = Math.max(0, Math.min(left, MINUTE_MS))
     booking.timer = setTimeout(() => {
-      if (booking.at + MINUTE_MS > Date.now()) this.wait(booking)
+      if (booking.at > Date.now()) this.wait(booking)
       else this.resume(booking)
     }, pause)
   }
 
   private resume(booking: Booking): void {
-    const { session, at, tasks } = booking
+    const { session, reset, tasks } = booking
     const { letters, publish } = this.deps
     const { id } = session.record
-    this.forget(id)
-    const stopped = session.snapshot.stop.reason?.kind === 'rate_limit'
+    this.cancel(id)
+    const stopped = reset === null || session.snapshot.stop.reason?.kind === 'rate_limit'
     if (session.disposed || !stopped || !this.inTeam(session)) return
     const running = new Set(runningParallel(session.snapshot).map(task => task.id))
     const ended = tasks.filter(task => !running.has(task.id)).map(task => task.description)
-    const { resume, resumeSettled } = t.prompt.team
-    const text = ended.length > 0 ? `${resume}\n${resumeSettled(ended)}` : resume
-    const sent = letters.deliver(session, [letterFrom(session, 'resume', text)])
+    const { resume, resumeSettled, retry } = t.prompt.team
+    const head = reset === null ? retry : resume
+    const text = ended.length > 0 ? `${head}\n${resumeSettled(ended)}` : head
+    const letter = letterFrom(session, reset === null ? 'retry' : 'resume', text)
+    const sent = letters.deliver(session, [letter], { anew: true })
     if (sent.ok) {
-      this.resumed.set(id, at)
-      letters.release(session)
+      if (reset !== null) this.resumed.set(id, reset)
     } else if (sent.reason === 'handingOff') {
       // It may come to nothing, and then the session goes on itself.
       this.bookings.set(id, booking)
@@ -156,6 +203,11 @@ export class LimitResumes {
     }
     publish()
   }
+}
+
+function newBooking(session: SessionRuntime): Booking {
+  const tasks = runningParallel(session.snapshot)
+  return { session, accountId: accountOf(session), reset: null, at: 0, tasks, timer: null }
 }
 
 function accountOf({ record }: SessionRuntime): string {

@@ -34,7 +34,7 @@ function watched() {
   const { mates, marks, letterBook, manager } = team
   const usage: Record<string, UsageLimits | null> = {}
   /** Whether a run carries the member, and takes the end of its turn over. */
-  const run = { takes: false }
+  const run = { takes: false, handedIn: false, retries: false }
   const open = () =>
     new LimitResumes({
       ...{ mates, letters: letterBook },
@@ -43,12 +43,14 @@ function watched() {
       save: async () => {},
     })
   const resumes = open()
+  const runs = {
+    turns: { turnEnded: () => run.takes },
+    phaseOf: () => (run.takes ? ('working' as const) : null),
+  }
   const news = new MemberNews({
-    ...{ mates, marks, letters: letterBook, resumes },
-    runs: {
-      turns: { turnEnded: () => run.takes },
-      phaseOf: () => (run.takes ? 'working' : null),
-    },
+    ...{ mates, marks, letters: letterBook, resumes, runs },
+    isHandedIn: async () => run.handedIn,
+    checksOf: async () => 'CI is red',
     approvalsOf: async () => 'Approvals: humans 1 / bots 0',
   })
   const silence = new SilenceWatch({
@@ -60,7 +62,18 @@ function watched() {
     news.turnStarted(session)
   }
   return {
-    ...{ ...team, resumes, news, silence, begin, open, usage, run, member: team.join('theme') },
+    ...{
+      ...team,
+      resumes,
+      news,
+      silence,
+      begin,
+      open,
+      usage,
+      run,
+      runs,
+      member: team.join('theme'),
+    },
     /** A whole turn, as the hub of teams tells of it. One without words had no content. */
     async turn(session: SessionRuntime, words: string, how = {}, ...before: SessionEvent[]) {
       begin(session)
@@ -69,6 +82,7 @@ function watched() {
       const turn = readTurnEnd(session, end)
       const stop = session.snapshot.stop.reason
       if (stop?.kind === 'rate_limit') resumes.book(session, stop.resetsAt)
+      else if (run.retries) resumes.retry(session)
       if (!turn.empty && session !== manager) news.turnEnded(session, turn)
     },
   }
@@ -99,8 +113,21 @@ test('what the manager did itself, or reads in a report, is no news', async () =
   expect(read()).toEqual([])
 })
 
+test('what a stopped member answers the person goes to its manager, who decides', async () => {
+  const { member, turn, read, pass, run } = world
+  run.takes = true
+  member.record.stopped = true
+  await turn(member, 'I leave it as it is')
+  await pass(0)
+  expect(read()).toEqual([
+    expect.stringMatching(
+      /Its answer: I leave it as it is\nCI is red\nDecide by the human's words/,
+    ),
+  ])
+})
+
 test('a member that left work running is told about after half an hour, unless it goes on', async () => {
-  const { begin, member, turn, pass, read, run, marks } = world
+  const { begin, member, turn, pass, read, run, runs, marks } = world
   const task = { id: 'b1', type: 'local_bash', description: 'server' }
   await member.recordEvent({ kind: 'background_tasks', tasks: [task] })
   member.record.state = 'background'
@@ -113,6 +140,12 @@ test('a member that left work running is told about after half an hour, unless i
   await turn(member, 'It runs')
   await pass(30)
   expect(read()).toEqual([expect.stringContaining('stopped for over 30 minutes')])
+  Object.assign(run, { takes: true, handedIn: true })
+  const ended = vi.spyOn(runs.turns, 'turnEnded')
+  await turn(member, 'It runs, and all is pushed')
+  await pass(0)
+  expect(ended).toHaveBeenCalledOnce()
+  Object.assign(run, { takes: false, handedIn: false })
   marks.reported.add('theme')
   await turn(member, 'It runs')
   await pass(31)
@@ -178,6 +211,48 @@ test('a session waits for the limit of no account that it has left', async () =>
   // Its manager was promised that it goes on then, and nobody else may have sent it back to work.
   await pass(241)
   expect(read()).toContainEqual(expect.stringContaining('theme < resume of theme'))
+})
+
+test('after a failure that passes a session is asked to go on, ever later, and only the last is told', async () => {
+  const { member, turn, pass, read, resumes, run } = world
+  run.retries = true
+  const since = Date.now()
+  const retries: number[] = []
+  for (let count = 0; count < 20; count++) {
+    await turn(member, 'API Error: 529', FAILED)
+    for (let letters = read(); letters.length === 0; letters = read()) await pass(1)
+    retries.push(Math.round((Date.now() - since) / 60_000))
+  }
+  expect(retries.slice(0, 7)).toEqual([1, 3, 7, 15, 31, 61, 91])
+  await turn(member, 'API Error: 529', FAILED)
+  expect(read()).toEqual([expect.stringContaining('It stopped on an API error.')])
+  resumes.endRetries(member)
+  await turn(member, 'API Error: 529', FAILED)
+  expect(resumes.of('theme')).toBe(Date.now() + 60_000)
+})
+
+test('who opens the application long after a limit was over decides what goes on', async () => {
+  const { member, turn, open, resumes } = world
+  const at = new Date('2026-12-30T16:00:00').getTime()
+  await turn(member, LIMIT, FAILED, refusedUntil(at))
+  resumes.dispose()
+  vi.setSystemTime(at + 13 * 3_600_000)
+  const later = open()
+  later.rearm([member])
+  expect(later.of('theme')).toBeNull()
+  later.dispose()
+})
+
+test('what a member came to while nobody led the team is told to the next who does', async () => {
+  const { manager, member, turn, read, news } = world
+  manager.disposed = true
+  await turn(member, 'Done')
+  news.look()
+  expect(read()).toEqual([])
+  manager.disposed = false
+  news.look()
+  news.look()
+  expect(read()).toEqual([expect.stringContaining('Last reply: Done')])
 })
 
 test('after a restart the limits still hold, and nobody is told again', async () => {

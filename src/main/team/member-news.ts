@@ -1,6 +1,7 @@
 import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { fmtClock } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
+import { hasAgentTask } from '../../shared/session/activity'
 import { isFarOff } from '../../shared/session/card-rules'
 import { latestPendingReset } from '../../shared/session/stop-reason'
 import type { TurnEnd } from '../../shared/session/turn-end'
@@ -27,6 +28,7 @@ type MemberStall =
   | { kind: 'apiError' }
   | { kind: 'exited' }
   | { kind: 'question'; question: string }
+  | { kind: 'answered'; lastReply: string; checks: string | null }
 
 interface NewsDeps {
   mates: TeamMates
@@ -36,6 +38,10 @@ interface NewsDeps {
   resumes: Pick<LimitResumes, 'of'>
   /** Who approved the member's pull request, in a line; null when nobody can tell. */
   approvalsOf(member: SessionRuntime, pr: number): Promise<string | null>
+  /** Since its assignment it has pushed all that it has. False when nobody can tell. */
+  isHandedIn(member: SessionRuntime): Promise<boolean>
+  /** What the checks of its pull request say now, in a line; null without any. */
+  checksOf(member: SessionRuntime): Promise<string | null>
 }
 
 /** A usage limit that one account has met within one team. */
@@ -53,11 +59,23 @@ export class MemberNews {
   private readonly held = new Map<string, () => void>()
   private readonly walls = new Map<string, Wall>()
   private readonly checks = new Map<string, string>()
+  /** Turns that ended while nobody led the team. */
+  private readonly untold = new Map<SessionRuntime, TurnEnd>()
 
   constructor(private readonly deps: NewsDeps) {}
 
-  turnStarted({ record }: SessionRuntime): void {
-    this.stopWaiting(record.id)
+  turnStarted(session: SessionRuntime): void {
+    this.stopWaiting(session.record.id)
+    this.untold.delete(session)
+  }
+
+  /** After each publication of the cards: the team may have a manager again. */
+  look(): void {
+    for (const [member, turn] of this.untold) {
+      if (!member.disposed && this.deps.mates.managerOf(member) === null) continue
+      this.untold.delete(member)
+      if (!member.disposed) this.turnEnded(member, turn)
+    }
   }
 
   /**
@@ -65,25 +83,44 @@ export class MemberNews {
    * background may go on for half an hour before the end counts.
    */
   turnEnded(member: SessionRuntime, turn: TurnEnd): void {
-    const { marks, runs } = this.deps
+    const { marks, mates, resumes, runs } = this.deps
     const { id } = member.record
     const stop = member.snapshot.stop.reason
+    if (mates.managerOf(member) === null) {
+      this.untold.set(member, turn)
+      return
+    }
     if (turn.normal) for (const wall of this.walls.values()) wall.told.delete(id)
     if (stop?.kind === 'rate_limit') this.gather(member)
+    // It is asked to go on: only the last failure is news.
+    else if (!turn.normal && resumes.of(id) !== null) return
     else if (stop?.kind === 'api_error') this.noteStall(member, { kind: 'apiError' })
     else if (turn.event.subtype === 'error_during_execution') {
-      if (!marks.stopped.has(id)) this.noteStall(member, { kind: 'interrupted' })
-    } else if (!turn.background) this.cameToRest(member, turn)
+      const kind = turn.event.unasked ? 'apiError' : 'interrupted'
+      if (!marks.stopped.has(id)) this.noteStall(member, { kind })
+    } else if (member.record.stopped) void this.tellAnswer(member)
+    else if (!turn.background) this.cameToRest(member, turn)
     else if (!marks.reported.has(id) || runs.phaseOf(id) !== null) {
-      this.held.set(
-        id,
-        afterAwakeMinutes(HELD_MINUTES, () => this.cameToRest(member, turn)),
-      )
+      const comeToRest = () => this.cameToRest(member, turn)
+      const end = afterAwakeMinutes(HELD_MINUTES, comeToRest)
+      this.held.set(id, end)
+      if (runs.phaseOf(id) !== 'working' || hasAgentTask(member.backgroundTaskCards())) return
+      // A server that it left running says nothing about its work.
+      void this.deps.isHandedIn(member).then(isHandedIn => {
+        if (isHandedIn && this.held.get(id) === end) comeToRest()
+      })
     }
   }
 
   noteStall(member: SessionRuntime, stall: MemberStall): void {
     this.tell(member, 'status', t.prompt.team.stall(stall))
+  }
+
+  /** The person had stopped it, and has written to it since. What follows is the manager's to decide. */
+  private async tellAnswer(member: SessionRuntime): Promise<void> {
+    const lastReply = member.snapshot.lastAssistantText.slice(0, REPLY_CHARS)
+    const checks = await this.deps.checksOf(member)
+    this.noteStall(member, { kind: 'answered', lastReply, checks })
   }
 
   noteSilent(member: SessionRuntime): void {
@@ -112,7 +149,11 @@ export class MemberNews {
   }
 
   /** Only sessions that are still there, and that nobody waits to see gone, have news. */
-  private tell(member: SessionRuntime, role: 'status' | 'ci' | 'overlap', text: string): void {
+  private tell(
+    member: SessionRuntime,
+    role: 'status' | 'ci' | 'overlap' | 'human',
+    text: string,
+  ): void {
     if (this.managerOf(member)) tellManager(this.deps, member, role, text)
   }
 
@@ -145,9 +186,15 @@ export class MemberNews {
     this.stopWaiting(record.id)
     if (!this.managerOf(member)) return
     const reported = marks.reported.has(record.id)
-    const isCarried = turn.normal && runs.turns.turnEnded(member, reported)
+    const isCarried =
+      turn.normal && runs.turns.turnEnded(member, reported, marks.policy.has(record.id))
     if (isCarried || reported) return
     const lastReply = snapshot.lastAssistantText.slice(0, REPLY_CHARS)
+    // What the two talk about concerns no assignment.
+    if (turn.normal && marks.spoken.has(record.id)) {
+      this.tell(member, 'human', t.prompt.team.answeredHuman(lastReply))
+      return
+    }
     const { background } = turn
     this.noteStall(
       member,

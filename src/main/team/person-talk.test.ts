@@ -37,7 +37,7 @@ test('a stopped manager is shown to wait for the person also after a restart, wh
 })
 
 test('letters to a manager that the person stopped wait until they write, also over a restart', async () => {
-  const { lead, member, letters, instruct, stop, work, inbox, holds } = atWork()
+  const { lead, member, letters, instruct, stop, work, inbox, holds, team } = atWork()
   instruct(lead)
   stop(lead)
   letters.deliver(lead, [letter('Done')])
@@ -47,13 +47,26 @@ test('letters to a manager that the person stopped wait until they write, also o
   // The next start reads it all from the log, and opening the session isn't writing.
   await lead.recorded()
   await lead.restore()
-  letters.noteStarted(lead)
+  team.noteStarted(lead)
+  letters.look()
   expect(inbox(lead)).toEqual(['Done'])
 
   instruct(lead, 'Go on')
   work(lead)
   expect(inbox(lead)).toEqual([])
   expect(holds.waitsFor(lead)).toBeNull()
+})
+
+test('a stop that comes a moment after the turn keeps the next one from beginning', () => {
+  const { lead, letters, instruct, work, inbox, team } = atWork()
+  instruct(lead)
+  work(lead)
+  team.noteStop(lead)
+  letters.deliver(lead, [letter('Done')])
+  expect(inbox(lead)).toEqual(['Done'])
+  team.noteHumanSend(lead, 'Go on')
+  letters.look()
+  expect(inbox(lead)).toEqual([])
 })
 
 test.each([
@@ -111,8 +124,7 @@ test('two who only answer each other wait for the person after thirty turns', as
   turns = 0
   talk()
   prs.push({ pr: 4, prState: null })
-  letters.lookAgain()
-  await Promise.resolve()
+  letters.look()
   expect([inbox(lead), inbox(member)]).toEqual([[], []])
 })
 
@@ -128,13 +140,11 @@ test('what was held moves when the work does, also after others have written mea
   }
   letters.deliver(lead, [letter('Question', 'report', 'm2')])
   letters.deliver(lead, [letter('Another', 'report', 'm2')])
-  letters.lookAgain()
-  await Promise.resolve()
+  letters.look()
   work(lead)
   work(lead)
   expect(inbox(lead)).toEqual(['Turn 30'])
   prs.push({ pr: 4, prState: null })
-  letters.lookAgain()
-  await Promise.resolve()
+  letters.look()
   expect(inbox(lead)).toEqual([])
 })

@@ -1,4 +1,5 @@
 import type { TeamLetter } from '../../shared/session/events'
+import { lastQuestion } from '../../shared/session/heading'
 import { type DesktopNotice, toTeamNotice } from '../../shared/shell/notification'
 import type { SessionRuntime } from '../session/runtime'
 import type { TeamLedgerBook } from './ledger-book'
@@ -38,6 +39,8 @@ interface TalkDeps {
 /** What goes on between the person and a team, and which letters wait for the person's word. */
 export class PersonTalk {
   private readonly talks = new Map<string, Talk>()
+  /** What managers have asked the person, until they have looked or written. */
+  private readonly questions = new Map<string, string>()
   /** By the member's id. */
   private readonly exchanges = new Map<string, Exchange>()
 
@@ -54,6 +57,7 @@ export class PersonTalk {
     const { id, groupId } = session.record
     const { mates } = this.deps
     for (const { record } of mates.membersOf(groupId ?? '')) this.exchanges.delete(record.id)
+    this.questions.delete(id)
     if (!mates.isManager(session)) return
     const answers = Math.max(1, this.talks.get(id)?.answers ?? 0)
     this.talks.set(id, { answers, policy: false })
@@ -76,17 +80,28 @@ export class PersonTalk {
   }
 
   /** What the manager still owed when its turn ended. A turn with content answers once. */
-  turnEnded({ record }: SessionRuntime, empty: boolean): { answered: boolean; policy: boolean } {
+  turnEnded(manager: SessionRuntime, empty: boolean): { answered: boolean; policy: boolean } {
+    const { record, snapshot } = manager
     const talk = this.talks.get(record.id)
     if (talk && !empty) this.talks.set(record.id, { ...talk, answers: talk.answers - 1 })
-    return { answered: (talk?.answers ?? 0) > 0, policy: talk?.policy ?? false }
+    const answered = (talk?.answers ?? 0) > 0
+    const question = answered && !empty ? lastQuestion(snapshot.lastReplyToHuman) : null
+    if (question !== null) this.questions.set(record.id, question)
+    return { answered, policy: talk?.policy ?? false }
+  }
+
+  /** It waits for the person, whatever its members do. Null once they have looked. */
+  questionOf({ card, record }: SessionRuntime): string | null {
+    if (card.unseenTurns === 0) this.questions.delete(record.id)
+    return this.questions.get(record.id) ?? null
   }
 
   // What waits for the person
 
   /** They ended the manager's last turn: whoever opens the next one is they, also after a restart. */
   isStopped(session: SessionRuntime): boolean {
-    return session.openTurn.stopped && this.deps.mates.isManager(session)
+    const { openTurn, record } = session
+    return (record.stopped || openTurn.stopped) && this.deps.mates.isManager(session)
   }
 
   /** Two who only answer each other cost money, and nobody would notice. */
@@ -126,6 +141,7 @@ export class PersonTalk {
 
   forget(sessionId: string): void {
     this.talks.delete(sessionId)
+    this.questions.delete(sessionId)
     this.exchanges.delete(sessionId)
   }
 

@@ -4,6 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { CONCIERGE_AGREED } from '../../shared/concierge/agreement'
 import { init, result, said } from '../../shared/session/samples'
+import { isInTurn } from '../../shared/session/screen-rules'
 import type { LastingDriver } from '../driver/lasting-driver'
 import type { DriverHandlers } from '../driver/types'
 import { testWorld } from '../orchestrator/test-world'
@@ -119,7 +120,9 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
       const driver = new Claude(heard, {
         told(to, text) {
           if (to !== claudeOf(lead())) return
-          const isLetter = /^\(From Vantrel\) (?!You are)/.test(text)
+          // What the person says to it may have letters in front.
+          const isLetter =
+            /^\(From Vantrel\) (?!You are)/.test(text) && !/\n\n(How is it\?|Go on)$/.test(text)
           if (isStopped && isLetter) broken.push(`Told after the stop: ${text}`)
           if (!isLetter) isStopped = false
         },
@@ -283,6 +286,24 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
     await Promise.all(running)
     await app.removal.settled()
 
+    // Whatever still waits says for whom. Else nobody would ever move it.
+    const isSaid = (session: SessionRuntime) => {
+      const { card, record, snapshot, starting } = session
+      const next = app.letters.next(session)
+      if (next.kind !== 'rest') return false
+      if (snapshot.teamInbox.some(({ role }) => role !== 'human') && next.on === null) return false
+      const works = isInTurn(record) || starting || card.routing || card.settingUp
+      return works || !card.carrying
+    }
+    const unsaid = () =>
+      app.groups.membersOf(groupId!).flatMap(session => {
+        if (isSaid(session)) return []
+        const { state, carrying, routing, handingOff } = session.card
+        const next = app.letters.next(session)
+        return [{ id: session.record.id, state, carrying, routing, handingOff, next }]
+      })
+    await vi.waitFor(() => expect(unsaid(), story.join('\n')).toEqual([]), PATIENCE)
+
     // The person opens what stands still, and everybody comes to an end.
     const looks = vi.spyOn(app.removal, 'unkeptFiles')
     const isQuiet = async () => {
@@ -293,6 +314,9 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
         if (card.state === 'pending') await app.pending.run(record.id)
         if (!session.driver?.running && !session.starting)
           await app.resuming.resumeSession(record.id)
+        // Only its manager sends it on again.
+        if (record.stopped && card.state === 'waiting_input' && !card.routing)
+          await say(lead(), 'tell', session, `${word()} go on`)
         if (app.runs.active(record.id) && card.state === 'waiting_input' && !card.routing) {
           await say(lead(), 'stop', session)
         }
@@ -334,6 +358,11 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
         }
       }
       return lines.join('\n')
+    }
+    // What its manager ended before the member had it never came.
+    for (const { assignment, opened, stoppedAt } of app.ledger.entries(groupId!)) {
+      const letter = /^L\d+\./.exec(assignment)?.[0]
+      if (letter && stoppedAt !== null && !opened) cutOff.add(letter)
     }
     for (const [letter, to] of accepted) {
       const times = all.split(`:\n${letter}`).length - 1

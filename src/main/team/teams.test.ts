@@ -28,6 +28,22 @@ test('a booked removal waits for files that aren’t committed, and the manager 
   await Promise.all([lead.recorded(), member.recorded()])
 })
 
+test('a member that was to go stays when there is more for it, and goes however its turn ends', async () => {
+  const { join, turn, marks, removed, instruct } = testTeam()
+  join('lead')
+  const { session: member } = join('m1', 'running')
+  marks.leaving.add('m1')
+  turn.end(member)
+  marks.leaving.delete('m1')
+  await settled()
+  expect(removed).toEqual([])
+  instruct(member)
+  marks.leaving.add('m1')
+  turn.end(member, { error: true })
+  await settled()
+  expect(removed).toEqual(['m1'])
+})
+
 test('a manager that the end of the application cut off is told to go on, once', async () => {
   const { join, letters, mates, registry, holds } = testTeam()
   const { session: lead } = join('lead')
@@ -45,14 +61,14 @@ test('a manager that the end of the application cut off is told to go on, once',
   letters.deliver(lead, [letter('Which colour?', 'question')])
   expect(await restart()).toEqual(['Which colour?'])
   expect(await restart()).toEqual(['Which colour?'])
-  letters.release(lead)
+  letters.look()
   // A command that needs no model has read nothing else.
   for (const event of [init(), result({ numTurns: 0 })]) lead.recordEvent(event)
   const read = { kind: 'taken_up', count: 1 } as const
   for (const event of [read, init(), said('I ask the human')]) lead.recordEvent(event)
   expect(await restart()).toEqual([t.prompt.team.cutOff])
   expect(await restart()).toEqual([t.prompt.team.cutOff])
-  letters.release(lead)
+  letters.look()
   for (const event of [read, init(), result()]) lead.recordEvent(event)
   expect(await restart(true)).toEqual([])
 

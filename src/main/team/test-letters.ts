@@ -41,7 +41,6 @@ export function testTeam() {
   const sending = new Sending({
     ...{ registry, turns, processes: { isRunning } },
   } as unknown as Orchestrator)
-  const setups: (() => void)[] = []
   const resume = vi.fn(async (_: string) => {})
   const removed: string[] = []
   const uncommitted = { files: 0 as number | null }
@@ -55,35 +54,41 @@ export function testTeam() {
     tellReply: ({ record }) => void toldReplies.push(record.id),
   })
   const letters = new LetterBook({
-    ...{ mates, talk, isRunning, resume },
+    ...{ mates, marks, talk, isRunning, resume },
+    sessions: () => registry.all(),
+    isBooked: id => resumes.has(id),
     refresh: session => registry.refresh(session),
     sendLetters: (...args) => sending.sendLetters(...args),
-    afterSetup: (id, then) => {
-      if (registry.get(id)?.card.settingUp) setups.push(then)
-      else then()
-    },
     prefaces: {
       contractFor: member => `Contract of ${member.record.id}`,
       forLetters: () => null,
     },
   })
-  const limits = { of: (id: string) => resumes.get(id) ?? null, turnStarted() {}, book() {} }
+  const limits = {
+    of: (id: string) => resumes.get(id) ?? null,
+    ...{ turnStarted() {}, book() {}, retry() {}, waitOn() {}, endRetries() {} },
+  }
   const holds = new TurnHolds({
     ...{ mates, talk, letters, resumes: limits },
     publish: () => registry.publish(),
     asks: () => false,
+    goesOnAfter: () => false,
     notify,
   })
   const news = { turnStarted() {}, turnEnded() {} }
   const waiting = { lookAgain() {} }
-  const books = { mates, marks, talk, letters, holds, news, waiting, resumes: limits }
+  const runs = { active: () => false, turns: { noteLost() {} } }
+  const books = { mates, marks, talk, letters, holds, news, waiting, runs, resumes: limits }
   const team = new Teams(books as unknown as TeamBooks, {
     sessions: () => registry,
     groups: () => ({}) as never,
     remove: id => removed.push(id),
     uncommittedFiles: async () => uncommitted.files,
   })
-  onTestFinished(() => holds.dispose())
+  onTestFinished(() => {
+    holds.dispose()
+    letters.dispose()
+  })
 
   /** Without a state that has none, its process runs. */
   const join = (id: string, state: SessionState = 'waiting_input') => {
@@ -94,11 +99,13 @@ export function testTeam() {
   }
   const turn = {
     start: (session: SessionRuntime) => turns.started(session),
-    end(session: SessionRuntime, { error = false, empty = false } = {}) {
-      if (!empty) session.recordEvent(said('Done.'))
+    end(session: SessionRuntime, { error = false, empty = false, words = 'Done.' } = {}) {
+      if (!empty) session.recordEvent(said(words))
       const end = result({ isError: error, ...(empty && { numTurns: 0 }) })
       session.recordEvent(end)
       turns.ended(session, end)
+      // As after each publication.
+      letters.look()
     },
   }
   /** A whole turn that the person asked for. */
@@ -106,17 +113,17 @@ export function testTeam() {
     if (mates.isManager(session)) talk.beforeWords(session)
     turns.write(session, text, { kind: 'user_echo', text })
     talk.noteWords(session)
-    letters.lookAgain()
     turn.start(session)
   }
   return {
     ...{
       ...world,
       mates,
+      team,
+      talk,
       letters,
       holds,
       marks,
-      setups,
       resume,
       removed,
       uncommitted,

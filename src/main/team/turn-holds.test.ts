@@ -50,6 +50,22 @@ test('what the manager says to the person is announced while members work', () =
   expect(lead.card.teamHold).toBe('manager')
 })
 
+test('a manager that asks the person needs them while its members work, until they have looked', () => {
+  const { lead, member, instruct, turn, letters, heard, holds, talk } = atWork()
+  instruct(member)
+  instruct(lead)
+  turn.end(lead, { words: 'Two work. Shall the shop open on Sundays？' })
+  expect([lead.card.teamHold ?? null, isWaiting(lead.card)]).toEqual([null, true])
+  letters.deliver(lead, [letter('Half of it is there')])
+  turn.end(lead)
+  expect(isWaiting(lead.card)).toBe(true)
+  expect(talk.questionOf(lead)).toBe('Shall the shop open on Sundays？')
+  expect(heard()).toEqual(['lead'])
+  lead.card.unseenTurns = 0
+  expect(talk.questionOf(lead)).toBeNull()
+  holds.look()
+})
+
 test('a reply to the person is told before letters open a turn that may end in silence', () => {
   const { lead, instruct, turn, letters, toldReplies } = atWork()
   instruct(lead)

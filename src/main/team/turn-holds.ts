@@ -5,7 +5,7 @@ import type { DesktopNotice } from '../../shared/shell/notification'
 import type { SessionRuntime } from '../session/runtime'
 import type { Hold } from '../session/transitions'
 import type { TurnHolder } from '../session/turn-book'
-import type { LetterBook } from './letters'
+import { isAside, type LetterBook } from './letters'
 import type { LimitResumes } from './limit-resumes'
 import type { TeamMates } from './mates'
 import type { PersonTalk } from './person-talk'
@@ -14,10 +14,12 @@ interface HoldsDeps {
   mates: TeamMates
   publish(): void
   resumes: Pick<LimitResumes, 'of'>
-  letters: Pick<LetterBook, 'isWaking'>
-  talk: Pick<PersonTalk, 'circles' | 'isStopped' | 'turnEnded'>
+  letters: Pick<LetterBook, 'isWaking' | 'next'>
+  talk: Pick<PersonTalk, 'circles' | 'isStopped' | 'questionOf' | 'turnEnded'>
   /** The member waits for its manager's answer. */
   asks(memberId: string): boolean
+  /** The same, but its work goes on by itself when the manager doesn't answer. */
+  goesOnAfter(memberId: string): boolean
   notify(notice: DesktopNotice): void
 }
 
@@ -50,7 +52,10 @@ export class TurnHolds implements TurnHolder {
   }
 
   holdTurn(session: SessionRuntime, turn: TurnEnd): Hold | null {
-    const { mates } = this.deps
+    const { mates, resumes } = this.deps
+    const goesOn = !turn.asked && resumes.of(session.record.id) !== null
+    // Only the last failure in a row is anybody's business, and a limit is told on the card.
+    if (goesOn && !turn.empty) return this.holdFailure(session)
     if (mates.isManager(session)) return this.holdManager(session, turn)
     if (turn.empty) return null
     this.clear(session)
@@ -63,14 +68,28 @@ export class TurnHolds implements TurnHolder {
     }
   }
 
+  private holdFailure(session: SessionRuntime): Hold {
+    if (this.deps.mates.isManager(session)) {
+      session.card.teamHold = 'manager'
+      this.held.set(session, null)
+    }
+    return () => {}
+  }
+
   private holdManager(session: SessionRuntime, turn: TurnEnd): Hold | null {
     const { answered, policy } = this.deps.talk.turnEnded(session, turn.empty)
     this.clear(session)
     if (!turn.empty) this.letMembersGo(session)
     if (policy || this.deps.talk.isStopped(session)) return null
-    const letters = session.snapshot.teamInbox.length > 0
-    // Letters are handed over after a normal turn only: after another one they wait for the person.
-    const goesOn = turn.normal ? letters || this.works(session) : !letters && this.works(session)
+    // It needs the person now. Turns that its members open meanwhile call nobody again.
+    if (this.deps.talk.questionOf(session) !== null) {
+      return notice => {
+        if (answered || notice.sound !== 'done') this.deps.notify(notice)
+      }
+    }
+    const next = this.deps.letters.next(session, 0, 'waiting_input')
+    const isLeft = next.kind === 'rest' && next.on !== null && !this.deps.talk.circles(session)
+    const goesOn = next.kind === 'write' || (!isLeft && this.works(session))
     if (turn.asked || !goesOn) return null
     session.card.teamHold = 'manager'
     this.held.set(session, null)
@@ -85,19 +104,26 @@ export class TurnHolds implements TurnHolder {
   waitsFor(session: SessionRuntime): CardData['teamWaits'] {
     const { mates, asks } = this.deps
     if (mates.isManager(session)) return this.waitsForPerson(session) ? 'person' : null
-    return mates.managerOf(session) && asks(session.record.id) ? 'manager' : null
+    const { id, stopped } = session.record
+    return mates.managerOf(session) && (stopped || asks(id)) ? 'manager' : null
   }
 
   private waitsForPerson(session: SessionRuntime): boolean {
     const { mates, talk, letters, asks } = this.deps
     const members = mates.membersOf(session.record.groupId ?? '')
-    const isAwaited =
-      session.snapshot.teamInbox.length > 0 || members.some(({ record }) => asks(record.id))
+    const hasLetters = !session.snapshot.teamInbox.every(isAside)
+    const isAwaited = hasLetters || members.some(({ record }) => asks(record.id))
     if (talk.isStopped(session)) return isAwaited || this.works(session)
     // Nobody wakes it for what the last run of the application left, or cut off.
     return session.record.state === 'dormant'
       ? (isAwaited || session.openTurn.begun) && !letters.isWaking(session)
-      : talk.circles(session)
+      : talk.circles(session) || this.isLeftTo(session)
+  }
+
+  /** Letters lie there until the person has written to it. */
+  private isLeftTo(session: SessionRuntime): boolean {
+    const next = this.deps.letters.next(session)
+    return next.kind === 'rest' && next.on === 'person'
   }
 
   /** After each publication of the cards. */
@@ -125,7 +151,9 @@ export class TurnHolds implements TurnHolder {
   private isActive(manager: SessionRuntime): boolean {
     const { card, starting } = manager
     const asks = card.state === 'waiting_permission'
-    return isBurning(card) || asks || starting || this.deps.letters.isWaking(manager)
+    const { letters, resumes } = this.deps
+    if (isBurning(card) || asks || starting || letters.isWaking(manager)) return true
+    return resumes.of(manager.record.id) !== null
   }
 
   private works(manager: SessionRuntime): boolean {
@@ -139,7 +167,8 @@ export class TurnHolds implements TurnHolder {
     const { card, starting, record } = member
     const { letters, resumes } = this.deps
     if (isBurning(card) || card.settingUp || card.routing || card.carrying) return true
-    return starting || letters.isWaking(member) || resumes.of(record.id) !== null
+    if (starting || letters.isWaking(member) || resumes.of(record.id) !== null) return true
+    return this.deps.goesOnAfter(record.id)
   }
 
   /** The manager has closed a turn: what it had read of its members is dealt with. */

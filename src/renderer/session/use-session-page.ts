@@ -87,7 +87,7 @@ export function useSessionPage(card: CardData) {
     composer,
     remove,
     /** What "Interrupt" does, while there is something that it can stop. */
-    onCancel: isInTurn(card) || card.settingUp ? cancel : undefined,
+    onCancel: isStoppable(card) ? cancel : undefined,
     /** Ends a process that can't be interrupted, and goes on with a new one. */
     onRestart: card.deaf ? restart : undefined,
     /** Takes a held instruction back. */
@@ -99,4 +99,10 @@ export function useSessionPage(card: CardData) {
     /** For the outermost element of the page. */
     dropHandlers: handlers,
   }
+}
+
+/** For a member of a team the application may be about to go on by itself. */
+function isStoppable(card: CardData): boolean {
+  const isCarried = card.teamRole === 'member' && (card.routing || card.carrying === true)
+  return isInTurn(card) || card.settingUp || isCarried
 }

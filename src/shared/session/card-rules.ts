@@ -128,7 +128,9 @@ export function isInferring(card: CardData): boolean {
 
 /** Stopped by the world outside, and may go on together with others. */
 export function isResumable(card: CardData): boolean {
-  if (isLimitHeld(card) || !card.stopReason) return false
+  // After a failure that passes, the application asks it to go on by itself.
+  const isRetried = card.stopReason?.kind === 'api_error' && hasResume(card)
+  if (isLimitHeld(card) || isRetried || !card.stopReason) return false
   return (
     card.state === 'waiting_input' ||
     card.state === 'exited' ||

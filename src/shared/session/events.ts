@@ -29,6 +29,7 @@ export type LetterRole =
   | 'answer'
   | 'overlap'
   | 'resume'
+  | 'retry'
   | 'restart'
 
 /** One message between sessions. `from` is the sender's session id, `fromTitle` its heading. */
@@ -123,6 +124,12 @@ type ClaudeEvent =
       numTurns: number | null
       /** Why it came to this, in `claude`'s words. */
       errors?: string[]
+      /** The same in one word, of a turn that failed. */
+      terminalReason?: string
+      /** What the server answered to a turn that failed. */
+      apiStatus?: number
+      /** It reads like a stop, and nobody had asked for one. */
+      unasked?: true
     }
   | {
       kind: 'permission_request'

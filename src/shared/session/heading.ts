@@ -25,6 +25,14 @@ export function toDoneNote(text: string): string | null {
   return shorten(end < 0 ? plain : plain.slice(0, end + 1), DONE_NOTE_MAX)
 }
 
+/** The question with which a reply ends; null for any other. */
+export function lastQuestion(text: string): string | null {
+  const plain = toPlainText(withoutAgreement(text)).trim()
+  if (!/[?？]$/.test(plain)) return null
+  const [question = plain] = /[^。！？.!?\n]+[?？]+$/.exec(plain) ?? []
+  return shorten(question.trim(), DONE_NOTE_MAX)
+}
+
 /** The form in which sessions name each other. */
 export function shortId(id: string): string {
   return id.slice(0, 8)

@@ -58,7 +58,7 @@ export function followTurn(turn: OpenTurn, event: SessionEvent): OpenTurn {
     case 'result': {
       // A command that needs no model has read nothing else.
       if (isEmptyTurn(event) && !event.isError) return { ...turn, begun: false, unended: false }
-      const stopped = event.subtype === 'error_during_execution'
+      const stopped = event.subtype === 'error_during_execution' && !event.unasked
       return {
         letters: [],
         begun: false,

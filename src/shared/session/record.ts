@@ -53,12 +53,17 @@ export interface SessionRecord {
   keptBranch?: string
   /** When the usage limit resets that stopped it in its team's work (epoch ms): it then goes on. */
   limitResumeAt?: number
+  /**
+   * The person stopped this session of a team. It gets nothing by itself until its manager decides anew,
+   * or, leading the team, until they have written to it.
+   */
+  stopped?: true
 }
 
 /** Any stored row as a record. No row is refused, and fields without a rule stay as they are. */
 export function normalizeRecord(row: unknown): SessionRecord {
   const stored = asRecord(row)
-  const { namedPr, cutFrom, limitResumeAt, localBase, ...rest } = stored
+  const { namedPr, cutFrom, limitResumeAt, localBase, stopped, ...rest } = stored
   const named = readNamedPr(namedPr)
   const cut = readCutFrom(cutFrom)
   const resumeAt = asNumber(limitResumeAt)
@@ -77,6 +82,7 @@ export function normalizeRecord(row: unknown): SessionRecord {
     ...(named && { namedPr: named }),
     ...(cut && { cutFrom: cut }),
     ...(resumeAt !== null && { limitResumeAt: resumeAt }),
+    ...(stopped === true && { stopped }),
   }
 }
 

@@ -50,6 +50,7 @@ function readEvent(line: Fields): SessionEvent | null {
         totalCostUsd: asNumber(line.total_cost_usd),
         numTurns: asNumber(line.num_turns),
         ...readErrors(line.errors),
+        ...(line.is_error === true && readFailure(line)),
       }
     case 'conversation_reset':
       return { kind: 'conversation_reset', sessionId: asText(line.new_conversation_id) }
@@ -70,6 +71,15 @@ const PAYING_KEYS = ['ANTHROPIC_API_KEY', 'apiKeyHelper']
 function readErrors(value: unknown): { errors?: string[] } {
   const errors = asList(value).filter(error => typeof error === 'string')
   return errors.length > 0 ? { errors } : {}
+}
+
+function readFailure(line: Fields): { terminalReason?: string; apiStatus?: number } {
+  const terminalReason = asName(line.terminal_reason)
+  const apiStatus = asNumber(line.api_error_status)
+  return {
+    ...(terminalReason !== null && { terminalReason }),
+    ...(apiStatus !== null && { apiStatus }),
+  }
 }
 
 function readSystem(line: Fields): SessionEvent | null {

@@ -78,6 +78,11 @@ export function toTeamNotice(manager: CardData, turns: number): DesktopNotice {
   return noticeOf(manager, t.notify.teamCircles(turns), 'attention')
 }
 
+/** Its `claude` may be stuck, and the whole team waits for it. */
+export function toSilentNotice(manager: CardData, minutes: number): DesktopNotice {
+  return noticeOf(manager, t.notify.teamSilent(minutes), 'attention')
+}
+
 /** The card's state doesn't change when a mail waits, so this is the only call for it. */
 export function toMailSendNotice(card: CardData, subject: string): DesktopNotice {
   return noticeOf(card, t.notify.mailSend(subject), 'attention')

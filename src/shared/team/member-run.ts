@@ -40,6 +40,8 @@ export interface MemberRunRecord {
   plan: ConciergePlan
   /** A question or a spec has reached its manager, who has the next move. */
   asked: boolean
+  /** What it asked in the middle of its work is for the person to decide: it waits for the answer. */
+  policy: boolean
   assignment: string
   spec: string | null
   specFile: string | null
@@ -70,6 +72,7 @@ export function readRun(value: unknown): MemberRunRecord | null {
     plan: readPlan(stored.plan),
     // Earlier versions only said so by the phase.
     asked: typeof stored.asked === 'boolean' ? stored.asked : stored.phase === 'approval',
+    policy: stored.policy === true,
     assignment: asText(stored.assignment),
     spec: asName(stored.spec),
     specFile: asName(stored.specFile),

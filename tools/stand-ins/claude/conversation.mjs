@@ -189,7 +189,7 @@ export class Conversation {
           text: instruction.text,
         })
     if (!rule?.bare) this.open(instruction, scenario)
-    /** @type {{ subtype: string, is_error: boolean }} */
+    /** @type {{ subtype: string, is_error: boolean, terminal_reason?: string }} */
     let end = { subtype: 'success', is_error: false }
     try {
       if (!identity(scenario).loggedIn) turn.giveUp('Not logged in · Run claude auth login')
@@ -202,10 +202,12 @@ export class Conversation {
       else await answerInstruction(turn)
     } catch (error) {
       if (error instanceof Interrupted) {
-        end = { subtype: 'error_during_execution', is_error: true }
+        const terminal_reason = 'aborted_streaming'
+        end = { subtype: 'error_during_execution', is_error: true, terminal_reason }
         const content = [{ type: 'text', text: '[Interrupted by the user]' }]
         this.write({ type: 'user', message: { role: 'user', content }, parent_tool_use_id: null })
-      } else if (error instanceof TurnFailed) end = { subtype: 'success', is_error: true }
+      } else if (error instanceof TurnFailed)
+        end = { subtype: 'success', is_error: true, ...apiFailure(error.message) }
       else throw error
     }
     if (!rule?.bare) {
@@ -295,4 +297,11 @@ function textOf(content) {
     .filter(block => block?.type === 'text')
     .map(block => block.text)
     .join('\n')
+}
+
+/** What `claude` adds when the model couldn't be reached, or refused. @param {string} text */
+function apiFailure(text) {
+  if (!text.startsWith('API Error')) return {}
+  const [status] = /\b[45]\d\d\b/.exec(text) ?? []
+  return { terminal_reason: 'api_error', api_error_status: status ? Number(status) : null }
 }

@@ -95,6 +95,8 @@ export class TeamCommands {
       case 'show':
         return show(peer).then(say)
       case 'ask':
+        // Its answer would go with it.
+        team.keepMember(caller, peer)
         return questions.ask(caller, peer, q)
       case 'tell':
         return team.tell(caller, peer, to, q, gone)

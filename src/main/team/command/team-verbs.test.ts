@@ -44,7 +44,9 @@ function commanded() {
         return say('assigned')
       },
       approve: () => say('approved'),
-      dropSpec: ({ record }: SessionRuntime) => phases.delete(record.id),
+      dropSpec: ({ record }: SessionRuntime) =>
+        phases.get(record.id) !== 'ci' && phases.delete(record.id),
+      end: ({ record }: SessionRuntime) => phases.delete(record.id),
       phaseOf: (id: string) => phases.get(id) ?? null,
       namePr: async (_: string, { number }: { number: number }) =>
         number === 404
@@ -75,7 +77,10 @@ function commanded() {
         : { ok: true as const, member }
     },
     memberLimit: () => LIMIT,
-    interrupt: ({ record }: SessionRuntime) => asked.push(`interrupt ${record.id}`),
+    async interrupt({ record }: SessionRuntime) {
+      asked.push(`interrupt ${record.id}`)
+      await disk.writes
+    },
     remove: async ({ record }: SessionRuntime) => {
       asked.push(`remove ${record.id}`)
       return { removed: record.id !== 'thread' }
@@ -251,13 +256,17 @@ test('a member’s report says what it is', async () => {
 
 test('a member is stopped, and goes when its turn is over', async () => {
   const { boss, theme, phases, marks, asked } = world
-  const { refused, removed, removeLater, stopped, specDropped } = texts()
+  const { refused, removed, removeLater, stillGets, stopped, stoppedWork, specDropped } = texts()
   expect(await boss('stop', 'the')).toEqual(refuse(refused.notRunning('the')))
   phases.set('theme', 'approval')
   expect(await boss('stop', 'the')).toEqual(say(specDropped('theme')))
+  phases.set('theme', 'ci')
+  expect(await boss('stop', 'the')).toEqual(say(stoppedWork('theme')))
   theme.record.state = 'running'
   phases.set('theme', 'grilling')
-  const both = `${stopped('theme')}\n${specDropped('theme')}`
+  const letter = { from: 'boss', fromTitle: 'boss', role: 'assignment', text: 'And this' } as const
+  theme.keepLetters([letter])
+  const both = `${stopped('theme')}\n${specDropped('theme')}\n${stillGets(['And this'])}`
   expect(await boss('stop', 'theme')).toEqual(say(both))
   expect([...marks.stopped]).toEqual(['theme'])
   expect(await boss('remove', 'theme')).toEqual(say(removeLater('theme')))

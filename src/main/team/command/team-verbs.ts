@@ -1,5 +1,6 @@
 import { t } from '../../../shared/i18n'
-import { shortId } from '../../../shared/session/heading'
+import { gistOf, shortId } from '../../../shared/session/heading'
+import { isInTurn } from '../../../shared/session/screen-rules'
 import { type CommandReply, refuse, say } from '../../../shared/team/command-reply'
 import { type HeadFlags, takePolicy, takeSpawnFlags } from '../../../shared/team/head-flags'
 import type { LedgerDep } from '../../../shared/team/ledger-entry'
@@ -20,11 +21,15 @@ export interface TeamVerbsDeps {
   marks: TurnMarks
   letters: Pick<Letters, 'deliver'>
   ledger: Pick<TeamLedgerBook, 'saved'>
-  runs: Pick<MemberRunBook, 'assign' | 'approve' | 'dropSpec' | 'phaseOf' | 'namePr' | 'saved'>
+  runs: Pick<
+    MemberRunBook,
+    'assign' | 'approve' | 'dropSpec' | 'end' | 'phaseOf' | 'namePr' | 'saved'
+  >
   waiting: Pick<WaitingBook, 'follow' | 'resolve' | 'wait' | 'waiting'>
   spawn: SpawnMember
   memberLimit(repoPath: string): number
-  interrupt(member: SessionRuntime): void
+  /** Stops its turn, or the setup of its worktree. Settles when the turn has ended. */
+  interrupt(member: SessionRuntime): Promise<void>
   /** What the trash doesn't keep; null when nobody can tell. */
   uncommittedFiles(member: SessionRuntime): Promise<number | null>
   /** As when the user moves it to the trash. */
@@ -33,6 +38,9 @@ export interface TeamVerbsDeps {
 
 /** Who waits longer takes it for lost. The command itself gives up after 130 s. */
 const ANSWER_MS = 60_000
+
+/** Of a letter that is only named. */
+const HEAD_CHARS = 80
 
 /** What a manager does with its members, and a member's reports. */
 export class TeamVerbs {
@@ -123,7 +131,17 @@ export class TeamVerbs {
     if (named && !named.ok) return refuse(named.refusal)
     if (gone?.aborted) return unheard()
     const assignment = { text, grill, named: named ? named.named : null }
-    return this.kept(await runs.assign(caller, member, assignment, answer), member)
+    // It was to go when its turn ends, and there is more for it to do.
+    const leaves = this.keepMember(caller, member)
+    const reply = await runs.assign(caller, member, assignment, answer)
+    if (leaves && !reply.ok) this.deps.marks.leaving.add(id)
+    return this.kept(reply, member)
+  }
+
+  /** Takes a removal back that was to come later. False when there was none. */
+  keepMember(caller: SessionRuntime, member: SessionRuntime): boolean {
+    const { marks, mates } = this.deps
+    return mates.managerOf(member) === caller && marks.leaving.delete(member.record.id)
   }
 
   report(caller: SessionRuntime, words: string): CommandReply {
@@ -139,6 +157,7 @@ export class TeamVerbs {
     const delivery = letters.deliver(manager, [letterFrom(caller, role, text)])
     if (!delivery.ok) return refuse(refused.delivery(delivery.reason))
     marks.reported.add(id)
+    if (policy) marks.policy.add(id)
     return say((delivery.held ? queued : delivered)(headingOf(manager)))
   }
 
@@ -158,20 +177,31 @@ export class TeamVerbs {
     return result.removed ? say(removed(title)) : refuse(refused.failed(result.reason ?? ''))
   }
 
-  stop(caller: SessionRuntime, member: SessionRuntime, key: string): CommandReply {
+  /** Ends what there is, and answers when it has ended. */
+  async stop(caller: SessionRuntime, member: SessionRuntime, key: string): Promise<CommandReply> {
     const { runs, marks, interrupt } = this.deps
-    const { refused, stopped, specDropped } = t.prompt.team
+    const { refused, specDropped, stillGets, stopped, stoppedWork } = t.prompt.team
     const refusal = this.notMine(caller, member, key)
     if (refusal) return refusal
     const title = headingOf(member)
-    const dropped = runs.dropSpec(member) ? [specDropped(title)] : []
-    if (member.record.state === 'running') {
-      marks.stopped.add(member.record.id)
-      interrupt(member)
-      return say([stopped(title), ...dropped].join('\n'))
-    }
-    const [reply] = dropped
-    return reply === undefined ? refuse(refused.notRunning(key)) : say(reply)
+    const { card, record, snapshot } = member
+    const hasTurn = isInTurn(record)
+    const hasSetup = card.settingUp
+    const hasSpec = runs.dropSpec(member)
+    const hasMore = runs.end(member)
+    if (!(hasTurn || hasSetup || hasSpec || hasMore)) return refuse(refused.notRunning(key))
+    const heads = snapshot.teamInbox
+      .filter(({ role }) => role === 'assignment')
+      .map(({ text }) => gistOf(text, HEAD_CHARS))
+    if (hasTurn) marks.stopped.add(record.id)
+    if (hasTurn || hasSetup) await interrupt(member)
+    const lines = [
+      ...(hasTurn ? [stopped(title)] : []),
+      ...(hasSpec ? [specDropped(title)] : []),
+      ...(hasMore || (hasSetup && !hasTurn) ? [stoppedWork(title)] : []),
+      ...(hasTurn && heads.length > 0 ? [stillGets(heads)] : []),
+    ]
+    return say(lines.join('\n'))
   }
 
   async approve(

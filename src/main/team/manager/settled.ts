@@ -1,4 +1,5 @@
 import type { SessionRuntime } from '../../session/runtime'
+import { isAside } from '../letters'
 
 /** Its process runs and would take an instruction now. */
 function waitsForInput({ card, driver, starting }: SessionRuntime): boolean {
@@ -11,6 +12,6 @@ function waitsForInput({ card, driver, starting }: SessionRuntime): boolean {
 export function isTurnSettled(session: SessionRuntime): boolean {
   const { snapshot, card } = session
   return (
-    waitsForInput(session) && snapshot.teamInbox.length === 0 && card.backgroundTasks.length === 0
+    waitsForInput(session) && snapshot.teamInbox.every(isAside) && card.backgroundTasks.length === 0
   )
 }

@@ -5,6 +5,7 @@ import type { TeamLedgerEntry } from '../../../shared/team/ledger-entry'
 import type { MemberEnd } from '../../../shared/team/run-report'
 import { isLostWay } from '../../github/lost-way'
 import { canAct, PrRoad } from '../../pr-road/road'
+import type { SessionRuntime } from '../../session/runtime'
 import type { TeamLedgerBook } from '../ledger-book'
 import { letterFrom } from '../letter-from'
 import { isUnread, type Letters, tellManager } from '../letters'
@@ -76,6 +77,8 @@ export class MemberCarrying {
     })
     this.road = new PrRoad({
       look: async watch => {
+        // Nobody could be told what it comes to.
+        if (deps.mates.managerOf(watch.run.member) === null) return { kind: 'again' }
         const next = await this.looks.at(watch)
         watch.restarted = false
         return next
@@ -96,11 +99,13 @@ export class MemberCarrying {
 
   /** Goes on with a run of the application's last start. */
   takeUp(run: MemberRun): void {
-    const { record } = run
+    const { member, record } = run
     const watch = this.watch(run)
     if (record.phase !== 'ci' && record.phase !== 'reviewing') {
+      // Only the look at what it came to was cut off.
+      if (record.phase === 'working' && hasEnded(member)) this.begin(run)
       // Nobody saw how the work ended.
-      void this.finish(watch, { kind: 'restarted', at: 'work', pr: record.pr })
+      else void this.finish(watch, { kind: 'restarted', at: 'work', pr: record.pr })
       return
     }
     record.ciSince = null
@@ -303,4 +308,11 @@ export class MemberCarrying {
     const outcome = end.state === 'MERGED' ? 'merged' : 'closed'
     return this.deps.prWatches.ended(member, end.pr, record.prBase, outcome)
   }
+}
+
+/** Its last turn came to a normal end, and it was told nothing since. */
+function hasEnded({ openTurn, snapshot }: SessionRuntime): boolean {
+  const last = snapshot.tail.findLast(event => event.kind === 'result')
+  const isQuiet = snapshot.teamInbox.length === 0 && openTurn.letters.length === 0
+  return last?.kind === 'result' && !last.isError && !openTurn.begun && isQuiet
 }

@@ -203,6 +203,25 @@ test('what the manager adds joins the run in every phase', async () => {
   expect((await run.tell('Yes', { answer: true })).ok).toBe(false)
 })
 
+test('a question in the middle of the work is no report, unless its manager leaves it at that', async () => {
+  await run.spawn()
+  Object.assign(run.hub, { pr: 7 })
+  await run.turn('I have asked', {}, true)
+  run.book.look()
+  await run.pass(30)
+  expect([run.member.card.carrying, report()]).toEqual([false, []])
+  expect((await run.tell('Blue', { answer: true })).ok).toBe(true)
+  await run.turn('I have asked again', {}, true)
+  await run.restart()
+  run.book.look()
+  await run.pass(5)
+  expect(report()).toEqual([])
+  run.team.hasLeftIt = true
+  run.book.look()
+  await run.pass(5)
+  expect(report()).toHaveLength(1)
+})
+
 test('a spec that is to be settled first is, also by a member that has other work', async () => {
   const { carryingNote, grill } = t.prompt.team.run
   await waiting({ check: 'pending' })
@@ -352,6 +371,66 @@ test('after a restart the network may come a little later, but not much', async 
   expect(report()).toEqual([])
   await run.pass(6)
   expect(report()).toEqual([expect.stringContaining(ends({ kind: 'restarted', at: 'ci', pr: 7 }))])
+})
+
+test('a restart after the end of the work only looks what it came to', async () => {
+  await run.spawn()
+  Object.assign(run.hub, { pr: 7, down: true })
+  await run.turn('All done')
+  expect(run.run).toBe('working')
+  run.hub.down = false
+  await run.restart()
+  await run.pass(2)
+  expect(report()).toEqual([expect.stringContaining(ends({ kind: 'green', pr: 7 }))])
+})
+
+test('without a manager a run waits, and keeps nobody awake', async () => {
+  await waiting({ check: 'pending' })
+  run.manager.disposed = true
+  run.book.look()
+  expect(run.member.card.carrying).toBe(false)
+  run.hub.check = 'success'
+  await run.pass(5)
+  expect(report()).toEqual([])
+  await run.restart()
+  expect(run.run).toBe('ci')
+  run.manager.disposed = false
+  run.book.look()
+  expect(run.member.card.carrying).toBe(true)
+  await run.pass(2)
+  expect(report()).toHaveLength(1)
+})
+
+test('a member that the person stopped stays stopped until its manager decides, also over a restart', async () => {
+  await waiting({ check: 'pending' })
+  run.member.record.stopped = true
+  run.book.halt(run.member)
+  Object.assign(run.hub, { check: 'failure' })
+  await run.pass(5)
+  await run.restart()
+  await run.pass(5)
+  expect([run.member.card.carrying, run.to('m1', 'host').length, run.to('boss')]).toEqual([
+    false,
+    1,
+    [],
+  ])
+  run.wake()
+  expect((await run.tell('Go on')).ok).toBe(true)
+  expect(run.member.record.stopped).toBeUndefined()
+})
+
+test('what its manager ends beside a turn is closed, and its pull request stays watched', async () => {
+  await waiting({ check: 'pending' })
+  expect(run.book.end(run.member)).toBe(true)
+  expect(run.book.end(run.member)).toBe(false)
+  expect([run.run, run.watched]).toEqual([null, [[7, 'main', 'MERGEABLE']]])
+  let chosen = () => {}
+  run.team.routed = new Promise(done => (chosen = done))
+  await run.tell('More')
+  expect(run.book.end(run.member)).toBe(true)
+  chosen()
+  await run.pass(1)
+  expect(run.to('m1').map(({ text }) => text)).not.toContain('More')
 })
 
 test('a run rests with its member, and goes on with it', async () => {

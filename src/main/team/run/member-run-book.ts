@@ -10,15 +10,16 @@ import { type CommandReply, refuse, say } from '../../../shared/team/command-rep
 import type { MemberPhase } from '../../../shared/team/member-run'
 import { headingOf, type SessionRuntime } from '../../session/runtime'
 import type { MemberRunStore } from '../../stores/member-run-store'
-import { isOpen, type TeamLedgerBook } from '../ledger-book'
+import type { TeamLedgerBook } from '../ledger-book'
 import { letterFrom } from '../letter-from'
-import { refusalOf } from '../letters'
+import { type Letters, refusalOf } from '../letters'
 import type { LimitResumes } from '../limit-resumes'
 import { isComingUp } from '../mates'
 import { MemberCarrying, type MemberCarryingDeps } from './member-carrying'
 import {
   type Assignment,
   isCarrying,
+  isReported,
   isSettlingSpec,
   type MemberRun,
   type NamedPr,
@@ -28,10 +29,13 @@ import {
 import { MemberSpecs, type MemberSpecsDeps } from './member-specs'
 import { MemberTurns } from './member-turns'
 import { type Naming, namePr } from './name-pr'
+import { RunWaits, type RunWaitsDeps } from './run-waits'
 
 export interface MemberRunDeps
   extends Omit<MemberCarryingDeps, 'keep' | 'show' | 'ended' | 'stuck'>,
-    Pick<MemberSpecsDeps, 'makeSpec'> {
+    Pick<MemberSpecsDeps, 'makeSpec'>,
+    Pick<RunWaitsDeps, 'hasLeftIt'> {
+  letters: Letters & RunWaitsDeps['letters']
   store: Pick<MemberRunStore, 'load' | 'all' | 'put' | 'remove'>
   sessionOf(sessionId: string): SessionRuntime | undefined
   refresh(session: SessionRuntime): void
@@ -55,6 +59,7 @@ export class MemberRunBook {
   private readonly runs: Map<string, MemberRun>
   private writing: Promise<void> = Promise.resolve()
   private readonly carrying: MemberCarrying
+  private readonly waits: RunWaits
   /** What happens in the turns of a member is told here. */
   readonly turns: MemberTurns
 
@@ -69,6 +74,7 @@ export class MemberRunBook {
       ended: run => this.drop(run),
       stuck: run => this.stop(run),
     })
+    this.waits = new RunWaits({ ...deps, carrying: this.carrying, keep, show })
     const specs = new MemberSpecs({ ...deps, keep, isCurrent: run => this.isCurrent(run) })
     this.turns = new MemberTurns({ runs: this.runs, carrying: this.carrying, specs, keep, show })
   }
@@ -102,15 +108,25 @@ export class MemberRunBook {
       const isAgreed = run.record.phase === 'approval'
       return refuse(refused.specInProgress(title, shortId(member.record.id), isAgreed))
     }
-    if (answer && !inSpec) return refuse(refused.nothingToAnswer(title))
+    if (answer && !inSpec && !(run && isReported(run))) {
+      return refuse(refused.nothingToAnswer(title))
+    }
 
     const { named } = assignment
+    this.decideAnew(member)
     this.nameFor(member, named)
     let reply = say(texts.routing(title))
     if (run) reply = this.join(run, manager, assignment)
     else this.begin(manager, member, assignment, Promise.resolve())
     if (!reply.ok || !named) return reply
     return say(`${reply.text} ${texts.namedReply(named.number, named.verified)}`)
+  }
+
+  /** Its manager knows that the person had stopped it. */
+  private decideAnew({ record }: SessionRuntime): void {
+    if (!record.stopped) return
+    delete record.stopped
+    void this.deps.save(record)
   }
 
   private nameFor({ record }: SessionRuntime, named: NamedPr | null): void {
@@ -171,7 +187,7 @@ export class MemberRunBook {
     const sent = letters.deliver(
       member,
       [letterFrom(from, 'assignment', text), letterFrom(from, 'host', withNamed(how, named))],
-      { lasting: true },
+      { lasting: true, anew: true },
     )
     if (!sent.ok) {
       const refusal = t.prompt.team.refused.delivery(sent.reason)
@@ -191,7 +207,7 @@ export class MemberRunBook {
     const { text, grill, named } = assignment
     const title = headingOf(member)
     const inSpec = isSettlingSpec(run)
-    const resumeAt = resting === 'stopped' ? resumes.of(record.memberId) : null
+    const resumeAt = resumes.of(record.memberId)
     const revised = record.phase === 'approval' ? texts.revise : ''
     const how = withNamed(grill ? settleFirst(record.plan) : revised, named)
     const sent = letters.deliver(
@@ -200,7 +216,7 @@ export class MemberRunBook {
         letterFrom(manager, 'assignment', text),
         ...(how === '' ? [] : [letterFrom(manager, 'host', how)]),
       ],
-      { hold: resumeAt !== null },
+      { anew: true },
     )
     if (!sent.ok) {
       this.stop(run)
@@ -232,7 +248,9 @@ export class MemberRunBook {
       return refuse(refused.notAwaitingApproval(headingOf(member)))
     }
     const steps = memberSteps(run.record.plan, ['implement', 'review', 'pr'])
-    const sent = letters.deliver(member, [letterFrom(manager, 'host', texts.approved(steps))])
+    this.decideAnew(member)
+    const approval = letterFrom(manager, 'host', texts.approved(steps))
+    const sent = letters.deliver(member, [approval], { anew: true })
     if (!sent.ok) return refuse(refused.delivery(sent.reason))
     this.takeMove(run)
     run.record.phase = 'working'
@@ -250,13 +268,37 @@ export class MemberRunBook {
   dropSpec(member: SessionRuntime): boolean {
     const run = this.runs.get(member.record.id)
     if (!run || run.routing || !isSettlingSpec(run)) return false
-    const { ledger, prWatches } = this.deps
-    const { pr, prBase } = run.record
     // The spec was asked for while the run looked after earlier work.
-    if (pr !== null && prBase !== null) prWatches.watch(member, pr, prBase, run.mergeable)
-    ledger.patch(member.record.id, { end: 'specDropped' })
+    this.watchOn(run)
+    this.deps.ledger.patch(member.record.id, { end: 'specDropped' })
     this.drop(run)
     return true
+  }
+
+  /** The person has stopped the member: whatever goes on for it beside a turn ends. */
+  halt({ record }: SessionRuntime): void {
+    const run = this.runs.get(record.id)
+    if (!run) return
+    this.carrying.interrupt(run)
+    run.resting = 'interrupted'
+    if (run.routing) this.paint(run)
+    else void this.keep(run)
+  }
+
+  /**
+   * Ends what its manager no longer wants, but for the work of a turn: that can be gone on with. False
+   * when there is nothing of the kind. Its pull request stays watched.
+   */
+  end({ record: { id } }: SessionRuntime): boolean {
+    const run = this.runs.get(id)
+    if (!run || !(run.routing || isReported(run) || this.carrying.isOn(run))) return false
+    this.watchOn(run)
+    this.stop(run)
+    return true
+  }
+
+  private watchOn({ member, record: { pr, prBase }, mergeable }: MemberRun): void {
+    if (pr !== null && prBase !== null) this.deps.prWatches.watch(member, pr, prBase, mergeable)
   }
 
   // What others ask
@@ -279,6 +321,12 @@ export class MemberRunBook {
   /** The member waits for its manager's answer, or for its approval. */
   asks(memberId: string): boolean {
     return this.runs.get(memberId)?.record.asked ?? false
+  }
+
+  /** Its work goes on by itself once its manager has read what it wrote. */
+  goesOnAfter(memberId: string): boolean {
+    const run = this.runs.get(memberId)
+    return run !== undefined && this.waits.isLeftToManager(run)
   }
 
   /** Whether a run looks after the session, so that nobody else has to. */
@@ -312,28 +360,20 @@ export class MemberRunBook {
   /** The session is gone, or its team. */
   forget(memberId: string): void {
     const run = this.runs.get(memberId)
-    if (run) this.drop(run)
+    if (!run) return
+    // It never had the assignment, and the next start must not ask for it again.
+    if (run.routing) this.deps.ledger.patch(memberId, { stoppedAt: Date.now() })
+    this.drop(run)
   }
 
   /** Takes up the runs of the last start. */
-  async restore(): Promise<void> {
-    const { store, sessionOf, mates, ledger, resumes } = this.deps
-    await store.load()
-    for (const record of store.all()) {
-      const { memberId } = record
-      const member = sessionOf(memberId)
-      const entry = ledger.current(memberId)
-      const isOver = entry !== null && !isOpen(entry)
-      if (!member || !mates.managerOf(member) || isOver) {
-        void store.remove(memberId)
-        continue
-      }
-      const run = runOf(member, record)
-      this.runs.set(memberId, run)
-      if (resumes.of(memberId) !== null) run.resting = 'stopped'
-      else if (!record.asked) this.carrying.takeUp(run)
-      this.paint(run)
-    }
+  restore(): Promise<void> {
+    return this.waits.restore()
+  }
+
+  /** After each publication of the cards. */
+  look(): void {
+    this.waits.look()
   }
 
   /** The next start goes on from the file. */

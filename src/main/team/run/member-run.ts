@@ -25,6 +25,12 @@ export interface MemberRun {
   routing: boolean
   /** The member's turn was cut off. It goes on when the model writes again. */
   resting: 'stopped' | 'interrupted' | null
+  /** Nobody leads the team: what comes of it waits until somebody does. */
+  orphan: boolean
+  /** Letters for the member wait for the person, or for its manager. */
+  held: boolean
+  /** The last run of the application left it, and it hasn't been gone on with. */
+  left: boolean
   /** What the last turn came to counts no more: the manager's next words lay in the inbox already. */
   unread: boolean
   /** The words with which the member called the spec agreed in its present turn. */
@@ -53,6 +59,9 @@ export function runOf(member: SessionRuntime, record: MemberRunRecord): MemberRu
     record,
     routing: false,
     resting: null,
+    orphan: false,
+    held: false,
+    left: false,
     unread: false,
     agreed: null,
     asking: null,
@@ -72,6 +81,7 @@ export function newRecord(memberId: string, { text, grill }: Assignment): Member
     memberId,
     phase: grill ? 'grilling' : 'working',
     asked: false,
+    policy: false,
     assignment: text,
     plan: { ...PLAIN_PLAN, skills: { ...DEFAULT_WORKFLOW } },
     spec: null,
@@ -94,7 +104,13 @@ export function isSettlingSpec({ record: { phase } }: MemberRun): boolean {
   return phase === 'grilling' || phase === 'approval'
 }
 
+/** It has written to its manager in the middle of its work, which is over unless that answers. */
+export function isReported({ record: { asked, phase } }: MemberRun): boolean {
+  return asked && phase === 'working'
+}
+
 /** The application holds the next move. */
 export function isCarrying(run: MemberRun): boolean {
-  return !run.routing && run.resting === null && !isSettlingSpec(run)
+  const waits = run.orphan || run.held || run.resting !== null || isReported(run)
+  return !run.routing && !waits && !isSettlingSpec(run)
 }

@@ -9,7 +9,7 @@ import type { SpecAnswer } from '../../digest/catchup-book'
 import type { SessionRuntime } from '../../session/runtime'
 import { engine } from '../../session/test-kit'
 import { TurnBook } from '../../session/turn-book'
-import { type Letters, refusalOf } from '../letters'
+import { refusalOf } from '../letters'
 import type { TeamMates } from '../mates'
 import { MemberRunBook, type MemberRunDeps } from './member-run-book'
 
@@ -35,6 +35,8 @@ export function testRun() {
     /** What the reviewer says at once; null: `reviews` is answered by the test. */
     review: { kind: 'none', head: '' } as AiResult | null,
     resumeAt: null as number | null,
+    /** The manager has read what the member wrote, and ended its turn. */
+    hasLeftIt: false,
     origin: 'acme/app',
     entry: null as TeamLedgerEntry | null,
     begun: 0,
@@ -59,12 +61,15 @@ export function testRun() {
     patch: (_, change) => void Object.assign(team.entry ?? {}, change),
     current: () => team.entry,
   }
-  const post: Letters = {
-    deliver(target, sent, { hold = false, lasting = false } = {}) {
+  const post: MemberRunDeps['letters'] & { release(target: SessionRuntime): void } = {
+    next: () => ({ kind: 'rest', on: null }),
+    deliver(target, sent, { lasting = false } = {}) {
       const reason = refusalOf(target)
       if (reason !== null && (reason === 'gone' || !lasting)) return { ok: false, reason }
       const held =
-        hold || target.record.state !== 'waiting_input' || target.snapshot.teamInbox.length > 0
+        team.resumeAt !== null ||
+        target.record.state !== 'waiting_input' ||
+        target.snapshot.teamInbox.length > 0
       letters.push(...sent.map(letter => ({ ...letter, to: target.record.id, held })))
       if (held) for (const letter of sent) target.recordEvent({ kind: 'team_queued', letter })
       else write(target, sent)
@@ -100,6 +105,7 @@ export function testRun() {
       refresh: session => world.registry.refresh(session),
       save: record => world.registry.save(record),
       resumes: { of: () => team.resumeAt },
+      hasLeftIt: () => team.hasLeftIt,
       runs: new Map(),
       async route() {
         await team.routed

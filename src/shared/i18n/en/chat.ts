@@ -29,6 +29,7 @@ const LETTER_FROM: Record<LetterRole, Around> = {
   },
   overlap: { before: 'The changes of the member ', after: " conflict with another member's" },
   resume: { before: 'Resumed ', after: ' because the usage limit reset (from Vantrel)' },
+  retry: { before: 'Sent ', after: ' on after a failure that passes (from Vantrel)' },
   restart: { before: 'The restart cut off the turn of ', after: ' (from Vantrel)' },
   ledger: { before: 'Assignment ledger news for ', after: ' (from Vantrel)' },
 }

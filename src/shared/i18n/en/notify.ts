@@ -4,6 +4,8 @@ export const notify: Dictionary['notify'] = {
   mailSend: subject => `Confirm sending mail: ${subject}`,
   teamCircles: turns =>
     `The team waits for your word: the manager and a member answered each other ${turns} times in a row`,
+  teamSilent: minutes =>
+    `Nothing has come from the manager for ${minutes} minutes. It may be stuck: stop it and write to it again`,
   answered: 'Replied',
   asking: 'Has a question for you',
   exited: 'Session ended',

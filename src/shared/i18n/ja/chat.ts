@@ -25,6 +25,7 @@ const LETTER_FROM: Record<LetterRole, Around> = {
   host: { before: 'マネージャー ', after: ' の割り当ての進め方（Vantrel より）' },
   overlap: { before: '配下 ', after: ' の変更が他の配下と衝突します' },
   resume: { before: '', after: ' を利用上限が戻ったので再開しました（Vantrel より）' },
+  retry: { before: '', after: ' を一時的なエラーの後に再開しました（Vantrel より）' },
   restart: { before: '', after: ' のターンが再起動で切れました（Vantrel より）' },
   ledger: { before: '', after: ' への割り当ての台帳の知らせ（Vantrel より）' },
 }

@@ -2,6 +2,8 @@ export const notify = {
   mailSend: (subject: string) => `メールの送信の確かめ: ${subject}`,
   teamCircles: (turns: number) =>
     `チームがあなたの一言を待っています: マネージャーと配下のやり取りが ${turns} 回続きました`,
+  teamSilent: (minutes: number) =>
+    `マネージャーから ${minutes} 分間、何も届いていません。固まっているかもしれません。中断して、もう一度話しかけてください`,
   answered: '応答が返りました',
   asking: '確認したいことがあります',
   exited: 'セッションが終了しました',

@@ -32,7 +32,7 @@ export const teamHelp: typeof ja = {
     '    Put --pr <number> at the head of the assignment (spawn <heading> --pr 123 "…" / tell <id> --pr 123 "…") to treat an existing PR (opened by another member or a human) as that member\'s PR: Vantrel watches its CI, review comments and conflicts. No # before the number (a PR URL of the same repository also works). It stays with the member while the PR is open',
     '  vantrel approve <id>                    approve the spec the member summarized and let it build (use tell <id> --answer to ask for changes)',
     '  vantrel remove <id>                     move a member that is done to the trash (its branch and conversation are kept)',
-    "  vantrel stop <id>                       stop a member's running turn (the member stays). For a member settling a spec or awaiting approval, it ends the spec even when no turn is running",
+    '  vantrel stop <id>                       end what is under way for a member: its turn, setup, skill choice, wait for CI or review (the member stays). For a member settling a spec or awaiting approval, it ends the spec even when no turn is running',
     'Team members only:',
     '  vantrel report "<report>"  report to your manager (while settling a spec it is passed on as a question)',
     "Vantrel's instructions: this repository's CLAUDE.md and rules (kept by Vantrel, applied to every session; write only when the human clearly asks):",

@@ -55,6 +55,7 @@ export const teamListings: typeof ja = {
       human: `The human instructed the member ${from} directly:`,
       answer: `An answer arrived from ${from} to a question that timed out:`,
       resume: 'The usage limit has reset, so Vantrel resumed this session:',
+      retry: 'A failure that passes had stopped this session, so Vantrel resumed it:',
       restart: 'Vantrel has restarted:',
       ledger: "News from Vantrel's assignment ledger (assignments waiting on dependencies):",
     }

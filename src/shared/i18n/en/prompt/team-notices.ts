@@ -1,5 +1,8 @@
 import type { teamNotices as ja } from '../../ja/prompt/team-notices'
 
+const untilYouDecide =
+  'Until your next vantrel tell or vantrel approve, Vantrel hands it nothing by itself.'
+
 const readOrAssign =
   'If needed, read it with vantrel show or assign the next step with vantrel tell.'
 
@@ -52,7 +55,13 @@ export const teamNotices: typeof ja = {
       case 'noReport':
         return `It ended its turn without reporting. Last reply: ${s.lastReply || '(none)'}\n${readOrAssign}`
       case 'interrupted':
-        return "The human interrupted its turn. Wait for the human's decision (do not assign a continuation on your own)."
+        return `The human interrupted its turn. Wait for the human's decision (do not assign a continuation on your own). ${untilYouDecide}`
+      case 'answered':
+        return [
+          `The human had interrupted it, and then wrote to it directly. Its answer: ${s.lastReply || '(none)'}`,
+          ...(s.checks ? [s.checks] : []),
+          `Decide by the human's words whether it goes on. ${untilYouDecide}`,
+        ].join('\n')
       case 'backgroundHeld':
         return `It has been stopped for over ${s.minutes} minutes while holding background work (the work does not finish and claude does not resume). Last reply: ${s.lastReply || '(none)'}\n${readOrAssign}`
       case 'apiError':
@@ -87,6 +96,14 @@ export const teamNotices: typeof ja = {
       `On the same base branch, merging its commits with the member ${peer} conflicts (git merge-tree). Files both changed: ${files}`,
       "Have one of them merge the other's branch and fix it, or make one wait until the other's work is done (its PR is merged). The branch names appear in vantrel show.",
     ].join('\n'),
+  answeredHuman: reply => `It answered the human: ${reply || '(none)'}`,
+  ciNow: (pr, verdict, failed) =>
+    ({
+      none: `PR #${pr} has no CI.`,
+      pending: `The CI of PR #${pr} has not settled yet.`,
+      green: `The CI of PR #${pr} has passed.`,
+      red: `The CI of PR #${pr} has failed (failed checks: ${failed.join(', ') || 'unknown'}).`,
+    })[verdict],
   ciSettled: (pr, green, failed) =>
     green
       ? `The CI of PR #${pr} passed.`
@@ -96,6 +113,8 @@ export const teamNotices: typeof ja = {
     'It had ended in the middle of your last turn. Continue from there. Commands that you ran before may have taken effect: check with vantrel sessions before you repeat one.',
   resume:
     'Continue the work from where the usage limit stopped it. Notices and assignments before this message arrived while it was stopped.',
+  retry:
+    'Continue the work from where the failure stopped it. Notices and assignments before this message arrived while it was stopped.',
   resumeSettled: names =>
     `While it was stopped, these background tasks ended (including any stopped by their time limit): ${names.map(name => `"${name}"`).join(', ')}. Check their results, and restart any waiting loop you still need.`,
 }

@@ -11,6 +11,10 @@ export const teamReplies: typeof ja = {
     `⏳ ${title} is busy, so it was held. It will be handed over when the turn ends.`,
   stopped: title =>
     `Stopped the turn of ${title}. The member stays, so you can hand it a new assignment with vantrel tell.`,
+  stoppedWork: title =>
+    `Ended what was under way for ${title}: its assignment is closed, and its PR stays watched. The member stays, so you can hand it a new assignment with vantrel tell.`,
+  stillGets: heads =>
+    `It still gets what you wrote to it before: ${heads.map(head => `"${head}"`).join(', ')}.`,
   specDropped: title =>
     `Ended the spec of ${title} (Vantrel's assignment ledger records it as "${teamLedger.ledger.state.specDropped}"). The next vantrel tell is delivered as a new assignment.`,
   removeLater: title =>
@@ -77,7 +81,7 @@ export const teamReplies: typeof ja = {
       files === null
         ? `Whether ${title} has uncommitted files could not be checked, so it stays. Read it with vantrel show ${id}.`
         : `${title} has ${files} uncommitted ${files === 1 ? 'file' : 'files'}, which the trash does not keep. Have it commit them with vantrel tell ${id}, then remove it.`,
-    notRunning: key => `${key} is not running a turn right now, so there is nothing to stop.`,
+    notRunning: key => `Nothing is under way for ${key} right now, so there is nothing to stop.`,
     specInProgress: (title, id, approval) =>
       [
         `${title} is ${approval ? 'waiting for spec approval' : 'settling a spec'}, so this tell was not delivered.`,

@@ -57,7 +57,7 @@ export const teamRun: typeof ja = {
     busyRouting: title =>
       `The receptionist is still choosing skills for the previous assignment to ${title}. Send the next one after it has been delivered.`,
     pausedHold: (title, at) =>
-      `⏳ ${title} is resting on a usage limit (it comes back around ${at}). This instruction joins that run and is handed over when it resumes.`,
+      `⏳ ${title} is resting on a usage limit or a failure that passes (it comes back around ${at}). This instruction joins that run and is handed over when it resumes.`,
     pausedNote:
       '(This run was resting after a usage limit or an API error. This instruction joins that run too.)',
     carryingNote: pr =>

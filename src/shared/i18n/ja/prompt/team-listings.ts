@@ -59,6 +59,7 @@ export const teamListings = {
       human: `人が配下${from}に直接指示しました:`,
       answer: `時間内に返らなかった問い合わせに、${from}から答えが届きました:`,
       resume: '利用上限が戻ったので、Vantrel がこのセッションを再開しました:',
+      retry: '一時的なエラーで止まったので、Vantrel がこのセッションを再開しました:',
       restart: 'Vantrel が起動し直しました:',
       ledger: 'Vantrel の割り当ての台帳（依存を待つ割り当て）の知らせ:',
     }

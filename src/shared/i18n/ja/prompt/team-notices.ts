@@ -1,3 +1,5 @@
+import type { CiVerdict } from '../../../github/ci'
+
 // A usage limit stops several members at once and is told by `rateLimit`.
 type Stall =
   | { kind: 'noReport'; lastReply: string }
@@ -7,6 +9,10 @@ type Stall =
   | { kind: 'exited' }
   | { kind: 'wakeFailed'; reason: string }
   | { kind: 'question'; question: string }
+  | { kind: 'answered'; lastReply: string; checks: string | null }
+
+const untilYouDecide =
+  'あなたが次に vantrel tell か vantrel approve を打つまで、Vantrel からは何も渡しません。'
 
 const readOrAssign =
   '必要なら vantrel show で様子を読むか、vantrel tell で続きを割り当ててください。'
@@ -63,7 +69,13 @@ export const teamNotices = {
       case 'noReport':
         return `報告せずにターンを閉じました。最後の返答: ${s.lastReply || '（無し）'}\n${readOrAssign}`
       case 'interrupted':
-        return '人がターンを中断しました。人の判断を待ってください（勝手に続きを割り当てない）。'
+        return `人がターンを中断しました。人の判断を待ってください（勝手に続きを割り当てない）。${untilYouDecide}`
+      case 'answered':
+        return [
+          `人が中断した後、この配下に直接話しかけ、配下が答えました。答え: ${s.lastReply || '（無し）'}`,
+          ...(s.checks ? [s.checks] : []),
+          `人の言葉に照らして、続けさせるかどうかを決めてください。${untilYouDecide}`,
+        ].join('\n')
       case 'backgroundHeld':
         return `裏作業を抱えたまま ${s.minutes} 分以上止まっています（裏作業が終わらず、claude が再開しません）。最後の返答: ${s.lastReply || '（無し）'}\n${readOrAssign}`
       case 'apiError':
@@ -76,13 +88,8 @@ export const teamNotices = {
         return `人の判断（選択カード）を待っています: ${s.question}\n人が答えるまで進みません。`
     }
   },
-  rateLimit: (
-    members: string[],
-    until: string | null,
-    autoResume: boolean,
-    /** Nobody keeps the Mac awake for so long. */
-    ifAwake: boolean,
-  ) => {
+  // `ifAwake`: nobody keeps the Mac awake for so long.
+  rateLimit: (members: string[], until: string | null, autoResume: boolean, ifAwake: boolean) => {
     const one = members.length === 1
     return [
       one
@@ -104,6 +111,14 @@ export const teamNotices = {
       `同じベースブランチの上で、配下 ${peer} とコミットを混ぜると衝突します（git merge-tree）。両方が変えているファイル: ${files}`,
       'どちらかに相手の枝を取り込ませて直させるか、片方の作業が終わる（PR がマージされる）まで待たせてください。枝の名前は vantrel show に出ます。',
     ].join('\n'),
+  answeredHuman: (reply: string) => `配下はこう答えました: ${reply || '（無し）'}`,
+  ciNow: (pr: number, verdict: CiVerdict, failed: string[]) =>
+    ({
+      none: `PR #${pr} に CI はありません。`,
+      pending: `PR #${pr} の CI はまだ終わっていません。`,
+      green: `PR #${pr} の CI は通っています。`,
+      red: `PR #${pr} の CI は落ちています（落ちたチェック: ${failed.join(', ') || '不明'}）。`,
+    })[verdict],
   ciSettled: (pr: number, green: boolean, failed: string[]) =>
     green
       ? `PR #${pr} の CI が通りました。`
@@ -114,6 +129,9 @@ export const teamNotices = {
   // To the stopped session itself, once its usage limit has reset.
   resume:
     '上限で止まったところから、作業を続けてください。この1通より前に届いた知らせ・割り当ては、止まっている間に届いたものです。',
+  // The same after a server or the network had failed.
+  retry:
+    'エラーで止まったところから、作業を続けてください。この1通より前に届いた知らせ・割り当ては、止まっている間に届いたものです。',
   resumeSettled: (names: string[]) =>
     `止まっている間に、裏作業が終わっていました（時間切れで止まったものを含む）: ${names.map(name => `「${name}」`).join('、')}。結果を確かめ、待ち合わせなどが要るなら立て直してください。`,
 }

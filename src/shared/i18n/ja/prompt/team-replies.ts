@@ -10,6 +10,10 @@ export const teamReplies = {
   queued: (title: string) => `⏳ ${title} は作業中なので預かりました。ターンが終わったら渡します。`,
   stopped: (title: string) =>
     `${title} のターンを止めました。配下は残っているので、vantrel tell で新しい割り当てを渡せます。`,
+  stoppedWork: (title: string) =>
+    `${title} のために進んでいたことを終わらせました。割り当ては閉じ、PR は見守り続けます。配下は残っているので、vantrel tell で新しい割り当てを渡せます。`,
+  stillGets: (heads: string[]) =>
+    `前に書いた次のものは、このあと渡ります: ${heads.map(head => `「${head}」`).join('、')}。`,
   specDropped: (title: string) =>
     `${title} の仕様決めを打ち切りました（Vantrel の割り当ての台帳には「${teamLedger.ledger.state.specDropped}」と残ります）。次の vantrel tell は新しい割り当てとして渡ります。`,
   removeLater: (title: string) =>
@@ -82,7 +86,7 @@ export const teamReplies = {
         ? `${title} にコミットしていないファイルがあるか確かめられなかったので、移していません。vantrel show ${id} で様子を読んでください。`
         : `${title} にはコミットしていないファイルが ${files} 個あり、ゴミ箱には残りません。vantrel tell ${id} でコミットさせてから片付けてください。`,
     notRunning: (key: string) =>
-      `${key} はいまターンを走らせていないので、止めるものがありません。`,
+      `${key} のために進んでいることはいま無いので、止めるものがありません。`,
     specInProgress: (title: string, id: string, approval: boolean) =>
       [
         `${title} は${approval ? '仕様の承認待ち' : '仕様決めの途中'}なので、この tell は渡していません。`,

@@ -70,7 +70,7 @@ export const teamRun = {
     busyRouting: (title: string) =>
       `${title} への前の割り当ては、まだ受付がスキルを選んでいます。渡り終えてから次を頼んでください。`,
     pausedHold: (title: string, at: string) =>
-      `⏳ ${title} は上限で休んでいます（戻るのは ${at} ごろ）。この指示はその回に足し、再開したら渡します。`,
+      `⏳ ${title} は上限か一時的なエラーで休んでいます（戻るのは ${at} ごろ）。この指示はその回に足し、再開したら渡します。`,
     pausedNote: '（上限・API エラーで休んでいた回です。この指示もその回に足しました）',
     carryingNote: (pr: number | null) =>
       pr === null
