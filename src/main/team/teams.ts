@@ -132,7 +132,9 @@ export class Teams implements TurnStarter, TurnHolder, TurnListener {
     // First: a booked resume keeps the team at work.
     if (end === 'done' || end === 'stopped') resumes.endRetries(session)
     else if (!turn.asked && !session.record.stopped) this.book(session, end)
-    return holds.holdTurn(session, turn)
+    const hold = holds.holdTurn(session, turn)
+    // Its manager knows, and the person has nothing to do with it.
+    return byManager ? () => {} : hold
   }
 
   /** It goes on by itself, if anybody knows when. `end`: null after a command that needed no model. */
