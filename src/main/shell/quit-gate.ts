@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { t } from '../../shared/i18n'
 import { shorten } from '../../shared/long-text'
 import type { Frame, FrameWindow } from '../frame/port'
@@ -46,6 +47,8 @@ export function createQuitGate(confirm: (() => Promise<boolean>) | null): QuitGa
 
 const PROGRAMS_MAX = 5
 const COMMAND_MAX = 80
+/** Whoever quits and sees nothing happen ends the application by force. */
+const PATIENCE_MS = 1500
 
 /**
  * Asked by the main process: the page may be frozen, or show something that can't be closed. It names the
@@ -57,7 +60,8 @@ export async function confirmQuit(
   programs: () => Promise<string[]>,
 ): Promise<boolean> {
   const { message, detail: kept, ok, cancel, programsEnd } = t.notify.quit
-  const running = await programs().catch(() => [])
+  const late = pause(PATIENCE_MS, [], { ref: false })
+  const running = await Promise.race([programs().catch(() => []), late])
   const named = running.slice(0, PROGRAMS_MAX).map(command => shorten(command, COMMAND_MAX))
   const more = running.length - named.length
   const detail = running.length > 0 ? `${kept}\n\n${programsEnd(named, more)}` : kept

@@ -52,6 +52,8 @@ test('the question names the programs of sessions that end too', async () => {
   }
   expect(await asked(async () => [])).toBe('')
   expect(await asked(() => Promise.reject(new Error('no ps')))).toBe('')
+  // On a Mac, a server that doesn't answer can hold the list up.
+  expect(await asked(() => new Promise(() => {}))).toBe('')
   const commands = Array.from({ length: 7 }, (_, at) => `import ${at} ${'x'.repeat(200)}`)
   const lines = (await asked(async () => commands)).trim().split('\n')
   expect(lines).toHaveLength(7)
