@@ -81,6 +81,7 @@ test.each(ENDS)(
       ...unfinished.map(() => t.session.turnCutOff),
       'Done',
     ])
+    expect(hub.registry.get(ids.asked)!.card.doneNote).toContain('Which colour?')
     await hub.sending.markSeen(ids.atWork)
     expect(namesOf(isWaiting)).toEqual(['asked', 'agent'])
 

@@ -341,7 +341,9 @@ export class SessionRuntime {
     card.specPhase = snapshot.specPhase
     card.specSheetFile = snapshot.specSheetFile
     // Not the answer to a new conversation's opening: it would hide what the manager said or asked.
-    card.doneNote = this.doneNoteOf(snapshot.lastFailure || snapshot.lastReplyToHuman)
+    const { lost, told } = this.history.questions
+    const asked = told ? undefined : lost.at(-1)?.question
+    card.doneNote = this.doneNoteOf(asked || snapshot.lastFailure || snapshot.lastReplyToHuman)
     card.backgroundTasks = this.backgroundCards
     card.parallelUnread = Math.max(0, snapshot.parallel.settled.length - record.seenParallel)
     card.activity = this.activity()

@@ -13,7 +13,7 @@ import { useOneShot } from '../modal/use-one-shot'
 import { Spinner } from '../motion/marks'
 import { PendingSwitch } from '../pending/PendingSwitch'
 import { BranchField } from '../pick/BranchField'
-import { ownRepos, RepoField } from '../pick/RepoField'
+import { RepoField } from '../pick/RepoField'
 import { useOpenRepoPage } from '../settings/open-repo-page'
 import { useDispatch, useStore } from '../store/use-store'
 import { knownNotReady } from '../usage/account-usage'
@@ -48,8 +48,8 @@ export function RepoPicker(props: RepoPickerProps) {
   /** The account that refused. */
   const [blocked, setBlocked] = useState<string | null>(null)
   const firstField = useRef<HTMLInputElement>(null)
+  const form = useRef<HTMLDivElement>(null)
   const titleId = useId()
-  const cards = useStore(state => state.cards)
   const openRepoPage = useOpenRepoPage()
   const dispatch = useDispatch()
   const texts = t.overview.picker
@@ -67,21 +67,22 @@ export function RepoPicker(props: RepoPickerProps) {
   }
 
   const launch = (picked: JustPicked = {}) => {
-    // The field opens with the repository on the screen written in it, which looks chosen.
-    const named = ownRepos(cards ?? []).find(({ label }) => label === firstField.current?.value)
-    const target = picked.repo ?? repo ?? named
+    // Its list says that there is none of this name.
+    const unknown = form.current?.querySelector<HTMLInputElement>('[aria-invalid="true"]')
+    if (unknown) return unknown.focus()
+    const target = picked.repo ?? repo
     if (!target) return reject(t.common.pickRepo)
     // What was chosen for another repository means nothing in this one.
     const kept = target.path === repo?.path ? { base, account } : null
-    const form = {
+    const options = {
       ...{ title, base: picked.base ?? kept?.base ?? {}, accountId: kept?.account ?? null },
       ...{ groupId: group?.id ?? null, pending, concierge: autopilot.on },
     }
     setBlocked(null)
     run(async () => {
       const result = team
-        ? await team.onStart(target.path, teamLaunchOptions(form))
-        : await window.quorl.launch(target.path, launchOptions(form))
+        ? await team.onStart(target.path, teamLaunchOptions(options))
+        : await window.quorl.launch(target.path, launchOptions(options))
       setBlocked(result.ok ? null : (result.blockedAccountId ?? null))
       if (result.ok && !team) {
         dispatch({ type: 'started', id: result.sessionId, repo: repoLabel(target.path) })
@@ -105,7 +106,7 @@ export function RepoPicker(props: RepoPickerProps) {
       initialFocus={firstField}
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the fields inside */}
-      <div className="new-session" onKeyDown={onKeyDown}>
+      <div ref={form} className="new-session" onKeyDown={onKeyDown}>
         <div className="new-session-form">
           {group && !team && (
             <>
@@ -118,6 +119,7 @@ export function RepoPicker(props: RepoPickerProps) {
             value={repo}
             onChange={choose}
             onSubmit={chosen => launch({ repo: chosen })}
+            takesTyped
             disabled={busy}
             initialQuery={initialQuery}
             inputRef={firstField}

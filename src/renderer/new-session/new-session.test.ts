@@ -451,3 +451,23 @@ test('a team is started with a title and a branch at most', async () => {
   await page.getByRole('button', { name: 'Start a team' }).click()
   await page.getByText('/volumes/far {"title":"Shop"}').waitFor()
 })
+
+test('whoever goes on has chosen what the list shows as meant, and nothing that it lacks', async () => {
+  await page.evaluate(() => {
+    window.fake.answer({ listBranches: { branches: ['main', 'footer'], stale: false } })
+  })
+  const start = () => page.click('[data-picker-start]')
+  await choose('shop')
+  await page.click('[data-repo=open]')
+  await page.keyboard.type('bill')
+  await press('Tab')
+  await page.click('[data-branch=open]')
+  await page.keyboard.type('hours')
+  await start()
+  await page.locator('[data-branch=empty]').waitFor()
+  expect(await launched()).toEqual([])
+  await page.locator('[data-branch=input]').fill('foot')
+  await start()
+  await dialog().waitFor({ state: 'detached' })
+  expect(await launched()).toEqual([[BILLING, { baseBranch: 'footer' }]])
+})

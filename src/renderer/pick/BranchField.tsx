@@ -56,6 +56,7 @@ function BranchesOfOne({ repoPath, value, onChange, onSubmit, disabled }: Branch
     <div className="branch-field">
       <PickField
         name="branch"
+        takesTyped
         label={t.common.baseBranch}
         value={shown}
         placeholder={shown}

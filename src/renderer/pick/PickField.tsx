@@ -39,6 +39,8 @@ interface PickFieldProps<Row> {
   only?: Row
   onOpen?(): void
   onPick(row: Row): void
+  /** In a form that is sent later: whoever goes on with it has picked what the list shows as meant. */
+  takesTyped?: boolean
   /** Picked with ⌘⏎: the surrounding form goes on at once. */
   onSubmit?(row: Row): void
   loading?: boolean
@@ -133,6 +135,7 @@ interface OpenFieldProps<Row> {
 function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
   const { name, label, value, placeholder, keyOf, labelOf, selectedKey, inputRef } = field
   const { only, onPick, onSubmit, loading, loadingText, note, emptyText, disabled } = field
+  const { takesTyped = false } = field
   const [query, setQuery] = useState(firstQuery)
   /** The row that the user moved the highlight to, by its key: more rows may come in between. */
   const [cursor, setCursor] = useState<string | null>(null)
@@ -178,6 +181,27 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
   const onlyKey = only === undefined ? null : keyOf(only)
   // biome-ignore lint/correctness/useExhaustiveDependencies: it may turn out later that there is no other
   useEffect(() => takeOnly(), [onlyKey])
+
+  /** Whether the words in the field name no row. */
+  const isUnknown = takesTyped && query.trim() !== '' && !highlighted
+  const takeTyped = useEffectEvent(({ target }: MouseEvent) => {
+    const beside = target instanceof Element && !target.closest('.pick-open')
+    if (!takesTyped || !beside || query.trim() === '' || !highlighted) return
+    // The button that was pressed goes by it.
+    flushSync(() => pick(highlighted))
+  })
+  useEffect(() => {
+    window.addEventListener('click', takeTyped, true)
+    return () => window.removeEventListener('click', takeTyped, true)
+  }, [])
+
+  const onBlur = (inOtherWindow: boolean) => {
+    if (takesTyped && query.trim() !== '') {
+      if (inOtherWindow || !highlighted) return
+      onPick(highlighted)
+    }
+    onClose(inOtherWindow)
+  }
 
   const onKeyDown = (event: React.KeyboardEvent) => {
     if (isComposing(event.nativeEvent)) return
@@ -226,7 +250,8 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
         }}
         onKeyDown={onKeyDown}
         // In another window the hands are still on this field: it has them again on the way back.
-        onBlur={event => onClose(document.activeElement === event.target)}
+        onBlur={event => onBlur(document.activeElement === event.target)}
+        aria-invalid={isUnknown || undefined}
         {...handle('input')}
       />
       {loading && (

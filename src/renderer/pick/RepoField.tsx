@@ -14,6 +14,7 @@ interface RepoFieldProps {
   initialQuery?: string
   initialOpen?: boolean
   inputRef?: Ref<HTMLInputElement>
+  takesTyped?: boolean
 }
 
 /**
