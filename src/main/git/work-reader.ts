@@ -173,8 +173,9 @@ export class WorkReader extends GitReader {
     if (status.code !== 0) throw failure(t.session.worktree.statusFailed, status, worktreePath)
     const into = tracking(`origin/${base}`)
     const isKnown = await this.resolves(into, worktreePath)
-    const there = [head, ...(isKnown ? [into] : [])]
-    const args = ['rev-list', '--max-count=1', 'HEAD', '--not', ...there, '--']
+    // GitHub's "Update with rebase" has made them anew.
+    const anew = ['--cherry-pick', '--right-only', `${head}...HEAD`]
+    const args = ['rev-list', '--max-count=1', ...anew, ...(isKnown ? [`^${into}`] : []), '--']
     const left = await this.run(args, worktreePath)
     if (left.code !== 0) throw failure(t.session.worktree.countFailed, left, worktreePath)
     return { commits: left.stdout.trim() !== '', files: status.stdout.trim() !== '' }

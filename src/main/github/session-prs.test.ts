@@ -81,6 +81,16 @@ test('a pull request lacks what lies committed or changed in the worktree, and n
   git(bot, 'push', '--quiet', 'origin', 'HEAD')
   expect(await lacks(pushed)).toEqual({ commits: false, files: false })
 
+  // GitHub makes its commits anew on the newest base.
+  git(bot, 'switch', '--quiet', '--create', 'again', 'origin/main')
+  commit(bot, { 'c.txt': 'The base has moved\n' })
+  git(bot, 'cherry-pick', own)
+  git(bot, 'push', '--quiet', '--force', 'origin', 'HEAD:vantrel/one')
+  expect(await lacks(git(bot, 'rev-parse', 'HEAD').trim())).toEqual({
+    commits: false,
+    files: false,
+  })
+
   write(path, { 'a.txt': 'three\n' })
   expect(await lacks(pushed)).toEqual({ commits: false, files: true })
   git(path, 'commit', '--quiet', '--all', '--message', 'Refused by a hook')
