@@ -44,7 +44,7 @@ export function sessionHandlers(hub: Orchestrator) {
     uncommittedFiles: id => removal.uncommittedFiles(id),
     ignoredFiles: id => removal.ignoredFiles(id),
     isDirty: id => handoffs.isDirty(id),
-    remove: id => removal.trashSession(id),
+    remove: id => removal.removeAsked(id),
 
     history: id => views.history(id),
     historyEvents: id => views.screenHistory(id),

@@ -226,14 +226,26 @@ test('a member that hears nothing is stopped all the same, and goes on in its co
   expect(member.record.claudeSessionId).toBe(conversation)
 }, 60_000)
 
+const AT_WORK = {
+  turns: [
+    { if: { text: 'Build the theme' }, steps: [{ say: 'Working' }, { hang: true }] },
+    { if: { text: '/Add a theme$/' }, steps: [{ run: "vantrel spawn theme 'Build the theme'" }] },
+    { steps: [{ say: 'I see' }] },
+  ],
+}
+
+test('a manager hears of a member that the person removed before its report', async () => {
+  const team = await openTeam([], AT_WORK)
+  const { hub, manager, letters } = team
+  team.say('Add a theme')
+  await until(() => team.member()?.snapshot.turnTexts.length)
+  expect(await hub.removal.removeAsked(team.member().record.id)).toEqual({ removed: true })
+  await until(async () => (await letters(manager, 'status')).length > 0)
+  expect(await letters(manager, 'status')).toEqual([t.prompt.team.stall({ kind: 'removed' })])
+}, 60_000)
+
 test('a manager hears of a member whose process the person ended', async () => {
-  const team = await openTeam([], {
-    turns: [
-      { if: { text: 'Build the theme' }, steps: [{ say: 'Working' }, { hang: true }] },
-      { if: { text: '/Add a theme$/' }, steps: [{ run: "vantrel spawn theme 'Build the theme'" }] },
-      { steps: [{ say: 'I see' }] },
-    ],
-  })
+  const team = await openTeam([], AT_WORK)
   const { hub, manager, letters, world } = team
   team.say('Add a theme')
   await until(() => team.member()?.snapshot.turnTexts.length)

@@ -45,6 +45,14 @@ export class Removal {
     return this.dispose(sessionId, state === 'starting' ? 'remove' : 'trash')
   }
 
+  /** By the person, who tells no manager of it. */
+  async removeAsked(sessionId: string): Promise<DisposeResult> {
+    const tell = this.hub.features.teams.removalNews(sessionId)
+    const result = await this.trashSession(sessionId)
+    if (result.removed) tell?.()
+    return result
+  }
+
   /** Answers at once: each session takes seconds, and its card shows how it goes. */
   trashGroup(groupId: string): ActionResult {
     const { groups, trash, features } = this.hub

@@ -87,7 +87,7 @@ test.each([
   expect(inbox(lead)).toEqual(isRead ? ['Done'] : [])
 })
 
-test('two who only answer each other wait for the person after thirty turns', async () => {
+test('two who only answer each other wait for the person after thirty turns of the manager', async () => {
   const { lead, member, letters, instruct, work, inbox, notices, holds, prs, join } = atWork()
   const { session: other } = join('m2')
   instruct(lead)
@@ -104,12 +104,12 @@ test('two who only answer each other wait for the person after thirty turns', as
     }
   }
   talk()
-  expect(turns).toBe(30)
+  expect(turns).toBe(60)
   expect(notices.filter(({ sound }) => sound === 'attention')).toHaveLength(1)
   expect(holds.waitsFor(lead)).toBe('person')
   // The others go on.
   letters.deliver(lead, [letter('Another’s report', 'report', 'm2')])
-  expect(inbox(lead)).toEqual(['Turn 30'])
+  expect(inbox(lead)).toEqual(['Turn 60'])
   work(lead)
   letters.deliver(other, [letter('More', 'assignment', 'lead')])
   expect(inbox(other)).toEqual([])
@@ -133,17 +133,17 @@ test('what was held moves when the work does, also after others have written mea
   join('m2')
   instruct(lead)
   work(lead)
-  for (let turn = 0; turn <= 30; turn++) {
+  for (let turn = 0; turn <= 60; turn++) {
     const [to, from] = turn % 2 ? [member, lead] : [lead, member]
     letters.deliver(to, [letter(`Turn ${turn}`, 'report', from.record.id)])
-    if (turn < 30) work(to)
+    if (turn < 60) work(to)
   }
   letters.deliver(lead, [letter('Question', 'report', 'm2')])
   letters.deliver(lead, [letter('Another', 'report', 'm2')])
   letters.look()
   work(lead)
   work(lead)
-  expect(inbox(lead)).toEqual(['Turn 30'])
+  expect(inbox(lead)).toEqual(['Turn 60'])
   prs.push({ pr: 4, prState: null })
   letters.look()
   expect(inbox(lead)).toEqual([])

@@ -5,7 +5,7 @@ import type { SessionRuntime } from '../session/runtime'
 import type { TeamLedgerBook } from './ledger-book'
 import type { TeamMates } from './mates'
 
-/** Turns in a row that a manager and one member may open for each other without the person. */
+/** Turns in a row that one member may open for its manager without the person. */
 const MOST_TURNS = 30
 
 /** What a manager owes the person. */
@@ -21,6 +21,7 @@ interface Talk {
 
 /** What a manager and one member have written to each other. */
 interface Exchange {
+  /** The manager's. */
   turns: number
   /** How far the team's pull requests were then. */
   progress: number
@@ -66,11 +67,12 @@ export class PersonTalk {
   /** They opened the session's next turn. */
   noteLetters(target: SessionRuntime, letters: TeamLetter[]): void {
     const { id } = target.record
+    const counted = this.deps.mates.isManager(target) ? 1 : 0
     for (const member of new Set(letters.map(letter => this.memberIn(target, letter)))) {
       if (member === null) continue
       const { turns } = this.exchangeOf(target, member)
       const progress = this.progressOf(target)
-      this.exchanges.set(member, { turns: turns + 1, progress, told: false })
+      this.exchanges.set(member, { turns: turns + counted, progress, told: false })
     }
     if (this.talks.has(id)) this.deps.tellReply(target)
     const policy = letters.some(({ role }) => role === 'policy')
@@ -107,7 +109,7 @@ export class PersonTalk {
   /** Two who only answer each other cost money, and nobody would notice. */
   holds(target: SessionRuntime, letter: TeamLetter): boolean {
     if (this.isStopped(target)) return true
-    const member = this.memberIn(target, letter)
+    const member = this.deps.mates.isManager(target) ? this.memberIn(target, letter) : null
     return member !== null && this.exchangeOf(target, member).turns >= MOST_TURNS
   }
 

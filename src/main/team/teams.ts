@@ -11,6 +11,7 @@ import type { TurnHolder, TurnListener, TurnStarter } from '../session/turn-book
 import { endLostAssignments, neverAssigned, tellCutOffManagers } from './after-restart'
 import type { TeamCommands } from './command/commands'
 import type { TeamLedgerBook } from './ledger-book'
+import { letterFrom } from './letter-from'
 import { type LetterBook, tellManager } from './letters'
 import type { LimitResumes } from './limit-resumes'
 import type { ManagerSeat } from './manager/manager-seat'
@@ -327,6 +328,16 @@ export class Teams implements TurnStarter, TurnHolder, TurnListener {
       letters.drop(session)
     }
     ledger.closeTeam(groupId)
+  }
+
+  /** Before the person removes the session. What tells its manager afterwards, if that one waits for it. */
+  removalNews(sessionId: string): (() => void) | null {
+    const { letters, mates, runs } = this.books
+    const session = this.deps.sessions().get(sessionId)
+    const manager = session && mates.managerOf(session)
+    if (!session || !manager || !runs.active(sessionId)) return null
+    const letter = letterFrom(session, 'status', t.prompt.team.stall({ kind: 'removed' }))
+    return () => void letters.deliver(manager, [letter], { lasting: true })
   }
 
   /** Before its process has ended: it may act on other sessions no more. */

@@ -68,6 +68,8 @@ export const teamNotices: typeof ja = {
         return 'It stopped on an API error. It will not progress until the human resumes it.'
       case 'exited':
         return 'Its process exited. It resumes when the human opens it.'
+      case 'removed':
+        return 'The human removed it before its report. Do not wait for it, and ask the human before you assign the same work again.'
       case 'wakeFailed':
         return `It could not be woken from dormancy${s.reason && ` (${s.reason})`}. The held message was not handed over. Assignments to this member will not progress until the human fixes the cause. Tell the human.`
       case 'question':

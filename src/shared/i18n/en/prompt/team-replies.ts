@@ -73,7 +73,7 @@ export const teamReplies: typeof ja = {
     prFork: pr =>
       `PR #${pr} comes from a fork. Its branch is not in this repository (origin), so a member cannot push to it. Do not name it; assign the work as a new PR.`,
     prBusy: (pr, title) =>
-      `PR #${pr} is being carried by member "${title}" right now (before its report). Wait for the report, or stop it with vantrel stop if it is running (or move it to the trash with vantrel remove if it cannot be stopped, e.g. while it waits for a human decision), then name the PR.`,
+      `PR #${pr} is being carried by member "${title}" right now (before its report). Wait for the report, or stop it with vantrel stop, then name the PR.`,
     afterMissing: key => `Dependency ${key} was not found. Write a member id or a PR number.`,
     afterNoAssignment: key => `The member ${key} you depend on has no assignment yet.`,
     noText: 'Pass the text.',

@@ -7,6 +7,7 @@ type Stall =
   | { kind: 'backgroundHeld'; lastReply: string; minutes: number }
   | { kind: 'apiError' }
   | { kind: 'exited' }
+  | { kind: 'removed' }
   | { kind: 'wakeFailed'; reason: string }
   | { kind: 'question'; question: string }
   | { kind: 'answered'; lastReply: string; checks: string | null }
@@ -82,6 +83,8 @@ export const teamNotices = {
         return 'API のエラーで止まりました。人が再開するまで進みません。'
       case 'exited':
         return 'プロセスが終了しました。人が開けば再開します。'
+      case 'removed':
+        return '報告の前に、人がこの配下を片付けました。報告を待たないでください。同じ仕事をもう一度割り当てる前に、人に確かめてください。'
       case 'wakeFailed':
         return `休止から起こせませんでした${s.reason && `（${s.reason}）`}。預かった1通は渡っていません。人が原因を直すまで、この配下には割り当てても進みません。人に伝えてください。`
       case 'question':

@@ -76,7 +76,7 @@ export const teamReplies = {
     prFork: (pr: number) =>
       `PR #${pr} は fork から出た PR です。枝がこのリポジトリ（origin）に無いので、配下は push できません。名指さずに、新しい PR として割り当ててください。`,
     prBusy: (pr: number, title: string) =>
-      `PR #${pr} は配下「${title}」がいま運んでいる最中です（報告の前）。報告を待つか、走っているなら vantrel stop で止め、人の判断待ちなどで止められないなら vantrel remove で片付けてから名指してください。`,
+      `PR #${pr} は配下「${title}」がいま運んでいる最中です（報告の前）。報告を待つか、vantrel stop で止めてから名指してください。`,
     afterMissing: (key: string) =>
       `依存先 ${key} が見つかりません。配下の id か PR 番号を書いてください。`,
     afterNoAssignment: (key: string) => `依存先の配下 ${key} にはまだ割り当てがありません。`,
