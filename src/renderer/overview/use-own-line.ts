@@ -9,7 +9,9 @@ export function useOwnLine(notices: RefObject<HTMLElement | null>): void {
 
   // At every drawing: the counts beside them, and their own texts, have other lengths.
   useLayoutEffect(() => {
-    if (notices.current) place(notices.current)
+    const own = notices.current
+    // Once there they stay: with each count that comes and goes, the list would move under the pointer.
+    if (own && (own.dataset.ownLine === undefined || own.childElementCount === 0)) place(own)
   })
   useEffect(() => {
     const own = notices.current

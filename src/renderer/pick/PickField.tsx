@@ -185,9 +185,9 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
   /** Whether the words in the field name no row. */
   const isUnknown = takesTyped && query.trim() !== '' && !highlighted
   const takeTyped = useEffectEvent(({ target }: MouseEvent) => {
-    const beside = target instanceof Element && !target.closest('.pick-open')
-    if (!takesTyped || !beside || query.trim() === '' || !highlighted) return
-    // The button that was pressed goes by it.
+    // At no other press: the list would go, and what is pressed next with it.
+    const sends = target instanceof Element && target.closest('.btn.primary') !== null
+    if (!takesTyped || !sends || query.trim() === '' || !highlighted) return
     flushSync(() => pick(highlighted))
   })
   useEffect(() => {
