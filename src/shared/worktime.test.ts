@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import {
   defaultOwner,
   fmtClock,
@@ -11,8 +11,7 @@ import {
 } from './worktime'
 
 const LABELS = { header: ['Date', 'Start', 'End', 'Total'], total: 'Total' }
-// Each test file has a process of its own.
-process.env.TZ = 'Europe/Berlin'
+vi.stubEnv('TZ', 'Europe/Berlin')
 
 /** "06-10 10:00", or with a zone behind it where the clock shows an hour twice. */
 const at = (time: string) => Date.parse(`2026-${time.replace(' ', 'T')}`)

@@ -119,7 +119,7 @@ test('digits answer one question after the other, and send nothing', async () =>
       'q1',
       {
         エラー文は画面の上と入力欄の下のどちらに出しますか: '入力欄の下',
-        'どの言語を直しますか（いくつでも）': '12',
+        'どの言語を直しますか（いくつでも）': 'English, 12',
       },
     ],
   ])
