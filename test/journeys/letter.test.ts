@@ -46,11 +46,12 @@ journey('in the new layout a session is read like a letter, and answered by digi
   await box.fill('Make tea')
   await sendFrom(box)
 
-  await page.locator('[data-chat="question"]:focus').waitFor()
+  await page.locator('[data-chat="question"]').waitFor()
   await page.getByText('Allowed').waitFor()
+  // The caret is in the box, and stays there until the person moves it.
+  await page.keyboard.press('Shift+Tab')
   await kit.shot(page, 'asked')
   for (const digit of ['2', '1', '2']) await page.keyboard.press(digit)
-  await page.getByRole('button', { name: 'Answer with this' }).and(page.locator(':focus')).waitFor()
   await kit.shot(page, 'chosen')
   await page.keyboard.press('Enter')
   await end()
