@@ -30,9 +30,13 @@ await Promise.all([
   check('Format and lint', 'npx', ['--no-install', 'biome', 'check', '.']),
   check('Types', 'npm', ['run', '--silent', 'types']),
   tests('Unit and process tests', []),
+  journeys(),
 ])
-if (await check('Build', process.execPath, ['tools/run/build.mjs'])) {
-  await tests('Journeys', ['--config', 'test/journeys/vitest.config.ts'])
+
+async function journeys() {
+  if (await check('Build', process.execPath, ['tools/run/build.mjs'])) {
+    await tests('Journeys', ['--config', 'test/journeys/vitest.config.ts'])
+  }
 }
 
 /** A step that passes or fails as a whole. */
