@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { SessionRecord } from '../../shared/session/record'
-import { draft, echo } from '../../shared/session/samples'
+import { draft, echo, result, said } from '../../shared/session/samples'
 import { collectToasts, type Engine, engine, record } from './test-kit'
 
 let world: Engine
@@ -136,4 +136,16 @@ test('who waits for an answer stands above all that moved later', () => {
     ...['asked later', 'asked first'],
     ...['leaves', 'works', 'rests'],
   ])
+})
+
+test('what a manager asked stands on its card until the person has looked, and no longer', () => {
+  let question: string | null = 'On Sundays too?'
+  world = engine({ teamQuestionOf: () => question })
+  const { session } = world.start()
+  for (const event of [said('The shop is open.'), result()]) session.recordEvent(event)
+  world.registry.refresh(session)
+  expect(session.card.doneNote).toBe('On Sundays too?')
+  question = null
+  world.registry.publish()
+  expect(session.card.doneNote).toBe('The shop is open.')
 })

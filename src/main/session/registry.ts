@@ -184,7 +184,7 @@ export class SessionRegistry {
     card.brief = deps.briefOf?.(session) ?? null
     card.limitResumeAt = deps.limitResumeOf?.(session) ?? null
     card.teamWaits = deps.teamWaitsOf?.(session) ?? null
-    card.doneNote = deps.teamQuestionOf?.(session) ?? card.doneNote
+    card.doneNote = deps.teamQuestionOf?.(session) ?? session.doneNote
     card.mailSend = openMailSends(snapshot)
     card.autopilot = runMarkOf(record.conciergeRun, run =>
       whyYouMerge({

@@ -294,11 +294,11 @@ export class SessionRuntime {
     return this.history.sentNotes.has(id) || this.record.pending.some(note => note.id === id)
   }
 
-  /** A branch compares it with the value at its start, to see whether the session moved on. */
   get paidBy(): string | null {
     return this.history.paidBy
   }
 
+  /** A branch compares it with the value at its start, to see whether the session moved on. */
   get completedTurns(): number {
     return this.history.turns
   }
@@ -340,16 +340,21 @@ export class SessionRuntime {
     card.firstRequest = this.firstRequest
     card.specPhase = snapshot.specPhase
     card.specSheetFile = snapshot.specSheetFile
-    // Not the answer to a new conversation's opening: it would hide what the manager said or asked.
-    const { lost, told } = this.history.questions
-    const asked = told ? undefined : lost.at(-1)?.question
-    card.doneNote = this.doneNoteOf(asked || snapshot.lastFailure || snapshot.lastReplyToHuman)
+    card.doneNote = this.doneNote
     card.backgroundTasks = this.backgroundCards
     card.parallelUnread = Math.max(0, snapshot.parallel.settled.length - record.seenParallel)
     card.activity = this.activity()
     card.context = this.context
     card.stopReason = snapshot.stop.reason
     card.deaf = isInTurn(record) && driver !== null && driver === this.deafDriver
+  }
+
+  /** What it asked or said last, for its card. */
+  get doneNote(): string | null {
+    const { questions, snapshot } = this.history
+    const asked = questions.told ? undefined : questions.lost.at(-1)?.question
+    // Not the answer to a new conversation's opening: it would hide what the manager said or asked.
+    return this.doneNoteOf(asked || snapshot.lastFailure || snapshot.lastReplyToHuman)
   }
 
   private activity(): string | null {
