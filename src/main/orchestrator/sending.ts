@@ -71,7 +71,7 @@ export class Sending {
       ...(notes && { notes }),
     }
     // The application may end a moment later.
-    if (human && !command) session.sayAfter(this.remember(session, words))
+    if (human) session.sayAfter(this.remember(session, words))
     // The conversation shows the text as it was typed, never what was added to it.
     turns.write(
       session,
@@ -93,10 +93,11 @@ export class Sending {
     this.noteSpoken(session, words)
   }
 
-  /** A manager's next conversation knows of it from there. */
+  /** A manager's next conversation knows of it from there. A command of `claude` itself asks for nothing. */
   private async remember(session: SessionRuntime, words: string): Promise<void> {
     const { memos, rebuild } = this.hub.features
-    if (!rebuild.applies(session)) return
+    const isCommand = runsBuiltIn(words, session.slashCommands, session.skillNames)
+    if (isCommand || !rebuild.applies(session)) return
     await memos.noteHuman(session.record.id, words, session.snapshot.lastReplyToHuman)
   }
 
