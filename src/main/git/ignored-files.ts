@@ -99,7 +99,8 @@ async function ignoredIn(run: GitRunner, folder: string): Promise<string[] | nul
   return stdout.split('\0').flatMap(line => /^!! (.+)$/s.exec(line)?.[1] ?? [])
 }
 
-function within(path: string, place: string): boolean {
+/** Whether a path is a place, or lies in it. */
+export function within(path: string, place: string): boolean {
   return join(path, '/').startsWith(join(place, '/'))
 }
 

@@ -14,6 +14,7 @@ import {
 } from 'node:fs/promises'
 import { dirname, isAbsolute, join, resolve, sep } from 'node:path'
 import { t } from '../../shared/i18n'
+import { within } from '../git/ignored-files'
 import { givenFile } from '../stores/given-file'
 import { isMissing } from '../stores/json-file'
 
@@ -111,10 +112,6 @@ async function copyLink(link: string, to: string, { staysLink }: FolderCopy): Pr
   if (there) await rm(to)
   await symlink(text, to)
   return true
-}
-
-function within(path: string, folder: string): boolean {
-  return `${path}${sep}`.startsWith(`${folder}${sep}`)
 }
 
 async function copyOne(from: string, to: string): Promise<void> {

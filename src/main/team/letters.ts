@@ -5,7 +5,7 @@ import { isSameLetter } from '../../shared/session/open-turn'
 import type { SessionRuntime } from '../session/runtime'
 import { everyAwakeMinute } from './awake'
 import { letterFrom } from './letter-from'
-import type { TeamMates } from './mates'
+import { isInTeam, type TeamMates } from './mates'
 import { type NextStep, nextStep } from './next-step'
 import type { PersonTalk } from './person-talk'
 import type { TeamPrefaces } from './prefaces'
@@ -124,7 +124,7 @@ export class LetterBook {
       booked: isBooked(record.id),
       letters: due.filter(letter => !isAside(letter)).length + more,
       held: snapshot.teamInbox.length - due.length,
-      news: this.news.has(target) && this.isInTeam(target),
+      news: this.news.has(target) && isInTeam(mates, target),
     })
   }
 
@@ -195,11 +195,6 @@ export class LetterBook {
     // Its process may have been replaced before they were on the disk, and they lie in the inbox again.
     void target.said().then(() => this.act(target))
     return true
-  }
-
-  private isInTeam(target: SessionRuntime): boolean {
-    const { mates } = this.deps
-    return mates.isManager(target) || mates.managerOf(target) !== null
   }
 
   private async wake(target: SessionRuntime): Promise<void> {

@@ -9,7 +9,7 @@ import { limitResetAt } from '../../shared/session/usage-limit-text'
 import type { SessionRuntime } from '../session/runtime'
 import { letterFrom } from './letter-from'
 import type { Letters } from './letters'
-import type { TeamMates } from './mates'
+import { isInTeam, type TeamMates } from './mates'
 
 const MINUTE_MS = 60_000
 /** Whoever opens the application so long after a reset decides what is still to go on. */
@@ -59,7 +59,7 @@ export class LimitResumes {
   of(sessionId: string): number | null {
     const booking = this.bookings.get(sessionId)
     if (!booking?.timer || booking.accountId !== accountOf(booking.session)) return null
-    return this.inTeam(booking.session) ? (booking.reset ?? booking.at) : null
+    return isInTeam(this.deps.mates, booking.session) ? (booking.reset ?? booking.at) : null
   }
 
   /** The caller publishes. `until`: the reset as `claude` gave it. */
@@ -77,7 +77,8 @@ export class LimitResumes {
       record.limitResumeAt = at ?? undefined
       void this.deps.save(record)
     }
-    if (at === null || !this.inTeam(session) || at <= (this.resumed.get(id) ?? 0)) return
+    if (at === null || !isInTeam(this.deps.mates, session) || at <= (this.resumed.get(id) ?? 0))
+      return
     // A turn without content came between: what ran at the stop is gone from the process by now.
     const earlier = before?.reset === at ? before.tasks : []
     const tasks = [...earlier, ...runningParallel(session.snapshot)]
@@ -93,7 +94,7 @@ export class LimitResumes {
     const failures = (this.failures.get(id) ?? 0) + 1
     this.failures.set(id, failures)
     this.cancel(id)
-    if (failures > MOST_RETRIES || !this.inTeam(session)) return
+    if (failures > MOST_RETRIES || !isInTeam(this.deps.mates, session)) return
     const pause = Math.min(2 ** (failures - 1) * MINUTE_MS, LONGEST_PAUSE_MS)
     this.begin({ ...newBooking(session), at: Date.now() + pause })
   }
@@ -152,11 +153,6 @@ export class LimitResumes {
     for (const id of this.bookings.keys()) this.forget(id)
   }
 
-  private inTeam(session: SessionRuntime): boolean {
-    const { mates } = this.deps
-    return mates.isManager(session) || mates.managerOf(session) !== null
-  }
-
   private resetOf(session: SessionRuntime, until: number | null): number | null {
     const now = Date.now()
     if (until !== null && resetMillis(until) > now) return resetMillis(until)
@@ -186,7 +182,7 @@ export class LimitResumes {
     const { id } = session.record
     this.cancel(id)
     const stopped = reset === null || session.snapshot.stop.reason?.kind === 'rate_limit'
-    if (session.disposed || !stopped || !this.inTeam(session)) return
+    if (session.disposed || !stopped || !isInTeam(this.deps.mates, session)) return
     const running = new Set(runningParallel(session.snapshot).map(task => task.id))
     const ended = tasks.filter(task => !running.has(task.id)).map(task => task.description)
     const { resume, resumeSettled, retry } = t.prompt.team

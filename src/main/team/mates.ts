@@ -40,6 +40,11 @@ export function teamMates({ registry, groups }: MatesDeps): TeamMates {
   }
 }
 
+/** Whether the session leads a team, or is led in one. */
+export function isInTeam(mates: TeamMates, session: SessionRuntime): boolean {
+  return mates.isManager(session) || mates.managerOf(session) !== null
+}
+
 /** Its first start is under way, and its first assignment comes after it. */
 export function isComingUp({ starting, record }: SessionRuntime): boolean {
   return starting && !record.claudeSessionId

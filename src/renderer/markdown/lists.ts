@@ -75,7 +75,7 @@ export function readItems(
       for (; blanks > 0; blanks--) {
         inside.push('')
         open.add('')
-        loose ||= true
+        loose = true
       }
       const line = isReached ? withoutIndent(text, column) : text.trimStart()
       open.add(line)

@@ -93,7 +93,7 @@ export function useSessionControls(
 
   const question = answersQuestion(card, pendingOn) ? openQuestionIn(items) : null
 
-  /** `words`: what stood in the box beside the card. False while an answer is missing. */
+  /** `words`: what stood in the box beside the card. Sends nothing while an answer is missing. */
   const answer = useCallback(
     (words: string) => {
       const given = question && answersBeside(question, memory, words)

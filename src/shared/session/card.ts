@@ -36,6 +36,9 @@ export interface ContextFill {
   maxTokens: number
 }
 
+/** "stopped": why the session's process ended, or why there is none. "clone" and "login" are missing. */
+export type StatusKind = 'stopped' | 'clone' | 'login' | 'summary'
+
 /**
  * Everything the lists show of a session. The whole list of cards is pushed after every change, so
  * long texts stay out of it.
@@ -43,9 +46,6 @@ export interface ContextFill {
  * Each group below names who changes it. "The list" is the registry, which fills these fields in
  * whenever it lists the cards; "the snapshot" is copied after every event.
  */
-/** "stopped": why the session's process ended, or why there is none. "clone" and "login" are missing. */
-export type StatusKind = 'stopped' | 'clone' | 'login' | 'summary'
-
 export interface CardData {
   // Fixed when the session is made
   sessionId: string
