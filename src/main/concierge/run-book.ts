@@ -184,6 +184,13 @@ export class ConciergeRunBook {
   dispose(): void {
     this.closed = true
     for (const { session } of this.road.all()) this.road.leave(session.record.id)
+    for (const { record } of this.deps.sessions()) {
+      const { conciergeRun: run } = record
+      if (!run?.turns.some(({ to }) => to === null)) continue
+      // What the session wrote on GitHub until now would pass for the user's.
+      run.turns = endTurn(run.turns, new Date())
+      void this.deps.save(record)
+    }
   }
 
   // The looks

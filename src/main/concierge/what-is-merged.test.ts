@@ -327,6 +327,18 @@ const CASES: Record<string, Case> = {
     },
     became: 'merged',
   },
+  'the session comments in a turn that the end of Vantrel cuts off': {
+    async turn(road) {
+      road.book.onTurnStarted(road.session)
+      await road.pass(5)
+      Object.assign(road.hub, { pr: 7, more: { comments: [at(by('me'))] } })
+      await road.restart()
+      await road.pass(5)
+      road.resume()
+      road.say(t.autopilot.goOn)
+    },
+    became: 'merged',
+  },
   'the person answers in a thread, and has it reviewed by AI': {
     meanwhile: ({ hub }) =>
       Object.assign(hub.more, {
