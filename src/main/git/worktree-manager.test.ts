@@ -671,6 +671,18 @@ describe('restore', () => {
     expect(existsSync(path)).toBe(false)
   })
 
+  test('a branch that the clone itself is on is told with the way out', async () => {
+    const { path, branch } = await trashed()
+    git(it.repo, 'checkout', '--quiet', branch)
+    expect(await manager.restore(it.repo, 'one', path, branch)).toEqual({
+      ok: false,
+      reason: expect.stringMatching(
+        `^Its branch ${branch} is checked out in .+/${basename(it.repo)}\\.`,
+      ),
+    })
+    expect(existsSync(path)).toBe(false)
+  })
+
   test('a purge clears the worktree of an interrupted restore, and no other', async () => {
     const { path, branch } = await trashed()
     git(it.repo, 'worktree', 'add', '--quiet', path, branch)

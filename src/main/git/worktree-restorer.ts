@@ -6,6 +6,7 @@ import { loosenLeft } from './left-files'
 import type { SessionBranches } from './session-branches'
 import { returnSubmodules } from './submodules'
 import { keepBeside, stateOf } from './worktree-folder'
+import { sameWorktree } from './worktree-list'
 import type { WorktreePlacer } from './worktree-placer'
 
 /** What is known of a removed worktree beside its branch. */
@@ -51,7 +52,11 @@ export class WorktreeRestorer {
       if (!added.whole) {
         if (found === 'none' || inTheWay) await this.placer.clear(repoPath, path)
         await inTheWay?.putBack()
-        return refuse(t.session.worktree.restoreFailed(added.words))
+        const { branchElsewhere, restoreFailed } = t.session.worktree
+        const holder = (await this.branches.worktrees(repoPath)).find(
+          tree => tree.branch === branch && !sameWorktree(tree.path, path),
+        )
+        return refuse(holder ? branchElsewhere(branch, holder.path) : restoreFailed(added.words))
       }
       notices = added.notices
       if (inTheWay) notices.push(t.session.worktree.movedAside(inTheWay.place))

@@ -207,6 +207,8 @@ export const session: Dictionary['session'] = {
       `This session began without ${count === 1 ? 'a commit' : `${count} commits`} of your ${branch} that origin does not have. To bring them in: git merge ${branch}`,
     movedAside: place =>
       `Something else lay where this session's files belong. It is kept at ${place}`,
+    branchElsewhere: (branch, place) =>
+      `Its branch ${branch} is checked out in ${place}. Switch to another branch there, then restore the session`,
     restoreFailed: stderr => `Could not recreate the working tree: ${stderr}`,
     branchDeleteFailed: (branch, stderr) => `Could not delete branch ${branch}: ${stderr}`,
     looseKept: branch => `Commits that were on no branch are kept on branch ${branch}`,

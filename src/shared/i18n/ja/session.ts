@@ -206,6 +206,8 @@ export const session = {
       `手元の ${branch} には、origin に無いコミットが ${count} 件あります。このセッションはそれを含まずに始まりました。取り込むには: git merge ${branch}`,
     movedAside: (place: string) =>
       `このセッションのファイルの場所に別のものがあったため、${place} に移して残しました`,
+    branchElsewhere: (branch: string, place: string) =>
+      `ブランチ ${branch} は ${place} でチェックアウトされています。そちらを別のブランチに切り替えてから、もう一度復元してください`,
     restoreFailed: (stderr: string) => `作業場所を作り直せませんでした: ${stderr}`,
     branchDeleteFailed: (branch: string, stderr: string) =>
       `ブランチ ${branch} を削除できませんでした: ${stderr}`,
