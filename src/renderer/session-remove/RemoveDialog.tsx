@@ -1,8 +1,8 @@
-import './session-remove.css'
 import { rowTitle } from '../../shared/rooms/session-room'
 import { DangerModal } from '../modal/DangerModal'
 import { cardOf } from '../store/shown-card'
 import { useStore } from '../store/use-store'
+import { RemoveTarget } from './RemoveTarget'
 import { type RemoveKind, removeWords } from './remove-words'
 import { UnkeptFiles, useUnkept } from './UnkeptFiles'
 import type { SessionRemove } from './use-session-remove'
@@ -29,11 +29,7 @@ export function RemoveDialog({
       onRun={remove.run}
       onClose={remove.cancel}
     >
-      {card && (
-        <p className="remove-target" data-remove="target">
-          <b>{rowTitle(card)}</b> <span className="muted">{card.repo}</span>
-        </p>
-      )}
+      {card && <RemoveTarget name={rowTitle(card)} repo={card.repo} />}
       <p>{message}</p>
       <UnkeptFiles {...unkept} />
     </DangerModal>

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { t } from '../../shared/i18n'
 import type { TrashSnapshot } from '../../shared/trash'
 import { DangerModal } from '../modal/DangerModal'
+import { RemoveTarget } from '../session-remove/RemoveTarget'
 import { useStore } from '../store/use-store'
 import { sessionsIn } from './find-session'
 import { type Asked, wordsOf } from './trash-words'
@@ -38,6 +39,7 @@ export function PurgeDialog({ asked, onRun, onClose }: PurgeDialogProps) {
       onRun={onRun}
       onClose={onClose}
     >
+      {words.target && <RemoveTarget {...words.target} />}
       <p>{words.message}</p>
       {!!commits && (
         <p className="tone-waiting" data-trash="commits">

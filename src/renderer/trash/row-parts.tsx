@@ -77,6 +77,8 @@ function momentOf(time: string): string {
     day: 'numeric',
     hour: '2-digit',
     minute: '2-digit',
+    // As every other time in the window.
+    hourCycle: 'h23',
   })
 }
 

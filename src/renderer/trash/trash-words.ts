@@ -16,6 +16,8 @@ interface Words {
   title: string
   message: string
   run: string
+  /** The one row that is meant. */
+  target?: { name: string; repo: string }
   /** Those that go. */
   sessionIds: string[]
 }
@@ -38,8 +40,12 @@ export function wordsOf(asked: Asked, items: TrashSnapshot['items']): Words | nu
     }
     case 'purge':
       return isTrashBundle(row)
-        ? { ...texts.bundle.confirmPurge, message, sessionIds }
-        : { ...texts.confirmPurge, sessionIds }
+        ? { ...texts.bundle.confirmPurge, message, sessionIds, target: row }
+        : {
+            ...texts.confirmPurge,
+            sessionIds,
+            target: { name: row.heading || row.repo, repo: row.repo },
+          }
   }
 }
 

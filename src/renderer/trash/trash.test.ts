@@ -52,7 +52,7 @@ test('a row says what the session was about, and how long it stays', async () =>
   expect(await facts('titled')).toEqual([
     'acme/shop',
     'quorl/old-import',
-    expect.stringMatching(/^Moved \d+\/\d+, \d\d:\d\d [AP]M$/),
+    expect.stringMatching(/^Moved \d+\/\d+, \d\d:\d\d$/),
     '3 days left',
   ])
   expect(await row('untitled').locator('b').textContent()).toBe('Add a cart')
@@ -74,7 +74,7 @@ test('a press restores at once; deleting asks first, and Enter or ⌘⏎ alone d
   expect(await calls('restoreTrash')).toEqual([['a']])
   await push([
     makeTrashItem({ sessionId: 'a', busy: 'restoring' }),
-    makeTrashItem({ sessionId: 'b', failure: 'fatal: not\nnow' }),
+    makeTrashItem({ sessionId: 'b', heading: 'Cart', failure: 'fatal: not\nnow' }),
   ])
   await row('a').getByText('Restoring').waitFor()
   expect(await row('a').locator('button:disabled').count()).toBe(2)
@@ -91,6 +91,7 @@ test('a press restores at once; deleting asks first, and Enter or ⌘⏎ alone d
   expect(await calls('purgeTrash')).toEqual([])
   expect(await page.locator('[data-trash="drawer"]').count()).toBe(1)
   await purge.click()
+  expect(await text('[data-remove="target"]')).toBe('Cart acme/shop')
   await dialog().getByText('Delete permanently').click()
   expect(await calls('purgeTrash')).toEqual([['b']])
 
