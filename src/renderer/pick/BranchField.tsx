@@ -1,8 +1,12 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
+import { branchOf } from '../../shared/git/branches'
 import { t } from '../../shared/i18n'
 import { onOneLine } from '../../shared/outside-text'
 import type { BranchList, UnpushedBase } from '../../shared/repos'
+import type { CardData } from '../../shared/session/card'
+import { sessionHeading } from '../../shared/session/heading'
 import type { BaseOptions } from '../../shared/session/launch'
+import { useStore } from '../store/use-store'
 import { filterBranches } from './match-query'
 import { PickField } from './PickField'
 
@@ -28,6 +32,8 @@ function BranchesOfOne({ repoPath, value, onChange, onSubmit, disabled }: Branch
   /** Asks `origin`, which takes a second: only once the user opens the list, and only once. */
   const [branches, setBranches] = useState<BranchList | 'reading' | null>(null)
   const list = branches === 'reading' ? null : branches
+  const cards = useStore(state => state.cards)
+  const titles = useMemo(() => titlesOf(cards ?? [], repoPath), [cards, repoPath])
   const texts = t.overview.picker
 
   useEffect(() => {
@@ -60,9 +66,17 @@ function BranchesOfOne({ repoPath, value, onChange, onSubmit, disabled }: Branch
         label={t.common.baseBranch}
         value={shown}
         placeholder={shown}
-        candidates={query => branchRows(list?.branches ?? [], query, defaultLabel, unpushed)}
+        candidates={query =>
+          branchRows(list?.branches ?? [], query, defaultLabel, { unpushed, titles })
+        }
         keyOf={row => row.label}
         labelOf={row => row.label}
+        renderRow={({ label, session }) => (
+          <>
+            <span>{label}</span>
+            {session && <span className="muted">{session}</span>}
+          </>
+        )}
         selectedKey={baseBranch === undefined ? defaultLabel : shown}
         onOpen={read}
         onPick={row => onChange(row.base)}
@@ -103,6 +117,19 @@ function BranchesOfOne({ repoPath, value, onChange, onSubmit, disabled }: Branch
 interface BranchRow {
   label: string
   base: BaseOptions
+  /** The title of the session that works on it. */
+  session?: string
+}
+
+/** Their names only tell when the sessions began. */
+function titlesOf(cards: CardData[], repoPath: string | null): Map<string, string> {
+  const own = cards.filter(card => card.repoPath === repoPath)
+  return new Map(
+    own.map(({ name, title, firstRequest }) => [
+      branchOf(name),
+      sessionHeading(title, firstRequest),
+    ]),
+  )
 }
 
 /** Whoever types looks for another branch: the default would only take the first place. */
@@ -110,16 +137,16 @@ export function branchRows(
   names: string[],
   query: string,
   defaultLabel: string,
-  unpushed: UnpushedBase[] = [],
+  { unpushed = [], titles }: { unpushed?: UnpushedBase[]; titles?: Map<string, string> } = {},
 ): BranchRow[] {
   const rowsOf = (name: string) => {
     const local = unpushed.filter(({ branch }) => branch === name)
     return [
-      { label: onOneLine(name), base: { baseBranch: name } },
+      { label: onOneLine(name), base: { baseBranch: name }, session: titles?.get(name) },
       ...local.map(each => ({ label: labelOf(each), base: localOf(each) })),
     ]
   }
-  const rows = filterBranches(names, query).flatMap(rowsOf)
+  const rows = filterBranches(names, query, titles).flatMap(rowsOf)
   if (query.trim() !== '') return rows
   // Beside the default itself, and there before `origin` has answered.
   const own = unpushed.filter(({ isDefault }) => isDefault)

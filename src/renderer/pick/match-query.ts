@@ -17,7 +17,14 @@ export function filterRepos(entries: RepoEntry[], query: string): RepoEntry[] {
   return entries.filter(({ label }) => matchesQuery(label, terms))
 }
 
-export function filterBranches(names: string[], query: string): string[] {
+/** `titles`: of the sessions that work on them. Who types a name means the branch of that name first. */
+export function filterBranches(
+  names: string[],
+  query: string,
+  titles: ReadonlyMap<string, string> = new Map(),
+): string[] {
   const terms = queryTerms(query)
-  return names.filter(name => matchesQuery(name, terms))
+  const isNamed = (name: string) => matchesQuery(name, terms)
+  const isTitled = (name: string) => matchesQuery(titles.get(name) ?? '', terms)
+  return [...names.filter(isNamed), ...names.filter(name => !isNamed(name) && isTitled(name))]
 }

@@ -42,8 +42,21 @@ test('branches are found by the same rule, and the default only while nothing is
   ])
   const unpushed = [{ branch: 'main', commits: 3, isDefault: true }]
   const labels = (query: string) =>
-    branchRows(names, query, 'Default: main', unpushed).map(row => row.label)
+    branchRows(names, query, 'Default: main', { unpushed }).map(row => row.label)
   const local = t.overview.picker.localBase('main', 3)
   expect(labels('')).toEqual(['Default: main', local, ...names])
   expect(labels('main')).toEqual(['main', local])
+})
+
+test('the branch of a session is found by its title too, behind those of that name', () => {
+  const names = ['vantrel/0102-0900', 'vantrel/0102-1000', 'tax']
+  const titles = new Map([['vantrel/0102-1000', 'Add a tax line']])
+  expect(branchRows(names, 'tax', 'Default: main', { titles })).toEqual([
+    { label: 'tax', base: { baseBranch: 'tax' } },
+    {
+      label: 'vantrel/0102-1000',
+      base: { baseBranch: 'vantrel/0102-1000' },
+      session: 'Add a tax line',
+    },
+  ])
 })
