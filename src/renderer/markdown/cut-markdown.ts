@@ -1,8 +1,9 @@
 import { findEnd } from './details'
 import { closesFence, Lines } from './lines'
+import { listMarkOf } from './lists'
 
 /** It may belong to what stands before the blank line. */
-const GOES_ON = /^(?:\s|[-*+]\s|[0-9]+[.)]\s)/
+const GOES_ON = /^(?:$|\s|[-*+]\s|[0-9]+[.)]\s)/
 
 /**
  * Cuts a long text between its blocks, into parts of at least so many lines. Read one by one they are
@@ -14,7 +15,9 @@ export function cutMarkdown(text: string, atLeast: number): string[] {
   const parts: string[] = []
   let from = 0
   for (let at = 0; at < texts.length; at++) {
-    const mark = marks[at]
+    const item = listMarkOf(texts[at]!)
+    // An item may begin with a fence.
+    const mark = item ? new Lines(texts[at]!.slice(item.width)).marks[0] : marks[at]
     if (mark && mark.fence !== '') {
       const end = lines.find(at + 1, texts.length, next => closesFence(next, mark.fence))
       if (end < 0) break

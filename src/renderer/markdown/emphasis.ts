@@ -3,19 +3,16 @@ import type { MarkdownInline } from './markdown'
 /** A run of "*", "_" or "~". */
 export interface Run {
   sign: string
+  /** How many signs it was written with. */
   count: number
   opens: boolean
   closes: boolean
-}
-
-/** What has been read since a run that may still be closed. */
-interface Frame {
-  run: Run | null
-  /** How many signs it was written with. */
-  written: number
-  parts: MarkdownInline[]
-  /** How deep these are nested. */
-  depth: number
+  /** The signs that belong to no mark. */
+  left: number
+  /** How many marks end at it. */
+  ends: number
+  /** The signs of each mark that begins at it, the innermost first. */
+  begins: number[] | null
 }
 
 /** Deeper ones are shown as they are written: drawing them would never end. */
@@ -56,99 +53,95 @@ export function runAt(text: string, at: number, end: number): Run {
   const after = kindAt(text, end)
   const left = after !== 'space' && (after !== 'punctuation' || before !== 'letter')
   const right = before !== 'space' && (before !== 'punctuation' || after !== 'letter')
-  if (sign === '~') return { sign, count, opens: left && count === 2, closes: right && count === 2 }
-  if (sign === '*') return { sign, count, opens: left, closes: right }
+  const run = { sign, count, opens: left, closes: right, left: count, ends: 0, begins: null }
+  if (sign === '~') return { ...run, opens: left && count === 2, closes: right && count === 2 }
+  if (sign === '*') return run
   // "snake_case" holds no mark.
   const isInner = (kind: Kind) => kind === 'letter' || kind === 'unspaced'
-  return { sign, count, opens: left && !isInner(before), closes: right && !isInner(after) }
+  return { ...run, opens: left && !isInner(before), closes: right && !isInner(after) }
 }
 
-/**
- * Joins runs and what stands between them. A closing run looks back for the one that opened it, and never
- * twice at those that it has found not to fit.
- */
+/** Joins runs and what stands between them. */
 export function joinMarks(items: (MarkdownInline | Run)[]): MarkdownInline[] {
-  const frames: Frame[] = [{ run: null, written: 0, parts: [], depth: 0 }]
-  /** By kind of run: from this frame down, none is open that it could close. */
-  const floors = new Int32Array(KINDS)
-  const top = () => frames[frames.length - 1]!
+  pairRuns(items)
+  const root: MarkdownInline[] = []
+  const open: { kind: 'bold' | 'italic' | 'struck'; parts: MarkdownInline[] }[] = []
+  /** The signs of those that are nested too deep. */
+  const deeper: string[] = []
+  const add = (part: MarkdownInline) => push(open.at(-1)?.parts ?? root, part)
+  const addText = (text: string) => add({ kind: 'text', text })
 
   for (const item of items) {
     if (!('sign' in item)) {
-      push(top().parts, item)
+      add(item)
       continue
     }
-    const run = { ...item }
-    while (run.closes && run.count > 0) {
-      const kind = kindOf(run, item.count)
-      const at = findOpener(run, item.count, floors[kind]!)
+    const { sign, left, ends, begins } = item
+    for (let at = 0; at < ends; at++) {
+      const signs = deeper.pop()
+      if (signs !== undefined) addText(signs)
+      else {
+        const { kind, parts } = open.pop()!
+        add({ kind, inlines: parts })
+      }
+    }
+    if (left > 0) addText(sign.repeat(left))
+    for (const count of begins?.reverse() ?? []) {
+      if (open.length < MAX_DEPTH) {
+        open.push({ kind: sign === '~' ? 'struck' : count === 2 ? 'bold' : 'italic', parts: [] })
+      } else {
+        deeper.push(sign.repeat(count))
+        addText(sign.repeat(count))
+      }
+    }
+  }
+  return root
+}
+
+/**
+ * Finds which marks begin and end at each run. A closing one looks back for the one that opened it, and never
+ * twice at those that it has found not to fit.
+ */
+function pairRuns(items: (MarkdownInline | Run)[]): void {
+  /** Those that may still be closed. */
+  const open: Run[] = []
+  /** By kind of run: before this place, none is open that it could close. */
+  const floors = new Int32Array(KINDS)
+
+  for (const run of items) {
+    if (!('sign' in run)) continue
+    while (run.closes && run.left > 0) {
+      const kind = kindOf(run)
+      const at = findOpener(run, floors[kind]!)
       if (at < 0) {
-        floors[kind] = frames.length - 1
+        floors[kind] = open.length
         break
       }
-      close(at, run)
+      const opener = open[at]!
+      const used = Math.min(opener.left, run.left) >= 2 ? 2 : 1
+      opener.left -= used
+      opener.begins ??= []
+      opener.begins.push(used)
+      run.left -= used
+      run.ends += 1
+      open.length = opener.left > 0 ? at + 1 : at
+      // Those after it will be new ones.
+      for (let other = 0; other < KINDS; other++) {
+        floors[other] = Math.min(floors[other]!, open.length)
+      }
     }
-    if (run.count === 0) continue
-    if (run.opens) frames.push({ run, written: item.count, parts: [], depth: 0 })
-    else push(top().parts, signsOf(run))
+    if (run.opens && run.left > 0) open.push(run)
   }
-  fold(0)
-  return top().parts
 
-  function findOpener(run: Run, written: number, floor: number): number {
-    for (let at = frames.length - 1; at > floor; at--) {
-      const { run: opener, written: first } = frames[at]!
-      if (opener?.sign !== run.sign) continue
+  function findOpener(run: Run, floor: number): number {
+    for (let at = open.length - 1; at >= floor; at--) {
+      const opener = open[at]!
+      if (opener.sign !== run.sign) continue
       // "**a*b**": where one side could do both, their sum decides.
-      const isOdd = (run.opens || opener.closes) && (first + written) % 3 === 0
-      if (!isOdd || (first % 3 === 0 && written % 3 === 0)) return at
+      const isOdd = (run.opens || opener.closes) && (opener.count + run.count) % 3 === 0
+      if (!isOdd || (opener.count % 3 === 0 && run.count % 3 === 0)) return at
     }
     return -1
-  }
-
-  function close(at: number, run: Run): void {
-    fold(at)
-    const frame = frames[at]!
-    const opener = frame.run!
-    const used = Math.min(opener.count, run.count) >= 2 ? 2 : 1
-    const kind = run.sign === '~' ? 'struck' : used === 2 ? 'bold' : 'italic'
-    opener.count -= used
-    run.count -= used
-    const { depth, parts } = frame
-    if (depth >= MAX_DEPTH) {
-      const signs = signsOf({ ...run, count: used })
-      frame.parts = [signs]
-      for (const part of parts) push(frame.parts, part)
-      push(frame.parts, signs)
-    } else if (parts.length > 0) {
-      frame.parts = [{ kind, inlines: parts }]
-      frame.depth = depth + 1
-    }
-    if (opener.count > 0) return
-    frames.pop()
-    lower(frames.length - 1)
-    keep(frame)
-  }
-
-  /** Takes the frames above this one for text. */
-  function fold(at: number): void {
-    const above = frames.splice(at + 1)
-    for (const frame of above) {
-      push(top().parts, signsOf(frame.run!))
-      keep(frame)
-    }
-    lower(at)
-  }
-
-  /** Frames above this one are new. */
-  function lower(to: number): void {
-    for (let kind = 0; kind < KINDS; kind++) if (floors[kind]! > to) floors[kind] = to
-  }
-
-  function keep({ parts, depth }: Frame): void {
-    const below = top()
-    for (const part of parts) push(below.parts, part)
-    below.depth = Math.max(below.depth, depth)
   }
 }
 
@@ -156,12 +149,8 @@ const SIGNS = '*_~'
 const KINDS = SIGNS.length * 6
 
 /** Runs of one kind fit the same openers. */
-function kindOf({ sign, opens }: Run, written: number): number {
-  return SIGNS.indexOf(sign) * 6 + (opens ? 3 : 0) + (written % 3)
-}
-
-function signsOf({ sign, count }: Run): MarkdownInline {
-  return { kind: 'text', text: sign.repeat(count) }
+function kindOf({ sign, opens, count }: Run): number {
+  return SIGNS.indexOf(sign) * 6 + (opens ? 3 : 0) + (count % 3)
 }
 
 /** Two texts in a row are one. */

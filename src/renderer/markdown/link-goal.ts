@@ -2,8 +2,8 @@ const BLANKS = /[ \t\n]*/y
 const TITLE = /(?:"[^"\n]*"|'[^'\n]*')/y
 const WEB = /^https?:\/\/[^/]/i
 const SCHEME = /^[a-z][a-z0-9+.-]*:/i
-/** Such as "src/a.ts", "a.ts#L3" and "#usage", and not the "x" of "call[0](x)". */
-const FILE = /^#|[./]/
+/** What follows it is no link, as in "call[0](x)". */
+const WORD = /[A-Za-z0-9_]/
 
 /** As many brackets may be open in an address. */
 const MAX_OPEN = 32
@@ -28,7 +28,7 @@ export function linkGoalAt(
   const close = title > end ? behind(BLANKS, text, behind(TITLE, text, title)) : title
   if (text[close] !== ')') return null
   if (WEB.test(address)) return { href: address, end: close + 1 }
-  const isFile = !SCHEME.test(address) && FILE.test(address) && !/[A-Za-z0-9_]/.test(before)
+  const isFile = address !== '' && !SCHEME.test(address) && !WORD.test(before)
   return isFile ? { href: null, end: close + 1 } : null
 }
 

@@ -64,6 +64,8 @@ test.each([
   ['1. a\n\n```\nb\n```\n\n 2. c\n3. d', 'ol(a) code[](b) ol2(c|d)'],
   ['- a\n# b\n- c\n> d\n- e\n|f|', 'ul(a) h1(b) ul(c) q(p(d)) ul(e\n|f|)'],
   ['The number is\n14. So far\n- a\n-\n- b', 'p(The number is\n14. So far) ul(a||b)'],
+  // Where the sub-steps are indented too little for their step.
+  ['1. a\n  - b\n2. c\n  - d', 'ol(a) ul(b) ol2(c) ul(d)'],
   ['-\ta\n\tb\n- [ ] c', 'ul(a\nb|[ ] c)'],
   // Code
   ['```ts title="a b"\na\n\n# b\n```\nc', 'code[ts](a\n\n# b) p(c)'],
@@ -123,8 +125,8 @@ test.each([
   ],
   // A file's text is all there is to say of it here.
   [
-    '[`a.ts`](src/a.ts#L3)、[how](#usage) call[0](x.y) [1](b)',
-    '<code a.ts>、how call[0](x.y) [1](b)',
+    '[`a.ts`](src/a.ts#L3)、[how](#usage) call[0](x.y) [the image](Dockerfile) [b]()',
+    '<code a.ts>、how call[0](x.y) the image [b]()',
   ],
   ['[[a](http://x) [b] (http://y)', '[<a to http://x> [b] (<http://y to http://y>)'],
   ['[**#5** `x`](http://x)', '<<bold #5> <code x> to http://x>'],
@@ -211,6 +213,8 @@ test('hostile text of 65,536 characters is read in under 100 ms', () => {
     ),
     `${'['.repeat(half)}a](http://${'a'.repeat(half)}`,
     `${'*a '.repeat(size / 6)}${'a* '.repeat(size / 6)}`,
+    `${'**a `b` '.repeat(size / 12)}${' a**'.repeat(size / 12)}`,
+    `${'![`a`'.repeat(size / 11)}${'](b.c)'.repeat(size / 11)}`,
     `- ${' '.repeat(size)}x`,
     `|-${' '.repeat(size)}x\n`.repeat(1),
     `#${' '.repeat(size)}a\rb`,
@@ -237,7 +241,7 @@ test('a text that is cut to be read in parts has the same blocks', () => {
     'one\ntwo\n\n# Three\n- four\n\n```ts\nfive\n\n\nsix\n```\nseven\n',
     '<details><summary>Eight</summary>\n\nnine\n\n<details>\n\nten\n\n</details>\n\n</details>\n',
     '| a | b |\n|---|---|\n| c | d |\n\n> eleven\n\n````\n```\n\ntwelve\n',
-    '1. thirteen\n\n   fourteen\n\n2. fifteen\n\nsixteen',
+    '1. thirteen\n\n\n   fourteen\n\n2. ```\n   fifteen\n   ```\n\nsixteen\n\n```\n\nseventeen\n```',
   ].join('\n')
   for (const atLeast of [0, 2, 5, 1000]) {
     const parts = cutMarkdown(text, atLeast)

@@ -202,15 +202,13 @@ function withoutMarks(line: string): string {
   return text
 }
 
-/** A line that can only belong to the paragraph before it. */
+/** A line that begins nothing: it goes on with the paragraph of the item or quotation before it. */
 function goesOn(text: string, mark: Mark | null): boolean {
   if (isBlank(text) || (mark && (mark.fence !== '' || mark.detailsOpen > 0))) return false
-  if (HEADING.test(text) || RULE.test(text) || QUOTE.test(text)) return false
-  const item = listMarkOf(text)
-  return !item || !interrupts(text, item)
+  return !HEADING.test(text) && !RULE.test(text) && !QUOTE.test(text) && !listMarkOf(text)
 }
 
-/** "14. The number" in the middle of a sentence begins no list. */
+/** "14. The number" in the middle of a paragraph begins no list. */
 function interrupts(text: string, { ordered, start, width }: ListMark): boolean {
   return (!ordered || start === 1) && !isBlank(text.slice(width))
 }

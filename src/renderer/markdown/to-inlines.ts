@@ -19,7 +19,12 @@ interface Bracket {
   item: number
   at: number
   picture: boolean
+  /** How deep others are nested in it. */
+  depth: number
 }
+
+/** All that stands between brackets is read again for each of them. */
+const MAX_DEPTH = 16
 
 /**
  * The parts of one stretch of text. Strangers write it, so its time grows with its length and with
@@ -79,7 +84,7 @@ export function toInlines(text: string, options: MarkdownOptions = {}): Markdown
     }
     if (sign === '[' || sign === '![') {
       addText(at)
-      brackets.push({ item: items.length, at, picture: sign === '![' })
+      brackets.push({ item: items.length, at, picture: sign === '![', depth: 0 })
       items.push({ kind: 'text', text: sign })
       return at + sign.length
     }
@@ -94,8 +99,11 @@ export function toInlines(text: string, options: MarkdownOptions = {}): Markdown
 
   function readLink(at: number): number | null {
     const open = brackets.pop()
-    const goal = open && linkGoalAt(text, at + 1, text[open.at - 1] ?? '')
-    if (!open || !goal) return null
+    if (!open) return null
+    const around = brackets.at(-1)
+    if (around) around.depth = Math.max(around.depth, open.depth + 1)
+    const goal = open.depth < MAX_DEPTH && linkGoalAt(text, at + 1, text[open.at - 1] ?? '')
+    if (!goal) return null
     addText(at)
     const inside = joinMarks(items.splice(open.item).slice(1))
     const shown = goal.href === null ? inside : withoutLinks(inside)
