@@ -20,7 +20,14 @@ journey(
     const { repo } = kit.clone()
     // By itself, none of these would end within a minute.
     kit.standIns.claude({ clings: true, sideRuns: [{ steps: [{ wait: 3000 }] }] })
-    const running = () => kit.standIns.recorded('claude').filter(({ pid }) => isAlive(pid))
+    // Another process gets the number of one that has ended, within minutes on a busy machine.
+    const ended = new Set<string>()
+    const running = () =>
+      kit.standIns.recorded('claude').filter(({ pid, at }) => {
+        const run = `${pid} ${at}`
+        if (!ended.has(run) && !isAlive(pid)) ended.add(run)
+        return !ended.has(run)
+      })
     const kill = async (app: App) => {
       const folders = running().flatMap(({ args, cwd }) =>
         args.includes('--input-format') && args.includes('--chrome') ? cwd : [],

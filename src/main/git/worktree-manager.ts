@@ -272,6 +272,8 @@ export class WorktreeManager extends WorkReader {
       const tip = await this.branches.tip(repoPath, branch)
       const refusal = await this.placer.takeAway(repoPath, path)
       if (refusal !== null) return { removed: false, reason: refusal }
+      // A removal that the application didn't live to finish has left it known to git elsewhere.
+      if (!stands) await this.placer.clearDead(repoPath, path, branch)
       return {
         removed: true,
         branch,
