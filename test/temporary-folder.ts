@@ -16,3 +16,12 @@ export default function setup(): () => void {
   // A browser may still be on its way out of it.
   return () => rmSync(folder, { recursive: true, force: true, maxRetries: 20 })
 }
+
+/** At the end of a test. What is just written into it, as by a process on its way out, goes with the run. */
+export function clearAway(folder: string): void {
+  try {
+    rmSync(folder, { recursive: true, force: true })
+  } catch {
+    // Not empty, or gone already.
+  }
+}

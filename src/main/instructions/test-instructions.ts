@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { clearAway } from '../../../test/temporary-folder'
 import type { SessionEvent } from '../../shared/session/events'
 import { historyOf } from './instructions-history'
 import { RepoInstructionsBook } from './repo-instructions-book'
@@ -42,7 +43,7 @@ export function testInstructions(folder = mkdtempSync(join(tmpdir(), 'vantrel-in
       }),
     /** The newest first. */
     messages: async () => (await historyOf(source)).map(({ message }) => message),
-    dispose: () => rmSync(folder, { recursive: true }),
+    dispose: () => clearAway(folder),
   }
 }
 

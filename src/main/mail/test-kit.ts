@@ -1,6 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { clearAway } from '../../../test/temporary-folder'
 import { type Google, startGoogle } from '../../../tools/stand-ins/google/google.mjs'
 import type { MailLevel } from '../../shared/mail/mail-accounts'
 import { RepoKeyStore } from '../stores/repo-key-store'
@@ -63,7 +64,7 @@ export async function mailWorld() {
     },
     dispose() {
       google.close()
-      rmSync(dir, { recursive: true })
+      clearAway(dir)
     },
   }
   world.openAs(HANA)

@@ -1,6 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { clearAway } from '../../../test/temporary-folder'
 import type { PermissionDecision } from '../../shared/session/permission'
 import type { SessionRecord } from '../../shared/session/record'
 import type { DesktopNotice } from '../../shared/shell/notification'
@@ -122,7 +123,7 @@ export function engine(deps: Partial<RegistryDeps> = {}): Engine {
       session.driver = driver
       return { session, driver }
     },
-    dispose: () => rmSync(folder, { recursive: true, force: true }),
+    dispose: () => clearAway(folder),
   }
 }
 
