@@ -149,9 +149,13 @@ export class PullRequestLooks {
       return { kind: 'again', wait: look.wait, why }
     }
     if (look.checks === 'stuck') {
-      // Perhaps they are red on the base too.
-      const detail = texts.ciStuck(failed.join(', ') || '?')
-      return (await this.askToPush(run, pr, look)) ?? { kind: 'pause', detail }
+      const push = await this.askToPush(run, pr, look)
+      // It is for the same red checks.
+      if (push) return { ...push, change: { ...push.change, ciFixes: run.ciFixes } }
+      const names = failed.join(', ') || '?'
+      const isUnpushed = await look.lacksWork(true)
+      // Else they are perhaps red on the base too.
+      return { kind: 'pause', detail: isUnpushed ? texts.ciUnpushed(names) : texts.ciStuck(names) }
     }
     if (look.checks === 'red') {
       if (run.ciFixes >= MAX_CI_FIXES) return stopped(texts.ciRed(failed.join(', ') || '?'))
@@ -249,7 +253,11 @@ export class PullRequestLooks {
   }
 
   /** What lies in the worktree is asked for once. */
-  private async askToPush(run: ConciergeRun, pr: number, look: OpenPr): Promise<Next | null> {
+  private async askToPush(
+    run: ConciergeRun,
+    pr: number,
+    look: OpenPr,
+  ): Promise<(Next & { kind: 'fix' }) | null> {
     if (run.pushAsked || !(await look.lacksWork(false))) return null
     const text = t.prompt.prFix.push(pr)
     return { kind: 'fix', text, notSent: t.autopilot.fixNotSent, change: { pushAsked: true } }

@@ -224,6 +224,27 @@ const CASES: Record<string, Case> = {
     meanwhile: ({ hub }) => Object.assign(hub.beside, { commits: true }),
     became: waits('some commits of this session could not be pushed'),
   },
+  'a hook refuses the push of what mends a red check': {
+    async meanwhile(road) {
+      const { hub, sent, pass } = road
+      hub.check = 'failure'
+      await pass(1)
+      hub.beside.commits = true
+      for (const _ of ['the fix', 'the push']) {
+        await road.turn()
+        await pass(1)
+      }
+      expect(road.run).toMatchObject({
+        phase: 'paused',
+        stopDetail: t.autopilot.ciUnpushed('test'),
+      })
+      expect(sent).toHaveLength(3)
+      hub.beside.commits = false
+      road.say(t.autopilot.goOn)
+      await road.turn()
+    },
+    became: 'merged after "CI failed on PR #7 (tes"',
+  },
   'a lock file stays changed': {
     meanwhile: ({ hub }) => Object.assign(hub.beside, { files: true }),
     became: 'merged after "Your worktree has commi"',

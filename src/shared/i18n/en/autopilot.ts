@@ -77,6 +77,8 @@ export const autopilot: Dictionary['autopilot'] = {
   prBecame: (pr, state) => `PR #${pr} had become ${state}`,
   ciRed: names => `CI is still red after the fixes (failed: ${names})`,
   ciStuck: names => `CI is still red (failed: ${names}), and the fix changed nothing`,
+  ciUnpushed: names =>
+    `CI is still red (failed: ${names}), and some commits of this session could not be pushed`,
   fixNotSent: 'There is something to fix, but the session is not running',
   reviewNotSent: 'There are review comments to fix, but the session is not running',
   reviewLeft: n => `${n} unresolved review comment thread(s) remain after the fixes`,

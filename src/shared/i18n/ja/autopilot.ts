@@ -79,6 +79,8 @@ export const autopilot = {
   prBecame: (pr: number, state: string) => `PR #${pr} は ${state} になっていました`,
   ciRed: (names: string) => `直しても CI が赤のままです（失敗: ${names}）`,
   ciStuck: (names: string) => `直しを頼んでも変更がなく、CI は赤のままです（失敗: ${names}）`,
+  ciUnpushed: (names: string) =>
+    `push できていないコミットが残っていて、CI は赤のままです（失敗: ${names}）`,
   fixNotSent: '直すところがありますが、セッションが動いていません',
   reviewNotSent: 'レビュー指摘がありますが、セッションが動いていません',
   reviewLeft: (n: number) => `直しても未解決のレビュー指摘が ${n} 件残っています`,
