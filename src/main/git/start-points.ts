@@ -37,7 +37,7 @@ export class StartPoints extends GitReader {
       throw new Error(baseMissing(baseBranch) + (reason === null ? '' : ` (${reason})`))
     }
     const notices = reason === null ? [] : [await this.behindNotice(repoPath, start, reason)]
-    const branch = baseBranch ?? (await this.defaultBranch(repoPath))
+    const branch = baseBranch ?? (await this.usualBranch(repoPath))
     const left = branch === null ? 0 : await this.count(repoPath, start, branch)
     if (branch !== null && left > 0) notices.push(t.session.worktree.unpushedLeft(branch, left))
     return { start, notices }
@@ -48,25 +48,38 @@ export class StartPoints extends GitReader {
    * the last fetch tells.
    */
   async unpushed(repoPath: string): Promise<UnpushedBase[]> {
-    const format = '--format=%(objectname) %(refname)'
+    const format = '--format=%(refname) %(objectname) %(upstream) %(upstream:track,nobracket)'
     const refs = await this.ask(
       ['for-each-ref', format, 'refs/heads', 'refs/remotes/origin'],
       repoPath,
     )
-    const tips = new Map(refs?.split('\n').map(line => [line.slice(line.indexOf(' ') + 1), line]))
-    // Until the first session has asked which branch is the default one, it may be this.
-    const usual = (await this.defaultBranch(repoPath)) ?? (await this.headBranch(repoPath))
+    const known = new Map(
+      refs?.split('\n').map(line => {
+        const [ref = '', tip, upstream, ...track] = line.split(' ')
+        return [ref, { tip, upstream, track: track.join(' ') }]
+      }),
+    )
+    const usual = await this.usualBranch(repoPath)
     const found: UnpushedBase[] = []
-    for (const [ref, line] of tips) {
+    for (const [ref, { tip, upstream, track }] of known) {
       const branch = /^refs\/heads\/(.+)$/.exec(ref)?.[1]
       if (branch === undefined) continue
       const published = tracking(`origin/${branch}`)
-      const other = tips.get(published)
-      if (!other || other.split(' ')[0] === line.split(' ')[0]) continue
-      const commits = await this.count(repoPath, published, branch)
+      const other = known.get(published)
+      if (!other || other.tip === tip) continue
+      // Git has counted already where a branch follows the published one, as hundreds may.
+      const commits =
+        upstream === published
+          ? Number(/ahead (\d+)/.exec(track)?.[1] ?? 0)
+          : await this.count(repoPath, published, branch)
       if (commits > 0) found.push({ branch, commits, isDefault: branch === usual })
     }
     return found
+  }
+
+  /** Until the first session has asked which branch is the default one, it may be what is checked out. */
+  private async usualBranch(repoPath: string): Promise<string | null> {
+    return (await this.defaultBranch(repoPath)) ?? (await this.headBranch(repoPath))
   }
 
   /** How many commits the clone's own branch has beyond that point. */
@@ -75,9 +88,12 @@ export class StartPoints extends GitReader {
     return Number((await this.ask(args, repoPath)) ?? 0)
   }
 
-  private async lastKnown(repoPath: string, branch: string | null): Promise<string> {
-    const ref = branch ? `origin/${branch}` : await this.defaultBranchRef(repoPath)
-    return ref ? tracking(ref) : ((await this.ask(['symbolic-ref', 'HEAD'], repoPath)) ?? 'HEAD')
+  /** What was fetched last. A repository that was never pushed has only its own branches. */
+  private async lastKnown(repoPath: string, chosen: string | null): Promise<string> {
+    const branch = chosen ?? (await this.usualBranch(repoPath))
+    const published = branch && tracking(`origin/${branch}`)
+    if (published && (chosen || (await this.resolves(published, repoPath)))) return published
+    return (await this.ask(['symbolic-ref', 'HEAD'], repoPath)) ?? 'HEAD'
   }
 
   private async behindNotice(repoPath: string, start: string, reason: string): Promise<string> {

@@ -133,6 +133,19 @@ describe('create', () => {
     expect(git(offline.path, 'rev-parse', 'HEAD')).toBe(tip)
   })
 
+  test('begins on what is published, also offline and with no default branch noted', async () => {
+    const published = git(it.repo, 'rev-parse', 'origin/main')
+    commit(it.repo, { 'mine.txt': 'mine' })
+    git(it.repo, 'remote', 'set-head', 'origin', '--delete')
+    git(it.repo, 'branch', '--unset-upstream')
+    git(it.repo, 'remote', 'set-url', 'origin', '/nowhere')
+    const lacks = [{ branch: 'main', commits: 1, isDefault: true }]
+    expect(await manager.unpushedBases(it.repo)).toEqual(lacks)
+    const { path, notices } = await manager.create(it.repo, 'one')
+    expect(git(path, 'rev-parse', 'HEAD')).toBe(published)
+    expect(notices.at(-1)).toContain('without a commit of your main')
+  })
+
   test('says why when git could not even start', async () => {
     await expect(manager.create('/nowhere', 'one')).rejects.toThrow(/worktree: ENOENT.*\/nowhere/)
     const noGit: GitRunner = (args, cwd) => defaultRunner(args, cwd, { env: { PATH: '/nowhere' } })
