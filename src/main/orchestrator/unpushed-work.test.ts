@@ -59,8 +59,11 @@ const CASES: [only: string, happened: string, afterwards: (world: World) => Prom
       const { record } = await launch({ baseBranch: 'main', localBase: true })
       expect(readdirSync(record.worktreePath!)).toContain('mine-3.txt')
       expect(await textsOf(record.id)).toEqual([])
-      commit(record.worktreePath!, { 'work.txt': 'work' })
+      const folder = record.worktreePath!
+      commit(folder, { 'work.txt': 'work' })
       expect((await hub.views.commits(record.id)).commits).toHaveLength(1)
+      const branch = git(folder, 'branch', '--show-current')
+      expect(await hub.views.place(record.id)).toEqual({ folder, branch })
     },
   ],
   [

@@ -43,6 +43,16 @@ test('the arrow keys walk the four stations and stop at both ends', async () => 
   expect(await station('pr').getAttribute('aria-selected')).toBe('true')
 })
 
+test('the folder and the branch of the work are copied with a press', async () => {
+  await show('all')
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const copied = () => page.evaluate(() => navigator.clipboard.readText())
+  await page.click('[data-place="folder"]')
+  await expect.poll(copied).toBe('/home/sample/.vantrel/worktrees/shop-1a2b3c4d/1230-091200')
+  await page.click('[data-place="branch"]')
+  await expect.poll(copied).toBe('vantrel/1230-091200')
+})
+
 test.each([940, 1280])(
   'beside a pull request in a window of %i px, no tab or station lies over another or over the edge',
   async width => {
