@@ -47,17 +47,10 @@ export function lifecycleSteps(hub: Orchestrator): LifecycleSteps {
           if (how === 'fresh') hub.repoSetup.start(session)
         },
       },
-      {
-        onStarted: (session, how) => {
-          // A session that was never told anything begins anew, also when it is woken for a letter.
-          if (how !== 'rebuilt') features.teams.noteStarted(session)
-        },
-      },
       ...(features.mailSends ? [features.mailSends] : []),
       features.compose,
     ],
     lost: () => [
-      { onLost: session => features.teams.books.runs.turns.noteLost(session) },
       // What the application stopped itself is no loss.
       {
         onLost: ({ record }, { selfStopped, text }) => {
@@ -69,7 +62,7 @@ export function lifecycleSteps(hub: Orchestrator): LifecycleSteps {
           // Whoever has a new session started hears by itself that it didn't.
           const isNews = kind === 'exited' || session.completedTurns > 0
           if (selfStopped || !isNews) return
-          features.teams.books.news.noteStall(session, { kind: 'exited' })
+          features.teams.books.steps.noteEnd(session, 'gone')
         },
       },
       features.compose,

@@ -7,7 +7,7 @@ import type { Orchestrator } from './orchestrator'
 
 type Neighbours = Pick<
   MemberRunDeps,
-  'mates' | 'letters' | 'ledger' | 'prWatches' | 'resumes' | 'runs' | 'hasLeftIt'
+  'mates' | 'letters' | 'ledger' | 'prWatches' | 'resumes' | 'runs' | 'work'
 >
 
 /** The runs of team members on the hub's own books. */

@@ -125,10 +125,8 @@ export class Processes {
     session.noteUnsent(driver.unheard)
     driver.stop()
     this.hub.lifecycle.folded(session)
-    const { teams, runs } = this.hub.features
-    teams.books.runs.turns.noteLost(session)
     // The turn that its run waits for ended with the process.
-    runs.noteLost(session.record.id, t.session.exited)
+    this.hub.features.runs.noteLost(session.record.id, t.session.exited)
   }
 
   /**

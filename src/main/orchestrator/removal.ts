@@ -139,7 +139,7 @@ export class Removal {
     // It stays, without the process that its run waits for.
     features.runs.noteLost(record.id, t.session.exited)
     if (features.teams.books.runs.active(record.id)) {
-      features.teams.books.news.noteStall(session, { kind: 'exited' })
+      features.teams.books.steps.noteEnd(session, 'gone')
     }
     registry.publish()
     return { removed: false, reason }

@@ -201,7 +201,7 @@ export class Resuming {
     await this.resumeSession(sessionId)
     // Letters that it hadn't read send it back to work. Else its manager would wait for ever.
     if (wasBusy && !isBusy(session)) {
-      features.teams.books.news.noteStall(session, { kind: 'interrupted' })
+      features.teams.books.steps.noteEnd(session, 'stopped')
     }
     return session.driver ? { ok: true } : refuse(session.card.statusLine || reaccountFailed)
   }

@@ -327,8 +327,8 @@ export class Sending {
   }
 
   /** Stops the turn, or else the setup of the worktree. Settles when the turn has ended. */
-  async stop(session: SessionRuntime): Promise<void> {
-    if (isInTurn(session.record)) await this.hub.turns.interrupt(session)
+  async stop(session: SessionRuntime, byManager = false): Promise<void> {
+    if (isInTurn(session.record)) await this.hub.turns.interrupt(session, byManager)
     else this.hub.repoSetup.abort(session.record.id)
   }
 

@@ -42,7 +42,7 @@ export function buildTeamCommands(hub: Orchestrator, neighbours: Neighbours): Te
     team: new TeamVerbs({
       ...neighbours,
       memberLimit: repoPath => hub.settings.teamMaxMembers(repoPath),
-      interrupt: member => hub.sending.stop(member),
+      interrupt: member => hub.sending.stop(member, true),
       uncommittedFiles: ({ record }) => hub.removal.unkeptFiles(record.id),
       remove: ({ record }) => hub.removal.trashSession(record.id),
     }),

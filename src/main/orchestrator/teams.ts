@@ -1,6 +1,6 @@
 import { shortId } from '../../shared/session/heading'
+import type { SessionRecord } from '../../shared/session/record'
 import { type DesktopNotice, toSilentNotice } from '../../shared/shell/notification'
-import { isBusy } from '../session/at-rest'
 import { headingOf } from '../session/runtime'
 import { ledgerMember, TeamLedgerBook } from '../team/ledger-book'
 import { LetterBook } from '../team/letters'
@@ -8,6 +8,8 @@ import { LimitResumes } from '../team/limit-resumes'
 import { ManagerSeat } from '../team/manager/manager-seat'
 import { teamMates } from '../team/mates'
 import { MemberNews } from '../team/member-news'
+import { MemberSteps } from '../team/member-steps'
+import { MemberWork } from '../team/member-work'
 import { PersonTalk } from '../team/person-talk'
 import { PrWatchBook } from '../team/pr-watch-book'
 import { TeamPrefaces } from '../team/prefaces'
@@ -16,7 +18,6 @@ import { SILENT_MINUTES, SilenceWatch } from '../team/silence-watch'
 import { TeamStarts } from '../team/start-team'
 import { Teams } from '../team/teams'
 import { TurnHolds } from '../team/turn-holds'
-import { turnMarks } from '../team/turn-marks'
 import { WaitingBook } from '../team/waiting-book'
 import { buildMemberRuns } from './member-runs'
 import type { Orchestrator } from './orchestrator'
@@ -28,9 +29,9 @@ export function buildTeams(hub: Orchestrator): Teams {
   const isTeam = (groupId: string) => hub.groups.managerOf(groupId) !== null
   const memberLimitOf = (repoPath: string) => hub.settings.teamMaxMembers(repoPath)
   const publish = () => hub.registry.publish()
+  const save = (record: SessionRecord) => hub.registry.save(record)
 
   const mates = teamMates(hub)
-  const marks = turnMarks()
   const running = new Map<string, MemberRun>()
   const ledger = new TeamLedgerBook({
     store: hub.deps.teamLedger,
@@ -50,7 +51,6 @@ export function buildTeams(hub: Orchestrator): Teams {
   })
   const letters = new LetterBook({
     mates,
-    marks,
     sessions: () => hub.registry.all(),
     prefaces,
     talk,
@@ -64,9 +64,10 @@ export function buildTeams(hub: Orchestrator): Teams {
     mates,
     letters,
     publish,
-    save: record => hub.registry.save(record),
+    save,
     usageByAccount: () => hub.deps.accounts.usageByAccount(),
   })
+  const work = new MemberWork({ mates, letters, resumes, save, runs: running })
   const holds = new TurnHolds({
     mates,
     talk,
@@ -95,24 +96,23 @@ export function buildTeams(hub: Orchestrator): Teams {
     prWatches,
     resumes,
     runs: running,
-    hasLeftIt(member) {
-      const manager = mates.managerOf(member)
-      if (!manager || isBusy(manager) || manager.starting) return false
-      const isUnread = manager.snapshot.teamInbox.some(({ from }) => from === member.record.id)
-      return !isUnread && marks.ended.get(manager.record.id) === 'done'
-    },
+    work,
   })
   const news = new MemberNews({
     mates,
-    marks,
     letters,
-    runs,
     resumes,
     approvalsOf: (member, pr) => hub.prLookups.approvalsOf(member, pr),
-    isHandedIn: member =>
-      hub.prLookups.isHandedIn(member, ledger.current(member.record.id)?.startedAt ?? 0),
     checksOf: member =>
       hub.prLookups.checksOf(member, ledger.current(member.record.id)?.pr ?? null),
+  })
+  const steps = new MemberSteps({
+    ...{ mates, work, letters, runs, news },
+    sessions: () => hub.registry.all(),
+    isHandedIn: member =>
+      hub.prLookups.isHandedIn(member, ledger.current(member.record.id)?.startedAt ?? 0),
+    remove: id => hub.removal.trashSession(id),
+    uncommittedFiles: id => hub.removal.unkeptFiles(id),
   })
   const silence = new SilenceWatch({
     sessions: () => hub.registry.all(),
@@ -150,7 +150,7 @@ export function buildTeams(hub: Orchestrator): Teams {
       holds.forget(from)
     },
   })
-  const neighbours = { mates, marks, letters, runs, waiting, ledger, spawn: starts.spawnMember }
+  const neighbours = { mates, work, letters, runs, waiting, ledger, spawn: starts.spawnMember }
   const command = buildTeamCommands(hub, neighbours)
 
   // What a book tells those that were built after it.
@@ -163,16 +163,17 @@ export function buildTeams(hub: Orchestrator): Teams {
   return new Teams(
     {
       mates,
-      marks,
       ledger,
       prefaces,
       talk,
       letters,
       resumes,
+      work,
       holds,
       prWatches,
       runs,
       news,
+      steps,
       silence,
       starts,
       waiting,
@@ -182,8 +183,6 @@ export function buildTeams(hub: Orchestrator): Teams {
     {
       sessions: () => hub.registry,
       groups: () => hub.groups,
-      remove: id => hub.removal.trashSession(id),
-      uncommittedFiles: id => hub.removal.unkeptFiles(id),
     },
   )
 }

@@ -12,7 +12,12 @@ beforeEach(() => {
 })
 afterEach(() => world.dispose())
 
-const TURN = { ...{ event: result(), empty: false, asked: false }, background: false, normal: true }
+const TURN = {
+  ...{ event: result(), empty: false, asked: false },
+  background: false,
+  normal: true,
+  how: 'done' as const,
+}
 
 function watching(worktrees: ConstructorParameters<typeof OverlapBook>[0]['worktrees']) {
   const conflicts: string[] = []

@@ -108,6 +108,7 @@ function dropRequests(session: SessionRuntime): void {
 }
 
 function forgetProcess(session: SessionRuntime): void {
+  session.ended = null
   session.forgetBackgroundTasks()
   session.forgetContext()
 }

@@ -24,6 +24,7 @@ import { reduceSession } from '../../shared/session/reduce-session'
 import { capToolResult } from '../../shared/session/screen-history'
 import { isInTurn } from '../../shared/session/screen-rules'
 import type { SessionSnapshot } from '../../shared/session/snapshot'
+import type { HowEnded } from '../../shared/session/turn-end'
 import type {
   Branch,
   ClaudeDriver,
@@ -50,6 +51,8 @@ export class SessionRuntime {
   driver: ClaudeDriver | null = null
   /** The one that didn't end its turn when it was interrupted. */
   deafDriver: ClaudeDriver | null = null
+  /** How its last turn ended. Null until its process has ended one. */
+  ended: HowEnded | null = null
   /** A start is under way; there is no driver before the worktree is ready. */
   starting = false
   /** The AI account that its repository gets with its first start. */

@@ -3,7 +3,7 @@ import { type EventOf, isEmptyTurn, type SessionEvent } from '../../shared/sessi
 import { mailSendPending } from '../../shared/session/mail-sends'
 import { runningParallel } from '../../shared/session/parallel-tasks'
 import { isInTurn } from '../../shared/session/screen-rules'
-import type { TurnEnd } from '../../shared/session/turn-end'
+import { howEnded, type TurnEnd } from '../../shared/session/turn-end'
 import type { ClaudeDriver } from '../driver/types'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
@@ -42,7 +42,10 @@ export interface TurnSteps {
 export class TurnBook {
   private readonly interrupted = new Map<SessionRuntime, { timer: NodeJS.Timeout; over(): void }>()
   /** Who was asked to stop, until its turn ends. */
-  private readonly asked = new WeakMap<SessionRuntime, ClaudeDriver>()
+  private readonly asked = new WeakMap<
+    SessionRuntime,
+    { driver: ClaudeDriver; byManager: boolean }
+  >()
 
   constructor(
     private readonly registry: SessionRegistry,
@@ -66,11 +69,11 @@ export class TurnBook {
    * Behind the instruction that it is to stop. Settles when the turn has ended. Should nothing come of
    * it, the card says so.
    */
-  async interrupt(session: SessionRuntime): Promise<void> {
+  async interrupt(session: SessionRuntime, byManager = false): Promise<void> {
     await session.said()
     const { driver, record } = session
     if (!driver || !isInTurn(record)) return
-    this.asked.set(session, driver)
+    this.asked.set(session, { driver, byManager })
     driver.interrupt()
     const before = this.interrupted.get(session)
     clearTimeout(before?.timer)
@@ -101,7 +104,9 @@ export class TurnBook {
    */
   withAsker(session: SessionRuntime, event: EventOf<'result'>): EventOf<'result'> {
     const { driver } = session
-    const isAsked = driver !== null && this.asked.get(session) === driver
+    const asked = this.asked.get(session)
+    const isAsked = driver !== null && asked?.driver === driver
+    if (isAsked && asked.byManager) return { ...event, byManager: true }
     const isElsewhere = event.terminalReason?.startsWith('aborted') && !driver?.stopRequested
     const isStop = event.subtype === 'error_during_execution'
     return isStop && !isAsked && !isElsewhere ? { ...event, unasked: true } : event
@@ -126,6 +131,7 @@ export class TurnBook {
     this.asked.delete(session)
     session.deafDriver = null
     const turn = readTurnEnd(session, event)
+    session.ended = turn.how ?? session.ended
     if (!turn.empty) {
       session.card.unseenTurns++
       session.record.lastRespondedAt = new Date().toISOString()
@@ -160,5 +166,6 @@ export function readTurnEnd(session: SessionRuntime, event: EventOf<'result'>): 
     asked,
     background: !asked && runningParallel(snapshot).length > 0,
     normal: !empty && !asked && !event.isError && snapshot.stop.reason === null,
+    how: howEnded(event, empty, snapshot),
   }
 }

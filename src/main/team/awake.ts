@@ -8,14 +8,3 @@ export function everyAwakeMinute(tick: () => void): () => void {
   const timer = setInterval(tick, MINUTE_MS)
   return () => clearInterval(timer)
 }
-
-export function afterAwakeMinutes(minutes: number, then: () => void): () => void {
-  let left = minutes
-  const end = everyAwakeMinute(() => {
-    left--
-    if (left > 0) return
-    end()
-    then()
-  })
-  return end
-}

@@ -7,7 +7,7 @@ import { letter, testTeam } from './test-letters'
 const order = letter('Build it', 'assignment', 'lead')
 
 test('letters that come in the middle of a turn are handed over together when it ends', async () => {
-  const { join, instruct, turn, letters, marks } = testTeam()
+  const { join, instruct, turn, letters } = testTeam()
   const { session: lead, driver } = join('lead')
   instruct(lead)
   expect(letters.deliver(lead, [letter('One')])).toEqual({ ok: true, held: true })
@@ -18,9 +18,8 @@ test('letters that come in the middle of a turn are handed over together when it
   expect(lead.card.state).toBe('waiting_input')
   expect(letters.deliver(lead, [letter('Three')])).toEqual({ ok: true, held: true })
   instruct(lead)
-  marks.stopped.add('lead')
   // Stopped before it said a word.
-  turn.end(lead, { error: true, empty: true })
+  turn.end(lead, { error: true, empty: true, byManager: true })
   await lead.said()
 
   expect(lead.snapshot.teamInbox).toEqual([])

@@ -9,7 +9,6 @@ import { isInTeam, type TeamMates } from './mates'
 import { type NextStep, nextStep } from './next-step'
 import type { PersonTalk } from './person-talk'
 import type { TeamPrefaces } from './prefaces'
-import type { TurnMarks } from './turn-marks'
 
 export type Delivery =
   { ok: true; held: boolean } | { ok: false; reason: 'gone' | 'handingOff' | 'pending' }
@@ -29,7 +28,6 @@ export type Letters = Pick<LetterBook, 'deliver'>
 
 interface LettersDeps {
   mates: TeamMates
-  marks: Pick<TurnMarks, 'ended' | 'leaving'>
   sessions(): SessionRuntime[]
   /** Publishes what changed on its card. */
   refresh(session: SessionRuntime): void
@@ -81,8 +79,8 @@ export class LetterBook {
   ): Delivery {
     const refusal = refusalOf(target)
     if (refusal !== null && (refusal === 'gone' || !lasting)) return { ok: false, reason: refusal }
-    const { marks, refresh, talk } = this.deps
-    if (anew) marks.ended.delete(target.record.id)
+    const { refresh, talk } = this.deps
+    if (anew) target.ended = null
     const isFree = !letters.some(letter => talk.holds(target, letter) || isAside(letter))
     if (isFree && this.next(target, letters.length).kind === 'write') {
       if (this.write(target, letters)) return { ok: true, held: false }
@@ -105,7 +103,7 @@ export class LetterBook {
   /** What its inbox leads to. `state`: as if that were its own already. */
   next(target: SessionRuntime, more = 0, state = target.card.state): NextStep {
     const { card, record, snapshot } = target
-    const { isBooked, isRunning, marks, mates } = this.deps
+    const { isBooked, isRunning, mates } = this.deps
     const due = this.dueFor(target)
     const rests = state === 'waiting_input' || state === 'background'
     return nextStep({
@@ -114,13 +112,13 @@ export class LetterBook {
         refusalOf(target) !== null ||
         target.starting ||
         card.settingUp ||
-        marks.leaving.has(record.id) ||
+        record.leaves === 'atRest' ||
         // What the person wrote goes first: letters may come at the end of every turn.
         card.goingCount > 0 ||
         (rests && !isRunning(target)),
       begun: !mates.isManager(target) || snapshot.firstRequest !== null,
       stopped: record.stopped === true && record.groupId !== null && !mates.isManager(target),
-      ended: marks.ended.get(record.id) ?? null,
+      ended: target.ended,
       booked: isBooked(record.id),
       letters: due.filter(letter => !isAside(letter)).length + more,
       held: snapshot.teamInbox.length - due.length,

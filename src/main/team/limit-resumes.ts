@@ -4,19 +4,17 @@ import { t } from '../../shared/i18n'
 import type { BackgroundTask } from '../../shared/session/events'
 import { runningParallel } from '../../shared/session/parallel-tasks'
 import type { SessionRecord } from '../../shared/session/record'
+import { isInTurn } from '../../shared/session/screen-rules'
 import { resetMillis } from '../../shared/session/stop-reason'
+import type { HowEnded } from '../../shared/session/turn-end'
 import { limitResetAt } from '../../shared/session/usage-limit-text'
 import type { SessionRuntime } from '../session/runtime'
 import { letterFrom } from './letter-from'
 import type { Letters } from './letters'
 import { isInTeam, type TeamMates } from './mates'
+import { goesOnAt } from './next-step'
 
 const MINUTE_MS = 60_000
-/** Whoever opens the application so long after a reset decides what is still to go on. */
-const FORGOTTEN_MS = 12 * 60 * MINUTE_MS
-/** Failures in a row after which it is left to people. */
-const MOST_RETRIES = 20
-const LONGEST_PAUSE_MS = 30 * MINUTE_MS
 
 interface ResumeDeps {
   usageByAccount(): Record<string, UsageLimits | null>
@@ -36,7 +34,6 @@ interface Booking {
   at: number
   /** What ran beside the session when it stopped. */
   tasks: BackgroundTask[]
-  timer: NodeJS.Timeout | null
 }
 
 /**
@@ -48,7 +45,9 @@ export class LimitResumes {
   /** Failures in a row. */
   private readonly failures = new Map<string, number>()
   /** The latest reset after which each session was sent back to work. */
-  private readonly resumed = new Map<string, number>()
+  private readonly tried = new Map<string, number>()
+  /** Only has the next look come in time. */
+  private timer: NodeJS.Timeout | null = null
 
   constructor(private readonly deps: ResumeDeps) {}
 
@@ -58,69 +57,23 @@ export class LimitResumes {
    */
   of(sessionId: string): number | null {
     const booking = this.bookings.get(sessionId)
-    if (!booking?.timer || booking.accountId !== accountOf(booking.session)) return null
-    return isInTeam(this.deps.mates, booking.session) ? (booking.reset ?? booking.at) : null
-  }
-
-  /** The caller publishes. `until`: the reset as `claude` gave it. */
-  book(session: SessionRuntime, until: number | null): void {
-    const known = this.bookings.get(session.record.id)?.reset ?? null
-    this.bookAt(session, this.resetOf(session, until) ?? known)
-  }
-
-  private bookAt(session: SessionRuntime, at: number | null): void {
-    const { record } = session
-    const { id } = record
-    const before = this.bookings.get(id)
-    this.cancel(id)
-    if (record.limitResumeAt !== (at ?? undefined)) {
-      record.limitResumeAt = at ?? undefined
-      void this.deps.save(record)
+    if (!booking || !this.holds(booking) || booking.accountId !== accountOf(booking.session)) {
+      return null
     }
-    if (at === null || !isInTeam(this.deps.mates, session) || at <= (this.resumed.get(id) ?? 0))
-      return
-    // A turn without content came between: what ran at the stop is gone from the process by now.
-    const earlier = before?.reset === at ? before.tasks : []
-    const tasks = [...earlier, ...runningParallel(session.snapshot)]
-    this.begin({ ...newBooking(session), reset: at, at: at + MINUTE_MS, tasks })
+    return booking.reset ?? booking.at
   }
 
-  /**
-   * A failure that passes has ended its turn: it is asked to go on after a minute, and after each further
-   * one later. The caller publishes.
-   */
-  retry(session: SessionRuntime): void {
-    const { id } = session.record
-    const failures = (this.failures.get(id) ?? 0) + 1
-    this.failures.set(id, failures)
-    this.cancel(id)
-    if (failures > MOST_RETRIES || !isInTeam(this.deps.mates, session)) return
-    const pause = Math.min(2 ** (failures - 1) * MINUTE_MS, LONGEST_PAUSE_MS)
-    this.begin({ ...newBooking(session), at: Date.now() + pause })
-  }
-
-  /** A command has run meanwhile, which needed no model. */
-  waitOn({ record }: SessionRuntime): void {
-    const booking = this.bookings.get(record.id)
-    if (booking && !booking.timer) this.wait(booking)
-  }
-
-  /** The way is free again, or somebody doesn't want it to go on. */
-  endRetries({ record }: SessionRuntime): void {
-    this.failures.delete(record.id)
-  }
-
-  private begin(booking: Booking): void {
-    this.bookings.set(booking.session.record.id, booking)
-    this.wait(booking)
-  }
-
-  /** Somebody else sent it back to work. A turn without content books anew. */
-  turnStarted({ record }: SessionRuntime): void {
-    const booking = this.bookings.get(record.id)
-    if (!booking?.timer) return
-    clearTimeout(booking.timer)
-    booking.timer = null
+  /** Before anybody asks whether it goes on. A command that needed no model changes nothing. */
+  turnEnded(session: SessionRuntime, ended: HowEnded | null): void {
+    const { record, snapshot } = session
+    const { id } = record
+    if (ended === null) return
+    if (ended === 'lost') this.failures.set(id, (this.failures.get(id) ?? 0) + 1)
+    else if (ended !== 'limit' && ended !== 'failed') this.failures.delete(id)
+    const { reason } = snapshot.stop
+    const told = reason?.kind === 'rate_limit' ? reason.resetsAt : null
+    const known = this.bookings.get(id)?.reset ?? null
+    this.book(session, ended, ended === 'limit' ? (this.resetOf(session, told) ?? known) : null)
   }
 
   /**
@@ -130,27 +83,61 @@ export class LimitResumes {
   rearm(sessions: SessionRuntime[]): void {
     for (const session of sessions) {
       const { reason } = session.snapshot.stop
-      const { limitResumeAt: at } = session.record
-      if (reason?.kind !== 'rate_limit' || session.record.stopped) continue
-      if (at !== undefined && Date.now() - at > FORGOTTEN_MS) continue
-      if (at === undefined) this.book(session, reason.resetsAt)
-      else this.bookAt(session, Math.max(at, Date.now()))
+      if (reason?.kind !== 'rate_limit') continue
+      const { limitResumeAt = this.resetOf(session, reason.resetsAt) } = session.record
+      this.book(session, 'limit', limitResumeAt)
     }
     this.deps.publish()
   }
 
-  forget(sessionId: string): void {
-    this.failures.delete(sessionId)
-    this.cancel(sessionId)
+  private book(session: SessionRuntime, ended: HowEnded, reset: number | null): void {
+    const { record, snapshot } = session
+    const { id } = record
+    this.bookings.delete(id)
+    if (record.limitResumeAt !== (reset ?? undefined)) {
+      record.limitResumeAt = reset ?? undefined
+      void this.deps.save(record)
+    }
+    const [tried, failures] = [this.tried.get(id) ?? 0, this.failures.get(id) ?? 0]
+    const at = goesOnAt({ ended, reset, tried, failures, now: Date.now() })
+    if (at !== null && !record.stopped && isInTeam(this.deps.mates, session)) {
+      const tasks = runningParallel(snapshot)
+      this.bookings.set(id, { session, accountId: accountOf(session), reset, at, tasks })
+    }
+    this.look()
   }
 
-  private cancel(sessionId: string): void {
-    clearTimeout(this.bookings.get(sessionId)?.timer ?? undefined)
+  /** After each change, and when the next one is due. */
+  look(): void {
+    const waiting = [...this.bookings.values()].filter(booking => this.holds(booking))
+    const due = waiting.filter(({ at }) => at <= Date.now())
+    for (const booking of due) this.resume(booking)
+    clearTimeout(this.timer ?? undefined)
+    this.timer = null
+    // Timers stand still while the Mac sleeps, so the clock is read every minute.
+    const pauses = waiting.filter(({ at }) => at > Date.now()).map(({ at }) => at - Date.now())
+    if (pauses.length > 0) {
+      this.timer = setTimeout(() => this.look(), Math.min(...pauses, MINUTE_MS))
+    }
+  }
+
+  forget(sessionId: string): void {
+    this.failures.delete(sessionId)
     this.bookings.delete(sessionId)
   }
 
   dispose(): void {
-    for (const id of this.bookings.keys()) this.forget(id)
+    this.bookings.clear()
+    clearTimeout(this.timer ?? undefined)
+  }
+
+  /** It still stands where it was stopped, and nobody else has sent it back to work. */
+  private holds({ session, reset }: Booking): boolean {
+    const { disposed, openTurn, record, snapshot } = session
+    const goesOn = openTurn.begun && isInTurn(record)
+    if (disposed || goesOn || record.stopped || record.state === 'exited') return false
+    if (reset !== null && snapshot.stop.reason?.kind !== 'rate_limit') return false
+    return isInTeam(this.deps.mates, session)
   }
 
   private resetOf(session: SessionRuntime, until: number | null): number | null {
@@ -166,23 +153,11 @@ export class LimitResumes {
     return limitResetAt(session.snapshot.lastFailure, now)
   }
 
-  /** Timers stand still while the Mac sleeps, so the clock is read every minute. */
-  private wait(booking: Booking): void {
-    const left = booking.at - Date.now()
-    const pause = Math.max(0, Math.min(left, MINUTE_MS))
-    booking.timer = setTimeout(() => {
-      if (booking.at > Date.now()) this.wait(booking)
-      else this.resume(booking)
-    }, pause)
-  }
-
   private resume(booking: Booking): void {
     const { session, reset, tasks } = booking
     const { letters, publish } = this.deps
     const { id } = session.record
-    this.cancel(id)
-    const stopped = reset === null || session.snapshot.stop.reason?.kind === 'rate_limit'
-    if (session.disposed || !stopped || !isInTeam(this.deps.mates, session)) return
+    this.bookings.delete(id)
     const running = new Set(runningParallel(session.snapshot).map(task => task.id))
     const ended = tasks.filter(task => !running.has(task.id)).map(task => task.description)
     const { resume, resumeSettled, retry } = t.prompt.team
@@ -190,20 +165,12 @@ export class LimitResumes {
     const text = ended.length > 0 ? `${head}\n${resumeSettled(ended)}` : head
     const letter = letterFrom(session, reset === null ? 'retry' : 'resume', text)
     const sent = letters.deliver(session, [letter], { anew: true })
-    if (sent.ok) {
-      if (reset !== null) this.resumed.set(id, reset)
-    } else if (sent.reason === 'handingOff') {
-      // It may come to nothing, and then the session goes on itself.
-      this.bookings.set(id, booking)
-      booking.timer = setTimeout(() => this.resume(booking), MINUTE_MS)
-    }
+    // A handover may come to nothing, and then the session goes on itself.
+    const isLater = !sent.ok && sent.reason === 'handingOff'
+    if (isLater) this.bookings.set(id, { ...booking, at: Date.now() + MINUTE_MS })
+    else if (sent.ok && reset !== null) this.tried.set(id, reset)
     publish()
   }
-}
-
-function newBooking(session: SessionRuntime): Booking {
-  const tasks = runningParallel(session.snapshot)
-  return { session, accountId: accountOf(session), reset: null, at: 0, tasks, timer: null }
 }
 
 function accountOf({ record }: SessionRuntime): string {

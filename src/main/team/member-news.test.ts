@@ -2,11 +2,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { UsageLimits } from '../../shared/accounts/usage'
 import { setLocale } from '../../shared/i18n'
 import type { SessionEvent } from '../../shared/session/events'
-import { result, said } from '../../shared/session/samples'
+import { init, result, said } from '../../shared/session/samples'
 import type { SessionRuntime } from '../session/runtime'
 import { readTurnEnd } from '../session/turn-book'
 import { LimitResumes } from './limit-resumes'
 import { MemberNews } from './member-news'
+import { MemberSteps } from './member-steps'
+import { MemberWork } from './member-work'
+import { type MemberRun, newRecord, runOf } from './run/member-run'
 import { SilenceWatch } from './silence-watch'
 import { testTeam } from './test-team'
 
@@ -25,65 +28,76 @@ beforeEach(() => {
   world = watched()
 })
 afterEach(() => {
-  for (const book of [world.resumes, world.news, world.silence]) book.dispose()
+  for (const book of [world.resumes, world.news, world.silence, world.steps]) book.dispose()
   world.close()
 })
 
 function watched() {
   const team = testTeam()
-  const { mates, marks, letterBook, manager } = team
+  const { mates, letterBook, manager } = team
   const usage: Record<string, UsageLimits | null> = {}
-  /** Whether a run carries the member, and takes the end of its turn over. */
-  const run = { takes: false, handedIn: false, retries: false }
+  const runs = new Map<string, MemberRun>()
+  /** What a run was handed. */
+  const taken: string[] = []
+  const pushed = { all: false }
+  /** In their turns members write to their manager. */
+  const reports = { some: false }
+  const save = async () => {}
   const open = () =>
     new LimitResumes({
-      ...{ mates, letters: letterBook },
+      ...{ mates, save, letters: letterBook },
       usageByAccount: () => usage,
       publish: () => {},
-      save: async () => {},
     })
   const resumes = open()
-  const runs = {
-    turns: { turnEnded: () => run.takes },
-    phaseOf: () => (run.takes ? ('working' as const) : null),
-  }
   const news = new MemberNews({
-    ...{ mates, marks, letters: letterBook, resumes, runs },
-    isHandedIn: async () => run.handedIn,
+    ...{ mates, letters: letterBook, resumes },
     checksOf: async () => 'CI is red',
     approvalsOf: async () => 'Approvals: humans 1 / bots 0',
   })
+  const letters = { next: () => ({ kind: 'rest' as const, on: null }) }
+  const work = new MemberWork({ mates, resumes, runs, letters, save })
+  const steps = new MemberSteps({
+    ...{ mates, work, news, letters: letterBook },
+    runs: {
+      phaseOf: id => runs.get(id)?.record.phase ?? null,
+      turns: { takeEnd: (_, { kind }) => kind === 'look' && taken.push(kind) },
+    },
+    sessions: () => team.world.registry.all(),
+    isHandedIn: async () => pushed.all,
+    remove: () => {},
+    uncommittedFiles: async () => 0,
+  })
+  steps.begin()
   const silence = new SilenceWatch({
     sessions: () => team.world.registry.all(),
     onSilent: member => news.noteSilent(member),
   })
   const begin = (session: SessionRuntime) => {
-    resumes.turnStarted(session)
-    news.turnStarted(session)
+    session.record.state = 'running'
+    session.recordEvent(init())
+    work.turnStarted(session)
   }
   return {
-    ...{
-      ...team,
-      resumes,
-      news,
-      silence,
-      begin,
-      open,
-      usage,
-      run,
-      runs,
-      member: team.join('theme'),
+    ...{ ...team, resumes, news, silence, begin, open, usage, steps, taken, pushed, reports },
+    member: team.join('theme'),
+    /** The member has an assignment, or none. */
+    carry(session: SessionRuntime, isCarried = true) {
+      const { id } = session.record
+      const assignment = { text: 'Build it', grill: false, named: null }
+      if (isCarried) runs.set(id, runOf(session, newRecord(id, assignment)))
+      else runs.delete(id)
     },
     /** A whole turn, as the hub of teams tells of it. One without words had no content. */
     async turn(session: SessionRuntime, words: string, how = {}, ...before: SessionEvent[]) {
       begin(session)
+      if (reports.some) work.noteReport(session, false)
       const end = result(words ? how : { numTurns: 0, durationMs: 0 })
       await team.record(session, ...before, ...(words ? [said(words)] : []), end)
       const turn = readTurnEnd(session, end)
-      const stop = session.snapshot.stop.reason
-      if (stop?.kind === 'rate_limit') resumes.book(session, stop.resetsAt)
-      else if (run.retries) resumes.retry(session)
-      if (!turn.empty && session !== manager) news.turnEnded(session, turn)
+      session.record.state = turn.background ? 'background' : 'waiting_input'
+      resumes.turnEnded(session, turn.how)
+      if (session !== manager) steps.turnEnded(session, turn)
     },
   }
 }
@@ -92,7 +106,7 @@ const INTERRUPTED = { ...FAILED, subtype: 'error_during_execution' }
 
 test.each([
   ['Done', {}, 'It ended its turn without reporting. Last reply: Done'],
-  ['API Error: 529', FAILED, 'It stopped on an API error.'],
+  ['API Error: 400', FAILED, 'It stopped on an API error.'],
   ['Wait', INTERRUPTED, 'The human interrupted its turn.'],
 ])('the manager hears how a member stopped: %s', async (words, how, expected) => {
   await world.turn(world.member, words, how)
@@ -100,22 +114,20 @@ test.each([
 })
 
 test('what the manager did itself, or reads in a report, is no news', async () => {
-  const { member, turn, read, marks, run } = world
-  marks.stopped.add('theme')
-  await turn(member, 'Wait', INTERRUPTED)
-  run.takes = true
+  const { member, turn, read, reports, carry, taken } = world
+  await turn(member, 'Wait', { ...INTERRUPTED, byManager: true })
+  carry(member)
   await turn(member, 'Done')
-  run.takes = false
-  marks.reported.add('theme')
+  expect(taken).toEqual(['look'])
+  carry(member, false)
+  reports.some = true
   await turn(member, 'Done')
-  marks.leaving.add('theme')
-  await turn(member, 'API Error: 529', FAILED)
   expect(read()).toEqual([])
 })
 
 test('what a stopped member answers the person goes to its manager, who decides', async () => {
-  const { member, turn, read, pass, run } = world
-  run.takes = true
+  const { member, turn, read, pass, carry } = world
+  carry(member)
   member.record.stopped = true
   await turn(member, 'I leave it as it is')
   await pass(0)
@@ -127,10 +139,9 @@ test('what a stopped member answers the person goes to its manager, who decides'
 })
 
 test('a member that left work running is told about after half an hour, unless it goes on', async () => {
-  const { begin, member, turn, pass, read, run, runs, marks } = world
+  const { begin, member, turn, pass, read, carry, taken, pushed } = world
   const task = { id: 'b1', type: 'local_bash', description: 'server' }
   await member.recordEvent({ kind: 'background_tasks', tasks: [task] })
-  member.record.state = 'background'
   await turn(member, 'It runs')
   await pass(29)
   begin(member)
@@ -140,19 +151,16 @@ test('a member that left work running is told about after half an hour, unless i
   await turn(member, 'It runs')
   await pass(30)
   expect(read()).toEqual([expect.stringContaining('stopped for over 30 minutes')])
-  Object.assign(run, { takes: true, handedIn: true })
-  const ended = vi.spyOn(runs.turns, 'turnEnded')
+  carry(member)
+  await turn(member, 'It runs')
+  await pass(29)
+  expect(taken).toEqual([])
+  await pass(1)
+  expect(taken).toEqual(['look'])
+  pushed.all = true
   await turn(member, 'It runs, and all is pushed')
   await pass(0)
-  expect(ended).toHaveBeenCalledOnce()
-  Object.assign(run, { takes: false, handedIn: false })
-  marks.reported.add('theme')
-  await turn(member, 'It runs')
-  await pass(31)
-  run.takes = true
-  marks.reported.clear()
-  await turn(member, 'It runs')
-  await pass(31)
+  expect(taken).toEqual(['look', 'look'])
   expect(read()).toEqual([])
 })
 
@@ -198,7 +206,7 @@ test('a resume that fell due in the night goes out when the Mac wakes, with what
   await pass(1)
   expect(read()).toEqual([expect.stringContaining('these background tasks ended')])
   // The same refusal again: the next try would end the same way.
-  resumes.book(member, at / 1000)
+  await turn(member, LIMIT, FAILED, refusedUntil(at / 1000))
   expect(resumes.of('theme')).toBeNull()
 })
 
@@ -214,8 +222,7 @@ test('a session waits for the limit of no account that it has left', async () =>
 })
 
 test('after a failure that passes a session is asked to go on, ever later, and only the last is told', async () => {
-  const { member, turn, pass, read, resumes, run } = world
-  run.retries = true
+  const { member, turn, pass, read, resumes } = world
   const since = Date.now()
   const retries: number[] = []
   for (let count = 0; count < 20; count++) {
@@ -226,7 +233,7 @@ test('after a failure that passes a session is asked to go on, ever later, and o
   expect(retries.slice(0, 7)).toEqual([1, 3, 7, 15, 31, 61, 91])
   await turn(member, 'API Error: 529', FAILED)
   expect(read()).toEqual([expect.stringContaining('It stopped on an API error.')])
-  resumes.endRetries(member)
+  await turn(member, 'It works again')
   await turn(member, 'API Error: 529', FAILED)
   expect(resumes.of('theme')).toBe(Date.now() + 60_000)
 })
@@ -244,14 +251,16 @@ test('who opens the application long after a limit was over decides what goes on
 })
 
 test('what a member came to while nobody led the team is told to the next who does', async () => {
-  const { manager, member, turn, read, news } = world
+  const { carry, manager, member, turn, read, steps, taken } = world
+  carry(member)
   manager.disposed = true
   await turn(member, 'Done')
-  news.look()
-  expect(read()).toEqual([])
+  steps.look()
+  expect(taken).toEqual([])
+  carry(member, false)
   manager.disposed = false
-  news.look()
-  news.look()
+  steps.look()
+  steps.look()
   expect(read()).toEqual([expect.stringContaining('Last reply: Done')])
 })
 

@@ -1,23 +1,18 @@
 import { DEFAULT_ACCOUNT_ID } from '../../shared/accounts/accounts'
 import { fmtClock } from '../../shared/accounts/usage'
 import { t } from '../../shared/i18n'
-import { hasAgentTask } from '../../shared/session/activity'
 import { isFarOff } from '../../shared/session/card-rules'
 import { latestPendingReset } from '../../shared/session/stop-reason'
-import type { TurnEnd } from '../../shared/session/turn-end'
 import type { SettledCi } from '../../shared/shell/notification'
 import type { SessionRuntime } from '../session/runtime'
-import { afterAwakeMinutes } from './awake'
 import { labelOf } from './letter-from'
 import { type Letters, tellManager } from './letters'
 import type { LimitResumes } from './limit-resumes'
 import type { TeamMates } from './mates'
-import type { MemberRunBook } from './run/member-run-book'
-import type { MemberTurns } from './run/member-turns'
+import type { WorkEnd } from './member-work'
+import { HELD_MINUTES, type WorkNews } from './next-step'
 import { SILENT_MINUTES } from './silence-watch'
-import type { TurnMarks } from './turn-marks'
 
-const HELD_MINUTES = 30
 const GATHER_MS = 10_000
 const REPLY_CHARS = 400
 
@@ -32,14 +27,10 @@ type MemberStall =
 
 interface NewsDeps {
   mates: TeamMates
-  marks: TurnMarks
   letters: Letters
-  runs: Pick<MemberRunBook, 'phaseOf'> & { turns: Pick<MemberTurns, 'turnEnded'> }
   resumes: Pick<LimitResumes, 'of'>
   /** Who approved the member's pull request, in a line; null when nobody can tell. */
   approvalsOf(member: SessionRuntime, pr: number): Promise<string | null>
-  /** Since its assignment it has pushed all that it has. False when nobody can tell. */
-  isHandedIn(member: SessionRuntime): Promise<boolean>
   /** What the checks of its pull request say now, in a line; null without any. */
   checksOf(member: SessionRuntime): Promise<string | null>
 }
@@ -55,60 +46,36 @@ interface Wall {
 
 /** Tells a manager how its members stopped, when no report does. */
 export class MemberNews {
-  /** Members that ended a turn with work in the background, until they go on. */
-  private readonly held = new Map<string, () => void>()
   private readonly walls = new Map<string, Wall>()
   private readonly checks = new Map<string, string>()
-  /** Turns that ended while nobody led the team. */
-  private readonly untold = new Map<SessionRuntime, TurnEnd>()
 
   constructor(private readonly deps: NewsDeps) {}
 
-  turnStarted(session: SessionRuntime): void {
-    this.stopWaiting(session.record.id)
-    this.untold.delete(session)
+  /** What its limits stopped before is news again. */
+  noteNormalTurn({ record }: SessionRuntime): void {
+    for (const wall of this.walls.values()) wall.told.delete(record.id)
   }
 
-  /** After each publication of the cards: the team may have a manager again. */
-  look(): void {
-    for (const [member, turn] of this.untold) {
-      if (!member.disposed && this.deps.mates.managerOf(member) === null) continue
-      this.untold.delete(member)
-      if (!member.disposed) this.turnEnded(member, turn)
-    }
-  }
-
-  /**
-   * A member's turn that had content, and that asks nobody. Its run is asked here first: work in the
-   * background may go on for half an hour before the end counts.
-   */
-  turnEnded(member: SessionRuntime, turn: TurnEnd): void {
-    const { marks, mates, resumes, runs } = this.deps
-    const { id } = member.record
-    const stop = member.snapshot.stop.reason
-    if (mates.managerOf(member) === null) {
-      this.untold.set(member, turn)
-      return
-    }
-    if (turn.normal) for (const wall of this.walls.values()) wall.told.delete(id)
-    if (stop?.kind === 'rate_limit') this.gather(member)
-    // It is asked to go on: only the last failure is news.
-    else if (!turn.normal && resumes.of(id) !== null) return
-    else if (stop?.kind === 'api_error') this.noteStall(member, { kind: 'apiError' })
-    else if (turn.event.subtype === 'error_during_execution') {
-      const kind = turn.event.unasked ? 'apiError' : 'interrupted'
-      if (!marks.stopped.has(id)) this.noteStall(member, { kind })
-    } else if (member.record.stopped) void this.tellAnswer(member)
-    else if (!turn.background) this.cameToRest(member, turn)
-    else if (!marks.reported.has(id) || runs.phaseOf(id) !== null) {
-      const comeToRest = () => this.cameToRest(member, turn)
-      const end = afterAwakeMinutes(HELD_MINUTES, comeToRest)
-      this.held.set(id, end)
-      if (runs.phaseOf(id) !== 'working' || hasAgentTask(member.backgroundTaskCards())) return
-      // A server that it left running says nothing about its work.
-      void this.deps.isHandedIn(member).then(isHandedIn => {
-        if (isHandedIn && this.held.get(id) === end) comeToRest()
-      })
+  /** What a member's work came to, when no run carries it on. */
+  tellEnd(member: SessionRuntime, news: WorkNews, { turn }: WorkEnd): void {
+    const { record, snapshot } = member
+    const lastReply = snapshot.lastAssistantText.slice(0, REPLY_CHARS)
+    if (news === 'limit') this.gather(member)
+    else if (news === 'answered') void this.tellAnswer(member, lastReply)
+    // What the two talk about concerns no assignment.
+    else if (news === 'aside') this.tell(member, 'human', t.prompt.team.answeredHuman(lastReply))
+    else if (news === 'interrupted' || news === 'exited') this.noteStall(member, { kind: news })
+    else if (turn?.event.unasked || snapshot.stop.reason?.kind === 'api_error') {
+      this.noteStall(member, { kind: 'apiError' })
+    } else {
+      const background = turn?.background ?? false
+      const isHeld = background && record.state === 'background'
+      this.noteStall(
+        member,
+        isHeld
+          ? { kind: 'backgroundHeld', lastReply, minutes: HELD_MINUTES }
+          : { kind: 'noReport', lastReply, background },
+      )
     }
   }
 
@@ -117,8 +84,7 @@ export class MemberNews {
   }
 
   /** The person had stopped it, and has written to it since. What follows is the manager's to decide. */
-  private async tellAnswer(member: SessionRuntime): Promise<void> {
-    const lastReply = member.snapshot.lastAssistantText.slice(0, REPLY_CHARS)
+  private async tellAnswer(member: SessionRuntime, lastReply: string): Promise<void> {
     const checks = await this.deps.checksOf(member)
     this.noteStall(member, { kind: 'answered', lastReply, checks })
   }
@@ -158,50 +124,17 @@ export class MemberNews {
   }
 
   forget(sessionId: string): void {
-    this.stopWaiting(sessionId)
     this.checks.delete(sessionId)
     for (const wall of this.walls.values()) wall.told.delete(sessionId)
   }
 
   dispose(): void {
-    for (const id of this.held.keys()) this.stopWaiting(id)
     for (const { timer } of this.walls.values()) clearTimeout(timer ?? undefined)
   }
 
   private managerOf(member: SessionRuntime): SessionRuntime | null {
-    const { mates, marks } = this.deps
-    const isLeaving = member.disposed || marks.leaving.has(member.record.id)
-    return isLeaving ? null : mates.managerOf(member)
-  }
-
-  private stopWaiting(memberId: string): void {
-    this.held.get(memberId)?.()
-    this.held.delete(memberId)
-  }
-
-  /** Its turn is over, and so is what ran beside it, or that has run for too long. */
-  private cameToRest(member: SessionRuntime, turn: TurnEnd): void {
-    const { marks, runs } = this.deps
-    const { record, snapshot } = member
-    this.stopWaiting(record.id)
-    if (!this.managerOf(member)) return
-    const reported = marks.reported.has(record.id)
-    const isCarried =
-      turn.normal && runs.turns.turnEnded(member, reported, marks.policy.has(record.id))
-    if (isCarried || reported) return
-    const lastReply = snapshot.lastAssistantText.slice(0, REPLY_CHARS)
-    // What the two talk about concerns no assignment.
-    if (turn.normal && marks.spoken.has(record.id)) {
-      this.tell(member, 'human', t.prompt.team.answeredHuman(lastReply))
-      return
-    }
-    const { background } = turn
-    this.noteStall(
-      member,
-      background && record.state === 'background'
-        ? { kind: 'backgroundHeld', lastReply, minutes: HELD_MINUTES }
-        : { kind: 'noReport', lastReply, background },
-    )
+    const isLeaving = member.disposed || member.record.leaves === 'atRest'
+    return isLeaving ? null : this.deps.mates.managerOf(member)
   }
 
   /** An account's limit stops all its sessions at once: the manager reads of them in one letter. */

@@ -37,7 +37,7 @@ test('a stopped manager is shown to wait for the person also after a restart, wh
 })
 
 test('letters to a manager that the person stopped wait until they write, also over a restart', async () => {
-  const { lead, member, letters, instruct, stop, work, inbox, holds, team } = atWork()
+  const { lead, member, letters, instruct, stop, work, inbox, holds } = atWork()
   instruct(lead)
   stop(lead)
   letters.deliver(lead, [letter('Done')])
@@ -47,7 +47,7 @@ test('letters to a manager that the person stopped wait until they write, also o
   // The next start reads it all from the log, and opening the session isn't writing.
   await lead.recorded()
   await lead.restore()
-  team.noteStarted(lead)
+  lead.ended = null
   letters.look()
   expect(inbox(lead)).toEqual(['Done'])
 

@@ -14,6 +14,7 @@ import { FakeDriver } from '../session/test-kit'
 // More of them find what is rarer: `TEAMS=50 npx vitest …`.
 const TEAMS = Number(process.env.TEAMS ?? 2)
 const STEPS = 250
+const LIMIT = "You've hit your session limit · resets 9pm"
 /** On a busy machine. */
 const PATIENCE = { timeout: 60_000, interval: 20 }
 
@@ -277,6 +278,9 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
         ...Array.from({ length: 8 }, () => () => claude?.read()),
         ...Array.from({ length: 5 }, () => () => claude?.end('Done')),
         () => claude?.end(`Settled ${CONCIERGE_AGREED}`),
+        () => claude?.end('API Error: 529 Overloaded', { isError: true }),
+        () => random(2) === 0 && claude?.end('API Error: 400 Too long', { isError: true }),
+        () => random(3) === 0 && claude?.end(LIMIT, { isError: true }),
       ])!
       running.push(Promise.resolve(act()))
       noteGone()
@@ -292,6 +296,9 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
       const next = app.letters.next(session)
       if (next.kind !== 'rest') return false
       if (snapshot.teamInbox.some(({ role }) => role !== 'human') && next.on === null) return false
+      const work = app.work.next(session)
+      const isOpen = app.work.endOf(session) !== null || record.leaves === 'atRest'
+      if (isOpen && (work.kind !== 'rest' || work.on === null)) return false
       const works = isInTurn(record) || starting || card.routing || card.settingUp
       return works || !card.carrying
     }
@@ -299,8 +306,8 @@ test.each(Array.from({ length: TEAMS }, (_, index) => index + 1))(
       app.groups.membersOf(groupId!).flatMap(session => {
         if (isSaid(session)) return []
         const { state, carrying, routing, handingOff } = session.card
-        const next = app.letters.next(session)
-        return [{ id: session.record.id, state, carrying, routing, handingOff, next }]
+        const [next, work] = [app.letters.next(session), app.work.next(session)]
+        return [{ id: session.record.id, state, carrying, routing, handingOff, next, work }]
       })
     await vi.waitFor(() => expect(unsaid(), story.join('\n')).toEqual([]), PATIENCE)
 

@@ -10,10 +10,10 @@ const textsIn = ({ snapshot }: SessionRuntime) => snapshot.teamInbox.map(({ text
 const settled = () => new Promise(setImmediate)
 
 test('a booked removal waits for files that aren’t committed, and the manager hears of them', async () => {
-  const { join, turn, marks, uncommitted, removed } = testTeam()
+  const { join, turn, work, uncommitted, removed } = testTeam()
   const { session: lead } = join('lead', 'running')
   const { session: member } = join('m1', 'running')
-  marks.leaving.add('m1')
+  work.leave(member, 'atRest')
   uncommitted.files = 3
   turn.end(member)
   await settled()
@@ -29,16 +29,16 @@ test('a booked removal waits for files that aren’t committed, and the manager 
 })
 
 test('a member that was to go stays when there is more for it, and goes however its turn ends', async () => {
-  const { join, turn, marks, removed, instruct } = testTeam()
+  const { join, turn, work, removed, instruct } = testTeam()
   join('lead')
   const { session: member } = join('m1', 'running')
-  marks.leaving.add('m1')
+  work.leave(member, 'atRest')
   turn.end(member)
-  marks.leaving.delete('m1')
+  work.leave(member, null)
   await settled()
   expect(removed).toEqual([])
   instruct(member)
-  marks.leaving.add('m1')
+  work.leave(member, 'atRest')
   turn.end(member, { error: true })
   await settled()
   expect(removed).toEqual(['m1'])

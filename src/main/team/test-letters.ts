@@ -10,10 +10,11 @@ import { engine } from '../session/test-kit'
 import { TurnBook } from '../session/turn-book'
 import { LetterBook } from './letters'
 import { teamMates } from './mates'
+import { MemberSteps } from './member-steps'
+import { MemberWork } from './member-work'
 import { PersonTalk } from './person-talk'
 import { type TeamBooks, Teams } from './teams'
 import { TurnHolds } from './turn-holds'
-import { turnMarks } from './turn-marks'
 
 type SessionState = SessionRuntime['record']['state']
 
@@ -31,7 +32,6 @@ export function testTeam() {
       membersOf: (id: string) => registry.all().filter(({ record }) => record.groupId === id),
     } as never,
   })
-  const marks = turnMarks()
   const turns = new TurnBook(registry, transitions, {
     starters: () => [team],
     holders: () => [team],
@@ -54,7 +54,7 @@ export function testTeam() {
     tellReply: ({ record }) => void toldReplies.push(record.id),
   })
   const letters = new LetterBook({
-    ...{ mates, marks, talk, isRunning, resume },
+    ...{ mates, talk, isRunning, resume },
     sessions: () => registry.all(),
     isBooked: id => resumes.has(id),
     refresh: session => registry.refresh(session),
@@ -66,7 +66,7 @@ export function testTeam() {
   })
   const limits = {
     of: (id: string) => resumes.get(id) ?? null,
-    ...{ turnStarted() {}, book() {}, retry() {}, waitOn() {}, endRetries() {} },
+    ...{ turnEnded() {}, look() {} },
   }
   const holds = new TurnHolds({
     ...{ mates, talk, letters, resumes: limits },
@@ -75,19 +75,30 @@ export function testTeam() {
     goesOnAfter: () => false,
     notify,
   })
-  const news = { turnStarted() {}, turnEnded() {} }
   const waiting = { lookAgain() {} }
-  const runs = { active: () => false, turns: { noteLost() {} } }
-  const books = { mates, marks, talk, letters, holds, news, waiting, runs, resumes: limits }
+  const runs = { active: () => false, phaseOf: () => null, turns: { takeEnd() {} } }
+  const work = new MemberWork({
+    ...{ mates, letters, resumes: limits, runs: new Map() },
+    save: record => registry.save(record),
+  })
+  const steps = new MemberSteps({
+    ...{ mates, work, letters, runs },
+    news: { noteNormalTurn() {}, tellEnd() {} },
+    sessions: () => registry.all(),
+    isHandedIn: async () => false,
+    remove: id => removed.push(id),
+    uncommittedFiles: async () => uncommitted.files,
+  })
+  steps.begin()
+  const books = { mates, talk, letters, holds, work, steps, waiting, runs, resumes: limits }
   const team = new Teams(books as unknown as TeamBooks, {
     sessions: () => registry,
     groups: () => ({}) as never,
-    remove: id => removed.push(id),
-    uncommittedFiles: async () => uncommitted.files,
   })
   onTestFinished(() => {
     holds.dispose()
     letters.dispose()
+    steps.dispose()
   })
 
   /** Without a state that has none, its process runs. */
@@ -99,9 +110,16 @@ export function testTeam() {
   }
   const turn = {
     start: (session: SessionRuntime) => turns.started(session),
-    end(session: SessionRuntime, { error = false, empty = false, words = 'Done.' } = {}) {
+    end(
+      session: SessionRuntime,
+      { error = false, empty = false, byManager = false, words = 'Done.' } = {},
+    ) {
       if (!empty) session.recordEvent(said(words))
-      const end = result({ isError: error, ...(empty && { numTurns: 0 }) })
+      const end = result({
+        isError: error,
+        ...(empty && { numTurns: 0 }),
+        ...(byManager && { byManager }),
+      })
       session.recordEvent(end)
       turns.ended(session, end)
       // As after each publication.
@@ -123,7 +141,7 @@ export function testTeam() {
       talk,
       letters,
       holds,
-      marks,
+      work,
       resume,
       removed,
       uncommitted,

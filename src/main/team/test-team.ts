@@ -6,7 +6,6 @@ import type { SessionRuntime } from '../session/runtime'
 import { engine } from '../session/test-kit'
 import type { Delivery, Letters } from './letters'
 import type { TeamMates } from './mates'
-import { turnMarks } from './turn-marks'
 
 const MINUTE_MS = 60_000
 
@@ -47,7 +46,6 @@ export function testTeam() {
   }
   return {
     ...{ world, join, manager, mates, letters, post, letterBook },
-    marks: turnMarks(),
     /** A whole turn, with what `claude` does in it. */
     async record(session: SessionRuntime, ...events: SessionEvent[]) {
       for (const event of [init(), ...events]) await session.recordEvent(event)

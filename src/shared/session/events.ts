@@ -130,6 +130,8 @@ type ClaudeEvent =
       apiStatus?: number
       /** It reads like a stop, and nobody had asked for one. */
       unasked?: true
+      /** Its team's manager had it stopped. */
+      byManager?: true
     }
   | {
       kind: 'permission_request'

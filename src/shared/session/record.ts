@@ -58,12 +58,17 @@ export interface SessionRecord {
    * or, leading the team, until they have written to it.
    */
   stopped?: true
+  /**
+   * Its team's manager is done with it. It goes to the trash as soon as it rests, or else at the end of the
+   * turn in which it has committed what it had left.
+   */
+  leaves?: 'atRest' | 'committed'
 }
 
 /** Any stored row as a record. No row is refused, and fields without a rule stay as they are. */
 export function normalizeRecord(row: unknown): SessionRecord {
   const stored = asRecord(row)
-  const { namedPr, cutFrom, limitResumeAt, localBase, stopped, ...rest } = stored
+  const { namedPr, cutFrom, limitResumeAt, localBase, stopped, leaves, ...rest } = stored
   const named = readNamedPr(namedPr)
   const cut = readCutFrom(cutFrom)
   const resumeAt = asNumber(limitResumeAt)
@@ -83,6 +88,7 @@ export function normalizeRecord(row: unknown): SessionRecord {
     ...(cut && { cutFrom: cut }),
     ...(resumeAt !== null && { limitResumeAt: resumeAt }),
     ...(stopped === true && { stopped }),
+    ...((leaves === 'atRest' || leaves === 'committed') && { leaves }),
   }
 }
 

@@ -1,4 +1,5 @@
 import type { EventOf } from './events'
+import type { SessionSnapshot } from './snapshot'
 
 /** What everyone who waits for the end of a turn is told. */
 export interface TurnEnd {
@@ -10,4 +11,31 @@ export interface TurnEnd {
   /** Work that the turn started still runs, and nobody is asked anything. */
   background: boolean
   normal: boolean
+  /** Null for a command that needed no model: it says nothing about the work before it. */
+  how: HowEnded | null
+}
+
+/** "lost": in a failure that passes. "halted": by its manager. */
+export type HowEnded = 'done' | 'limit' | 'lost' | 'failed' | 'stopped' | 'halted'
+
+export function howEnded(
+  event: EventOf<'result'>,
+  empty: boolean,
+  { stop: { reason }, lastFailure }: Pick<SessionSnapshot, 'stop' | 'lastFailure'>,
+): HowEnded | null {
+  if (empty && !event.isError) return null
+  if (event.byManager) return 'halted'
+  if (event.subtype === 'error_during_execution') return event.unasked ? 'lost' : 'stopped'
+  if (reason?.kind === 'rate_limit') return 'limit'
+  if (!event.isError && reason === null) return 'done'
+  return passes(event, lastFailure) ? 'lost' : 'failed'
+}
+
+/** Whether the same may well succeed a little later: the server was busy or down, or out of reach. */
+function passes({ apiStatus, terminalReason }: EventOf<'result'>, words: string): boolean {
+  if (!words.startsWith('API Error') && terminalReason !== 'api_error') return false
+  // Earlier versions only say it in words.
+  const status = apiStatus ?? Number(/\b[45]\d\d\b/.exec(words)?.[0] ?? 0)
+  if (status > 0) return status >= 500 || status === 408 || status === 429
+  return terminalReason === 'api_error' || /connection|network|timed out|fetch failed/i.test(words)
 }

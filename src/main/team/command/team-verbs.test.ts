@@ -24,7 +24,7 @@ afterEach(() => world.close())
 /** A manager "boss" with the members "theme" and "thread", and a session "loner" outside the team. */
 function commanded() {
   const team = testTeam()
-  const { mates, marks, letterBook, manager } = team
+  const { mates, letterBook, manager } = team
   const phases = new Map<string, MemberPhase>()
   /** What reached the other books. */
   const asked: unknown[] = []
@@ -34,7 +34,14 @@ function commanded() {
   const disk = { writes: Promise.resolve() }
   const uncommitted = { files: 0 as number | null }
   const deps = {
-    ...{ mates, marks, letters: letterBook },
+    ...{ mates, letters: letterBook },
+    work: {
+      noteReport: ({ record }: SessionRuntime) => void asked.push(`report of ${record.id}`),
+      leave({ record }: SessionRuntime, when: 'atRest' | 'committed' | null) {
+        if (when) record.leaves = when
+        else delete record.leaves
+      },
+    },
     ledger: { saved: () => disk.writes },
     uncommittedFiles: async () => uncommitted.files,
     runs: {
@@ -234,12 +241,12 @@ test('a member with uncommitted files stays until they are committed', async () 
 })
 
 test('a member’s report says what it is', async () => {
-  const { run, theme, phases, marks, post, read } = world
+  const { run, theme, phases, asked, post, read } = world
   const report = (words: string) => run(theme, 'report', '', words)
   const { delivered, refused } = texts()
   post.refusal = 'handingOff'
   expect(await report('x')).toEqual(refuse(refused.delivery('handingOff')))
-  expect(marks.reported.size).toBe(0)
+  expect(asked).toEqual([])
   post.refusal = null
   expect(await report(' --policy ')).toEqual(refuse(refused.noText))
   expect(await report('Done')).toEqual(say(delivered('boss')))
@@ -251,11 +258,11 @@ test('a member’s report says what it is', async () => {
     'boss < question of theme: Which?',
     'boss < policy of theme: Which?',
   ])
-  expect([...marks.reported]).toEqual(['theme'])
+  expect(asked).toEqual(Array(3).fill('report of theme'))
 })
 
 test('a member is stopped, and goes when its turn is over', async () => {
-  const { boss, theme, phases, marks, asked } = world
+  const { boss, theme, phases, asked } = world
   const { refused, removed, removeLater, stillGets, stopped, stoppedWork, specDropped } = texts()
   expect(await boss('stop', 'the')).toEqual(refuse(refused.notRunning('the')))
   phases.set('theme', 'approval')
@@ -268,9 +275,8 @@ test('a member is stopped, and goes when its turn is over', async () => {
   theme.keepLetters([letter])
   const both = `${stopped('theme')}\n${specDropped('theme')}\n${stillGets(['And this'])}`
   expect(await boss('stop', 'theme')).toEqual(say(both))
-  expect([...marks.stopped]).toEqual(['theme'])
   expect(await boss('remove', 'theme')).toEqual(say(removeLater('theme')))
-  expect([...marks.leaving]).toEqual(['theme'])
+  expect(theme.record.leaves).toBe('atRest')
   expect(asked.splice(0)).toEqual(['interrupt theme'])
   theme.record.state = 'exited'
   expect(await boss('remove', 'theme')).toEqual(say(removed('theme')))

@@ -9,16 +9,16 @@ import type { TeamLedgerBook } from '../ledger-book'
 import { letterFrom } from '../letter-from'
 import type { Letters } from '../letters'
 import { isComingUp, type TeamMates } from '../mates'
+import type { MemberWork } from '../member-work'
 import type { Assignment } from '../run/member-run'
 import type { MemberRunBook } from '../run/member-run-book'
 import type { SpawnMember } from '../start-team'
-import type { TurnMarks } from '../turn-marks'
 import type { WaitingBook } from '../waiting-book'
 import { inTime } from './in-time'
 
 export interface TeamVerbsDeps {
   mates: TeamMates
-  marks: TurnMarks
+  work: Pick<MemberWork, 'leave' | 'noteReport'>
   letters: Pick<Letters, 'deliver'>
   ledger: Pick<TeamLedgerBook, 'saved'>
   runs: Pick<
@@ -134,18 +134,20 @@ export class TeamVerbs {
     // It was to go when its turn ends, and there is more for it to do.
     const leaves = this.keepMember(caller, member)
     const reply = await runs.assign(caller, member, assignment, answer)
-    if (leaves && !reply.ok) this.deps.marks.leaving.add(id)
+    if (leaves && !reply.ok) this.deps.work.leave(member, 'atRest')
     return this.kept(reply, member)
   }
 
   /** Takes a removal back that was to come later. False when there was none. */
   keepMember(caller: SessionRuntime, member: SessionRuntime): boolean {
-    const { marks, mates } = this.deps
-    return mates.managerOf(member) === caller && marks.leaving.delete(member.record.id)
+    const { mates, work } = this.deps
+    const isStaying = mates.managerOf(member) === caller && member.record.leaves === 'atRest'
+    if (isStaying) work.leave(member, null)
+    return isStaying
   }
 
   report(caller: SessionRuntime, words: string): CommandReply {
-    const { mates, letters, marks, runs } = this.deps
+    const { mates, letters, runs, work } = this.deps
     const { refused, delivered, queued } = t.prompt.team
     const manager = mates.managerOf(caller)
     if (!manager) return refuse(refused.notMember)
@@ -156,8 +158,7 @@ export class TeamVerbs {
     const role = policy ? 'policy' : settling ? 'question' : 'report'
     const delivery = letters.deliver(manager, [letterFrom(caller, role, text)])
     if (!delivery.ok) return refuse(refused.delivery(delivery.reason))
-    marks.reported.add(id)
-    if (policy) marks.policy.add(id)
+    work.noteReport(caller, policy)
     return say((delivery.held ? queued : delivered)(headingOf(manager)))
   }
 
@@ -168,7 +169,7 @@ export class TeamVerbs {
     const title = headingOf(member)
     const { id, state } = member.record
     if (state === 'running' || state === 'waiting_permission' || state === 'starting') {
-      this.deps.marks.leaving.add(id)
+      this.deps.work.leave(member, 'atRest')
       return say(removeLater(title))
     }
     const files = await this.deps.uncommittedFiles(member)
@@ -179,7 +180,7 @@ export class TeamVerbs {
 
   /** Ends what there is, and answers when it has ended. */
   async stop(caller: SessionRuntime, member: SessionRuntime, key: string): Promise<CommandReply> {
-    const { runs, marks, interrupt } = this.deps
+    const { runs, interrupt } = this.deps
     const { refused, specDropped, stillGets, stopped, stoppedWork } = t.prompt.team
     const refusal = this.notMine(caller, member, key)
     if (refusal) return refusal
@@ -193,7 +194,6 @@ export class TeamVerbs {
     const heads = snapshot.teamInbox
       .filter(({ role }) => role === 'assignment')
       .map(({ text }) => gistOf(text, HEAD_CHARS))
-    if (hasTurn) marks.stopped.add(record.id)
     if (hasTurn || hasSetup) await interrupt(member)
     const lines = [
       ...(hasTurn ? [stopped(title)] : []),

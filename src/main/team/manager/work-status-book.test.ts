@@ -21,7 +21,12 @@ afterEach(async () => {
   world.dispose()
 })
 
-const TURN = { ...{ event: result(), empty: false, asked: false }, background: false, normal: true }
+const TURN = {
+  ...{ event: result(), empty: false, asked: false },
+  background: false,
+  normal: true,
+  how: 'done' as const,
+}
 const letter = (title: string) => ({
   rows: [{ title, next: 'Send it', status: 'humanToSend', evidenceTurn: 1 }],
 })

@@ -5,7 +5,6 @@ import type { TeamLedgerEntry } from '../../../shared/team/ledger-entry'
 import type { MemberEnd } from '../../../shared/team/run-report'
 import { isLostWay } from '../../github/lost-way'
 import { canAct, PrRoad } from '../../pr-road/road'
-import type { SessionRuntime } from '../../session/runtime'
 import type { TeamLedgerBook } from '../ledger-book'
 import { letterFrom } from '../letter-from'
 import { isUnread, type Letters, tellManager } from '../letters'
@@ -91,26 +90,19 @@ export class MemberCarrying {
     })
   }
 
-  /** The member's work has come to an end. */
+  /** The member's work has come to an end, or the application's last start looked what it came to. */
   begin(run: MemberRun): void {
-    run.record.phase = 'working'
-    void this.road.look(this.watch(run))
+    const watch = this.watch(run)
+    if (run.record.phase !== 'working') {
+      run.record.ciSince = null
+      watch.restarted = true
+    }
+    void this.road.look(watch)
   }
 
-  /** Goes on with a run of the application's last start. */
-  takeUp(run: MemberRun): void {
-    const { member, record } = run
-    const watch = this.watch(run)
-    if (record.phase !== 'ci' && record.phase !== 'reviewing') {
-      // Only the look at what it came to was cut off.
-      if (record.phase === 'working' && hasEnded(member)) this.begin(run)
-      // Nobody saw how the work ended.
-      else void this.finish(watch, { kind: 'restarted', at: 'work', pr: record.pr })
-      return
-    }
-    record.ciSince = null
-    watch.restarted = true
-    void this.road.look(watch)
+  /** Nobody saw how the work ended. */
+  tellCutOff(run: MemberRun): void {
+    void this.finish(this.watch(run), { kind: 'restarted', at: 'work', pr: run.record.pr })
   }
 
   isOn(run: MemberRun): boolean {
@@ -308,11 +300,4 @@ export class MemberCarrying {
     const outcome = end.state === 'MERGED' ? 'merged' : 'closed'
     return this.deps.prWatches.ended(member, end.pr, record.prBase, outcome)
   }
-}
-
-/** Its last turn came to a normal end, and it was told nothing since. */
-function hasEnded({ openTurn, snapshot }: SessionRuntime): boolean {
-  const last = snapshot.tail.findLast(event => event.kind === 'result')
-  const isQuiet = snapshot.teamInbox.length === 0 && openTurn.letters.length === 0
-  return last?.kind === 'result' && !last.isError && !openTurn.begun && isQuiet
 }

@@ -65,7 +65,7 @@ test('an assignment is carried to one report', async () => {
   expect(run.watched).toEqual([[7, 'main', 'MERGEABLE']])
   expect(run.team.entry).toMatchObject({ opened: true, pr: 7, ciFixes: 1, end: 'green' })
   expect(run.member.card).toMatchObject({ carrying: false, reviewing: false, ci: null })
-  expect([run.run, run.taken]).toEqual([null, [true, true, true]])
+  expect([run.run, run.told]).toEqual([null, []])
 })
 
 type End = Parameters<typeof t.prompt.team.run.report.end>[0]
@@ -207,17 +207,17 @@ test('a question in the middle of the work is no report, unless its manager leav
   await run.spawn()
   Object.assign(run.hub, { pr: 7 })
   await run.turn('I have asked', {}, true)
-  run.book.look()
+  run.look()
   await run.pass(30)
   expect([run.member.card.carrying, report()]).toEqual([false, []])
   expect((await run.tell('Blue', { answer: true })).ok).toBe(true)
   await run.turn('I have asked again', {}, true)
   await run.restart()
-  run.book.look()
+  run.look()
   await run.pass(5)
   expect(report()).toEqual([])
-  run.team.hasLeftIt = true
-  run.book.look()
+  run.manager.ended = 'done'
+  run.look()
   await run.pass(5)
   expect(report()).toHaveLength(1)
 })
@@ -387,7 +387,7 @@ test('a restart after the end of the work only looks what it came to', async () 
 test('without a manager a run waits, and keeps nobody awake', async () => {
   await waiting({ check: 'pending' })
   run.manager.disposed = true
-  run.book.look()
+  run.look()
   expect(run.member.card.carrying).toBe(false)
   run.hub.check = 'success'
   await run.pass(5)
@@ -395,7 +395,7 @@ test('without a manager a run waits, and keeps nobody awake', async () => {
   await run.restart()
   expect(run.run).toBe('ci')
   run.manager.disposed = false
-  run.book.look()
+  run.look()
   expect(run.member.card.carrying).toBe(true)
   await run.pass(2)
   expect(report()).toHaveLength(1)

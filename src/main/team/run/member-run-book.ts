@@ -8,17 +8,18 @@ import { shortId } from '../../../shared/session/heading'
 import type { SessionRecord } from '../../../shared/session/record'
 import { type CommandReply, refuse, say } from '../../../shared/team/command-reply'
 import type { MemberPhase } from '../../../shared/team/member-run'
+import { isBusy } from '../../session/at-rest'
 import { headingOf, type SessionRuntime } from '../../session/runtime'
 import type { MemberRunStore } from '../../stores/member-run-store'
-import type { TeamLedgerBook } from '../ledger-book'
+import { isOpen, type TeamLedgerBook } from '../ledger-book'
 import { letterFrom } from '../letter-from'
 import { type Letters, refusalOf } from '../letters'
 import type { LimitResumes } from '../limit-resumes'
 import { isComingUp } from '../mates'
+import type { MemberWork } from '../member-work'
 import { MemberCarrying, type MemberCarryingDeps } from './member-carrying'
 import {
   type Assignment,
-  isCarrying,
   isReported,
   isSettlingSpec,
   type MemberRun,
@@ -29,13 +30,12 @@ import {
 import { MemberSpecs, type MemberSpecsDeps } from './member-specs'
 import { MemberTurns } from './member-turns'
 import { type Naming, namePr } from './name-pr'
-import { RunWaits, type RunWaitsDeps } from './run-waits'
 
 export interface MemberRunDeps
   extends Omit<MemberCarryingDeps, 'keep' | 'show' | 'ended' | 'stuck'>,
-    Pick<MemberSpecsDeps, 'makeSpec'>,
-    Pick<RunWaitsDeps, 'hasLeftIt'> {
-  letters: Letters & RunWaitsDeps['letters']
+    Pick<MemberSpecsDeps, 'makeSpec'> {
+  letters: Letters
+  work: Pick<MemberWork, 'close' | 'end' | 'endOf' | 'next'>
   store: Pick<MemberRunStore, 'load' | 'all' | 'put' | 'remove'>
   sessionOf(sessionId: string): SessionRuntime | undefined
   refresh(session: SessionRuntime): void
@@ -59,7 +59,6 @@ export class MemberRunBook {
   private readonly runs: Map<string, MemberRun>
   private writing: Promise<void> = Promise.resolve()
   private readonly carrying: MemberCarrying
-  private readonly waits: RunWaits
   /** What happens in the turns of a member is told here. */
   readonly turns: MemberTurns
 
@@ -74,9 +73,8 @@ export class MemberRunBook {
       ended: run => this.drop(run),
       stuck: run => this.stop(run),
     })
-    this.waits = new RunWaits({ ...deps, carrying: this.carrying, keep, show })
     const specs = new MemberSpecs({ ...deps, keep, isCurrent: run => this.isCurrent(run) })
-    this.turns = new MemberTurns({ runs: this.runs, carrying: this.carrying, specs, keep, show })
+    this.turns = new MemberTurns({ ...deps, carrying: this.carrying, specs, keep })
   }
 
   // The beginning
@@ -203,11 +201,12 @@ export class MemberRunBook {
   private join(run: MemberRun, manager: SessionRuntime, assignment: Assignment): CommandReply {
     const { letters, ledger, resumes } = this.deps
     const { run: texts, refused, delivered, queued } = t.prompt.team
-    const { member, record, resting } = run
+    const { member, record } = run
     const { text, grill, named } = assignment
     const title = headingOf(member)
     const inSpec = isSettlingSpec(run)
     const resumeAt = resumes.of(record.memberId)
+    const wasHeld = ['limit', 'lost', 'failed'].includes(member.ended ?? '')
     const revised = record.phase === 'approval' ? texts.revise : ''
     const how = withNamed(grill ? settleFirst(record.plan) : revised, named)
     const sent = letters.deliver(
@@ -223,7 +222,7 @@ export class MemberRunBook {
       return refuse(refused.delivery(sent.reason))
     }
     const carrying = texts.carryingNote(record.phase === 'working' ? null : record.pr)
-    const note = resting === 'stopped' ? texts.pausedNote : carrying
+    const note = wasHeld ? texts.pausedNote : carrying
     record.assignment = [record.assignment, text].filter(Boolean).join('\n\n')
     if (named) ledger.patch(record.memberId, { assignedPr: named.number })
     run.agreed = null
@@ -280,7 +279,6 @@ export class MemberRunBook {
     const run = this.runs.get(record.id)
     if (!run) return
     this.carrying.interrupt(run)
-    run.resting = 'interrupted'
     if (run.routing) this.paint(run)
     else void this.keep(run)
   }
@@ -291,7 +289,9 @@ export class MemberRunBook {
    */
   end({ record: { id } }: SessionRuntime): boolean {
     const run = this.runs.get(id)
-    if (!run || !(run.routing || isReported(run) || this.carrying.isOn(run))) return false
+    const isBeside = run && (run.routing || isReported(run) || this.carrying.isOn(run))
+    if (!isBeside && !(run && this.deps.work.endOf(run.member))) return false
+    this.deps.work.close(run.member)
     this.watchOn(run)
     this.stop(run)
     return true
@@ -326,7 +326,8 @@ export class MemberRunBook {
   /** Its work goes on by itself once its manager has read what it wrote. */
   goesOnAfter(memberId: string): boolean {
     const run = this.runs.get(memberId)
-    return run !== undefined && this.waits.isLeftToManager(run)
+    if (!run || !isReported(run) || run.record.policy) return false
+    return !run.member.record.stopped && !isBusy(run.member)
   }
 
   /** Whether a run looks after the session, so that nobody else has to. */
@@ -347,10 +348,11 @@ export class MemberRunBook {
     self: string | null,
   ): Promise<Naming> {
     const { gh, originKeyOf, branchOf } = this.deps
-    const others = [...this.runs.values()].filter(
-      ({ member: { record }, resting }) =>
-        record.repoPath === repoPath && record.id !== self && resting === null,
-    )
+    const others = [...this.runs.values()].filter(run => {
+      const { record } = run.member
+      const isAtIt = run.routing || isSettlingSpec(run) || isReported(run) || this.isCarrying(run)
+      return record.repoPath === repoPath && record.id !== self && isAtIt
+    })
     const of = ({ member }: MemberRun) => branchOf(member.record)
     return namePr({ gh, originKeyOf, branchOf: of }, repoPath, ref, others)
   }
@@ -366,14 +368,31 @@ export class MemberRunBook {
     this.drop(run)
   }
 
-  /** Takes up the runs of the last start. */
-  restore(): Promise<void> {
-    return this.waits.restore()
+  /** Takes up the runs of the last start, and what the history says of their work. */
+  async restore(): Promise<void> {
+    const { ledger, mates, sessionOf, store } = this.deps
+    await store.load()
+    for (const record of store.all()) {
+      const { memberId } = record
+      const member = sessionOf(memberId)
+      const entry = ledger.current(memberId)
+      const isOver = entry !== null && !isOpen(entry)
+      if (!member || member.record.groupId === null || mates.isManager(member) || isOver) {
+        void store.remove(memberId)
+        continue
+      }
+      const run = runOf(member, record)
+      this.runs.set(memberId, run)
+      this.turns.restore(run)
+      this.paint(run)
+    }
   }
 
   /** After each publication of the cards. */
   look(): void {
-    this.waits.look()
+    for (const run of this.runs.values()) {
+      if (run.member.card.carrying !== this.isCarrying(run)) this.paint(run)
+    }
   }
 
   /** The next start goes on from the file. */
@@ -409,10 +428,20 @@ export class MemberRunBook {
     await this.writing
   }
 
+  /** The application, or the member itself, has the next move. */
+  private isCarrying(run: MemberRun): boolean {
+    const { mates, work } = this.deps
+    const { member, routing } = run
+    const isLed = mates.managerOf(member) !== null && !member.record.stopped
+    if (routing || !isLed || isSettlingSpec(run) || isReported(run)) return false
+    const next = work.next(member)
+    return this.carrying.isOn(run) || next.kind !== 'rest' || next.on === 'itself'
+  }
+
   private paint(run: MemberRun): void {
     const { card } = run.member
     card.routing = run.routing
-    card.carrying = isCarrying(run)
+    card.carrying = this.isCarrying(run)
     card.reviewing = run.review !== null
     this.deps.refresh(run.member)
   }

@@ -23,16 +23,6 @@ export interface MemberRun {
   record: MemberRunRecord
   /** Its skills are still being chosen: the member has no letter yet, and the file no run. */
   routing: boolean
-  /** The member's turn was cut off. It goes on when the model writes again. */
-  resting: 'stopped' | 'interrupted' | null
-  /** Nobody leads the team: what comes of it waits until somebody does. */
-  orphan: boolean
-  /** Letters for the member wait for the person, or for its manager. */
-  held: boolean
-  /** The last run of the application left it, and it hasn't been gone on with. */
-  left: boolean
-  /** What the last turn came to counts no more: the manager's next words lay in the inbox already. */
-  unread: boolean
   /** The words with which the member called the spec agreed in its present turn. */
   agreed: string | null
   /** Its words to the manager are on their way to the disk. */
@@ -58,11 +48,6 @@ export function runOf(member: SessionRuntime, record: MemberRunRecord): MemberRu
     member,
     record,
     routing: false,
-    resting: null,
-    orphan: false,
-    held: false,
-    left: false,
-    unread: false,
     agreed: null,
     asking: null,
     approvals: null,
@@ -107,10 +92,4 @@ export function isSettlingSpec({ record: { phase } }: MemberRun): boolean {
 /** It has written to its manager in the middle of its work, which is over unless that answers. */
 export function isReported({ record: { asked, phase } }: MemberRun): boolean {
   return asked && phase === 'working'
-}
-
-/** The application holds the next move. */
-export function isCarrying(run: MemberRun): boolean {
-  const waits = run.orphan || run.held || run.resting !== null || isReported(run)
-  return !run.routing && !waits && !isSettlingSpec(run)
 }

@@ -27,7 +27,10 @@ export class MemberSpecs {
     const { member, record, agreed } = run
     run.agreed = null
     const manager = this.deps.mates.managerOf(member)
-    if (!manager) return
+    const coming = member.snapshot.teamInbox.map(({ role }) => role)
+    // What its manager still wants changed isn't agreed on.
+    const isOld = coming.includes('host') || (agreed !== null && coming.includes('assignment'))
+    if (!manager || isOld) return
     const reply = lastReply(member.snapshot)
     const tell = (role: 'approval' | 'policy' | 'question', text: string) =>
       tellManager(this.deps, member, role, text)

@@ -1,6 +1,7 @@
 import { vi } from 'vitest'
 import { PLAIN_PLAN, type Workflow } from '../../../shared/concierge/workflow'
 import type { SessionEvent, TeamLetter } from '../../../shared/session/events'
+import type { SessionRecord } from '../../../shared/session/record'
 import { result, said } from '../../../shared/session/samples'
 import type { TeamLedgerEntry } from '../../../shared/team/ledger-entry'
 import { type AiResult, type MemberRunRecord, readRun } from '../../../shared/team/member-run'
@@ -11,6 +12,9 @@ import { engine } from '../../session/test-kit'
 import { TurnBook } from '../../session/turn-book'
 import { refusalOf } from '../letters'
 import type { TeamMates } from '../mates'
+import { MemberSteps } from '../member-steps'
+import { MemberWork } from '../member-work'
+import type { MemberRun } from './member-run'
 import { MemberRunBook, type MemberRunDeps } from './member-run-book'
 
 const MINUTE = 60_000
@@ -35,8 +39,6 @@ export function testRun() {
     /** What the reviewer says at once; null: `reviews` is answered by the test. */
     review: { kind: 'none', head: '' } as AiResult | null,
     resumeAt: null as number | null,
-    /** The manager has read what the member wrote, and ended its turn. */
-    hasLeftIt: false,
     origin: 'acme/app',
     entry: null as TeamLedgerEntry | null,
     begun: 0,
@@ -62,7 +64,6 @@ export function testRun() {
     current: () => team.entry,
   }
   const post: MemberRunDeps['letters'] & { release(target: SessionRuntime): void } = {
-    next: () => ({ kind: 'rest', on: null }),
     deliver(target, sent, { lasting = false } = {}) {
       const reason = refusalOf(target)
       if (reason !== null && (reason === 'gone' || !lasting)) return { ok: false, reason }
@@ -97,16 +98,24 @@ export function testRun() {
     remove: async (id: string) => void file.delete(id),
   }
 
-  const open = () =>
-    new MemberRunBook({
-      ...{ gh, prsOf, mates, ledger, letters: post },
+  const open = () => {
+    const runs = new Map<string, MemberRun>()
+    const save = (record: SessionRecord) => world.registry.save(record)
+    const resumes = { of: () => team.resumeAt }
+    const work = new MemberWork({
+      ...{ mates, resumes, runs, save },
+      letters: {
+        next({ ended, snapshot }) {
+          const mover = ended === null || ended === 'done' ? 'itself' : 'person'
+          return { kind: 'rest', on: snapshot.teamInbox.length > 0 ? mover : null }
+        },
+      },
+    })
+    const book = new MemberRunBook({
+      ...{ gh, prsOf, mates, ledger, letters: post, resumes, runs, save, work },
       store,
       sessionOf: id => world.registry.get(id),
       refresh: session => world.registry.refresh(session),
-      save: record => world.registry.save(record),
-      resumes: { of: () => team.resumeAt },
-      hasLeftIt: () => team.hasLeftIt,
-      runs: new Map(),
       async route() {
         await team.routed
         if (!team.skills) throw new Error('no plan')
@@ -133,25 +142,42 @@ export function testRun() {
         }),
       },
     })
-  let book = open()
+    const steps = new MemberSteps({
+      ...{ mates, work, letters: post, runs: book },
+      news: { noteNormalTurn() {}, tellEnd: (_, news) => told.push(news) },
+      sessions: () => world.registry.all(),
+      isHandedIn: async () => false,
+      remove() {},
+      uncommittedFiles: async () => 0,
+    })
+    return { book, steps, work }
+  }
+  /** What else the manager hears of the member. */
+  const told: string[] = []
+  let { book, steps, work } = open()
+  /** As after each publication of the cards. */
+  const look = () => {
+    steps.look()
+    book.look()
+  }
 
   const turns = new TurnBook(world.registry, world.transitions, {
-    ...{ starters: () => [], holders: () => [] },
+    starters: () => [{ onTurnStarted: session => work.turnStarted(session) }],
+    holders: () => [],
     listeners: () => [
       {
         onTurnEnded(session, turn) {
+          if (session === member) steps.turnEnded(member, turn)
           if (turn.normal) post.release(session)
-          if (turn.normal && session === member) taken.push(book.turns.turnEnded(member, reported))
+          look()
         },
       },
     ],
   })
-  /** What the run answered at each end of a turn. */
-  const taken: boolean[] = []
-  let reported = false
   const note = (event: SessionEvent) => {
     void member.recordEvent(event)
     book.turns.noteEvent(member, event)
+    look()
   }
 
   const pass = (minutes: number) => vi.advanceTimersByTimeAsync(minutes * MINUTE)
@@ -166,10 +192,11 @@ export function testRun() {
       watched,
       reviews,
       team,
-      taken,
+      told,
       file,
       turns,
       note,
+      look,
       pass,
     },
     get book() {
@@ -187,8 +214,8 @@ export function testRun() {
       book.assign(manager, member, { text, grill, named: null }, answer),
     /** The member has done what it was told. */
     async turn(last = 'Done', how: Parameters<typeof result>[0] = {}, report = false) {
-      reported = report
       turns.started(member)
+      if (report) work.noteReport(member, false)
       if (last) note(said(last))
       const event = result(how)
       note(event)
@@ -198,7 +225,8 @@ export function testRun() {
     /** Its process ends, or runs again. */
     die() {
       world.transitions.apply(member, 'exit')
-      book.turns.noteLost(member)
+      member.ended = null
+      look()
     },
     wake() {
       world.transitions.apply(member, 'started')
@@ -210,8 +238,10 @@ export function testRun() {
       world.transitions.apply(member, 'exit')
       Object.assign(member.card, { routing: false, carrying: false, reviewing: false, ci: null })
       await pass(0)
-      book = open()
+      member.ended = null
+      ;({ book, steps, work } = open())
       await book.restore()
+      look()
       await pass(0)
     },
     /** The letters that one of them got, by role. */
