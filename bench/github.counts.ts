@@ -66,7 +66,14 @@ async function secondHour(pulls: number): Promise<number> {
       },
     }),
   )
-  const turn = { event: result(), empty: false, asked: false, background: false, normal: true }
+  const turn = {
+    event: result(),
+    empty: false,
+    asked: false,
+    background: false,
+    normal: true,
+    how: 'done' as const,
+  }
   for (const session of hub.registry.all()) {
     const { conciergeRun, groupId } = session.record
     if (!conciergeRun && !groupId) hub.features.ciWatch.holdTurn(session, turn)

@@ -10,7 +10,12 @@ import type { BenchRow } from './row'
 const SESSIONS = 50
 const SHARING = 5
 const FRAME_MS = 16
-const TURN = { ...{ event: result(), empty: false, asked: false }, background: false, normal: true }
+const TURN = {
+  ...{ event: result(), empty: false, asked: false },
+  background: false,
+  normal: true,
+  how: 'done' as const,
+}
 
 /** Sessions of one repository. The first ones change a file together, each also 100 of its own. */
 async function manySessions() {
