@@ -17,7 +17,15 @@ export interface KeptWork {
   keepsFolder?: true
 }
 
-export type RestoredWorktree = { ok: true; path: string; notices: string[] } | Refusal
+export type RestoredWorktree =
+  | {
+      ok: true
+      path: string
+      notices: string[]
+      /** Nothing was made: the folder had stayed, with all that git ignores. */
+      asItWas?: true
+    }
+  | Refusal
 
 /** Makes the worktrees of removed sessions again. Its caller holds the clone's lane. */
 export class WorktreeRestorer {
@@ -34,7 +42,9 @@ export class WorktreeRestorer {
     keptBranch: string,
     { tip, keepsFolder }: KeptWork,
   ): Promise<RestoredWorktree> {
-    if (keepsFolder && (await stateOf(path)) === 'worktree') return { ok: true, path, notices: [] }
+    if (keepsFolder && (await stateOf(path)) === 'worktree') {
+      return { ok: true, path, notices: [], asItWas: true }
+    }
     const branch =
       (await this.branches.now(repoPath, name, path, keptBranch)) ??
       (await this.branches.again(repoPath, keptBranch, tip))

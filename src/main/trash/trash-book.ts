@@ -240,7 +240,7 @@ export class TrashBook<Runtime extends TrashRuntime> {
   private async restoreOne(entry: TrashEntry, groupId?: string): Promise<string | null> {
     const made = await this.rebuild(entry)
     if (typeof made === 'string') return made
-    const { record: rebuilt, notices } = made
+    const { record: rebuilt, notices, asItWas } = made
     if (groupId !== undefined) rebuilt.groupId = groupId
     // From here on its row in the session ledger is no leftover.
     const wasUnwritten = this.unwritten.delete(rebuilt.id)
@@ -268,12 +268,13 @@ export class TrashBook<Runtime extends TrashRuntime> {
     }
     // Thrown away again at once, it may be here anew.
     if (this.deps.store.get(rebuilt.id) === entry) await this.forget(rebuilt.id)
-    this.deps.startSetup(session)
+    // It would write over the files that the session has there.
+    if (!asItWas) this.deps.startSetup(session)
     this.sessions.publish()
     return null
   }
 
-  /** The record with its worktree and what is to be said of that, or why there is none. */
+  /** The record with its worktree and what is known of that, or why there is none. */
   private async rebuild({
     record,
     branch,
@@ -281,10 +282,13 @@ export class TrashBook<Runtime extends TrashRuntime> {
     purgeTip,
     tip = branch === purgeBranch ? purgeTip : undefined,
     keepsFolder,
-  }: TrashEntry): Promise<{ record: SessionRecord; notices: string[] } | string> {
+  }: TrashEntry): Promise<
+    { record: SessionRecord; notices: string[]; asItWas?: true | undefined } | string
+  > {
     const { repoPath, name, state, claudeSessionId } = record
     let { worktreePath } = record
     let notices: string[] = []
+    let asItWas: true | undefined
     // One whose first start was cut off gets its worktree from the next.
     if (state !== 'pending' && (worktreePath || claudeSessionId)) {
       // A worktree cut from the base would silently disagree with the conversation.
@@ -296,11 +300,11 @@ export class TrashBook<Runtime extends TrashRuntime> {
       const made = await this.deps.worktrees.restore(repoPath, name, worktreePath, branch, kept)
       if (!made.ok) return made.reason
       worktreePath = made.path
-      notices = made.notices
+      ;({ notices, asItWas } = made)
     }
     // Only now: the checkout took its time, and the last of the group may have left meanwhile.
     const restored = restoredRecord(record, this.deps.groupExists, this.now())
-    return { record: { ...restored, worktreePath }, notices }
+    return { record: { ...restored, worktreePath }, notices, asItWas }
   }
 
   /** Null, or why the entry stays here. */
