@@ -15,6 +15,7 @@ export function makeCard(card: Partial<CardData> = {}): CardData {
     createdAt: '2026-12-30T09:12:00.000Z',
     lastRespondedAt: '2026-12-30T09:20:00.000Z',
     pendingCount: 0,
+    sentCount: 0,
     goingCount: 0,
     placed: true,
     pendingPreview: null,

@@ -50,6 +50,7 @@ export function newCard(record: SessionRecord): CardData {
     overlap: null,
     stopReason: null,
     pendingCount: record.pending.length,
+    sentCount: 0,
     goingCount: 0,
     placed: record.worktreePath !== null,
     pendingPreview: pendingPreview(record.pending),

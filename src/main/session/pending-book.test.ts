@@ -171,5 +171,7 @@ test.each(['limit', 'no process', 'refused'])(
     expect(world.sent).toEqual([])
     expect(held()).toEqual(['Go on'])
     expect(book.list('s1')[0]).not.toHaveProperty('goes')
+    // It was sent, and not held back: the switch for that stays off.
+    expect(session.card).toMatchObject({ pendingCount: 1, sentCount: 1 })
   },
 )

@@ -97,7 +97,7 @@ export class PendingBook {
     rt: SessionRuntime,
     { id, text, forAutopilot = false }: { id?: string; text: string; forAutopilot?: boolean },
   ): Promise<void> {
-    const note = newNote(text, id)
+    const note: PendingNote = { ...newNote(text, id), sent: true }
     const before = this.going.get(rt)
     this.going.set(rt, {
       ids: new Set([...(before?.ids ?? []), note.id]),

@@ -197,6 +197,7 @@ export class SessionRegistry {
 
     const [held] = record.pending
     card.pendingCount = record.pending.length
+    card.sentCount = record.pending.filter(note => note.sent).length
     card.goingCount = deps.goingOf?.(session) ?? 0
     card.concierge = record.concierge
     card.pendingPreview = held ? session.heldPreviewOf(held.text) : null

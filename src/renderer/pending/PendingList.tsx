@@ -11,30 +11,29 @@ interface PendingListProps {
 
 /** The instructions that wait for a session, until they go, are run or are taken back. */
 export function PendingList({ notes, onRemove }: PendingListProps) {
-  const held = notes.filter(note => !note.goes)
+  const held = notes.filter(note => !note.sent)
+  const unsent = notes.filter(note => note.sent && !note.goes)
   const going = notes.filter(note => note.goes)
   return (
     <>
-      {held.length > 0 && (
-        <Notes kind="held" title={t.pending.count(held.length)} {...{ notes: held, onRemove }} />
-      )}
-      {going.length > 0 && (
-        <Notes kind="going" title={t.pending.going} {...{ notes: going, onRemove }} />
-      )}
+      <Notes kind="held" title={t.pending.count(held.length)} notes={held} onRemove={onRemove} />
+      <Notes kind="unsent" title={t.pending.unsent} notes={unsent} onRemove={onRemove} />
+      <Notes kind="going" title={t.pending.going} notes={going} onRemove={onRemove} />
     </>
   )
 }
 
-function Notes({
-  kind,
-  title,
-  notes,
-  onRemove,
-}: PendingListProps & { kind: 'held' | 'going'; title: string }) {
+interface NotesProps extends PendingListProps {
+  kind: 'held' | 'unsent' | 'going'
+  title: string
+}
+
+function Notes({ kind, title, notes, onRemove }: NotesProps) {
+  if (notes.length === 0) return null
   return (
     <section className="pending-list">
       <h2 className={kind === 'held' ? 'tone-pending' : undefined}>{title}</h2>
-      <ol data-pending={kind === 'held' ? 'list' : 'going'}>
+      <ol data-pending={kind}>
         {notes.map((note, index) => (
           <li key={note.id} data-pending="item">
             <span className="figures muted">{index + 1}</span>

@@ -93,6 +93,12 @@ test('the switch follows what is held when a session comes onto the screen, and 
   cards({}, { pendingCount: 1 })
   expect(screen().holding).toBe(false)
 
+  // Sent, and not taken before the application ended.
+  focus('a')
+  cards({}, { pendingCount: 1, sentCount: 1 })
+  focus('b')
+  expect(screen().holding).toBe(false)
+
   // Run by a handoff, say: nobody has touched the switch.
   cards({ state: 'pending', pendingCount: 1 })
   focus('a')

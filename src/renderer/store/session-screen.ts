@@ -114,7 +114,7 @@ function withoutStrays(screen: SessionScreen, state: AppState, card: CardData): 
 
 function fitTo(screen: SessionScreen, card: CardData): SessionScreen {
   const fresh = card.state === 'pending'
-  const holds = card.pendingCount > card.goingCount
+  const holds = card.pendingCount > card.sentCount
   if (screen.sessionId !== card.sessionId) {
     return {
       // Whoever reads changes goes on reading changes, but what calls the user stands in the conversation.

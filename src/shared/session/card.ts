@@ -25,6 +25,8 @@ export interface PendingNote {
   id: string
   text: string
   createdAt: string
+  /** The user has sent it, and holds nothing back: it waits for the session alone. */
+  sent?: true
   /** It goes by itself, as soon as the session can take it. Never stored. */
   goes?: true
 }
@@ -63,7 +65,9 @@ export interface CardData {
   createdAt: string
   lastRespondedAt: string | null
   pendingCount: number
-  /** How many of them go by themselves. */
+  /** How many of them the user has sent, though the session hasn't taken them. */
+  sentCount: number
+  /** How many of those go by themselves. */
   goingCount: number
   pendingPreview: string | null
   groupId: string | null

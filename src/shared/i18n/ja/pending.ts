@@ -2,6 +2,7 @@ export const pending = {
   name: 'ペンディング',
   count: (n: number) => `ペンディング ${n}件`,
   going: 'セッションが受け取れるようになると、自動で送ります',
+  unsent: '送れませんでした。× で入力欄に戻せます',
   withdraw: '取り下げて、入力欄に戻す',
   holdFailed: '指示を溜められませんでした。入力欄に戻しました',
   withdrawFailed: '指示を取り下げられませんでした',
