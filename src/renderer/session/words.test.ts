@@ -107,7 +107,10 @@ const CASES: [
     async () => {
       await ask(WHO, SURE)
       await press('Shift+Tab')
-      await type('21')
+      await type('2')
+      // Only those of the other question, which hears the next one.
+      expect(await card().locator('kbd:visible').count()).toBe(2)
+      await type('1')
       await press('Enter')
     },
     { answers: [{ 'Who pays?': 'Only members', 'Sure?': 'Yes' }] },

@@ -194,6 +194,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     if (event.key === 'Tab' && event.shiftKey && question !== null) {
       const card = focusQuestion()
       card?.scrollIntoView({ block: 'nearest' })
+      // Of a high card, the question that hears the digits.
+      card?.querySelector('[data-next]')?.scrollIntoView({ block: 'nearest' })
       if (card) return event.preventDefault()
     }
     // Pressed of habit, to open the session that the arrows have reached. There is no line to end.

@@ -21,7 +21,7 @@ export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
   const { picked, written, answers, press, write, send } = answering
   const { requestId, questions, resolution } = item
   const texts = t.chat.question
-  const onKey = useOptionKeys(questions, answering)
+  const { next, onKey } = useOptionKeys(questions, answering)
 
   return (
     <section
@@ -43,8 +43,13 @@ export function NextQuestion({ item }: { item: ChatItemOf<'question'> }) {
         )}
       </header>
       {questions.map((question, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: they never change, and two may read the same
-        <div key={at} className="turn-part" data-question-index={at}>
+        <div
+          // biome-ignore lint/suspicious/noArrayIndexKey: they never change, and two may read the same
+          key={at}
+          className="turn-part"
+          data-question-index={at}
+          data-next={at === next ? '' : undefined}
+        >
           {question.header !== '' && <p className="caption muted">{question.header}</p>}
           <div className="turn-text">
             <MarkdownBlocks blocks={toBlocks(question.question)} />

@@ -27,7 +27,7 @@ function PlainQuestion({ item }: { item: QuestionItem }) {
   const answering = useQuestion(item)
   const { picked, written, answers, press, write, send } = answering
   const { requestId, questions, resolution } = item
-  const onKey = useOptionKeys(questions, answering)
+  const { next, onKey } = useOptionKeys(questions, answering)
   const texts = t.chat.question
   const needsButton =
     !answersAtOnce(questions) || questions.some(({ question }) => written.get(question)?.trim())
@@ -46,8 +46,13 @@ function PlainQuestion({ item }: { item: QuestionItem }) {
         {!resolution && <BriefButton requestId={requestId} />}
       </header>
       {questions.map((question, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: they never change, and two may read the same
-        <div key={at} className="ask-question" data-question-index={at}>
+        <div
+          // biome-ignore lint/suspicious/noArrayIndexKey: they never change, and two may read the same
+          key={at}
+          className="ask-question"
+          data-question-index={at}
+          data-next={at === next ? '' : undefined}
+        >
           {question.header !== '' && <span className="badge">{question.header}</span>}
           <div className="ask-text">
             <MarkdownBlocks blocks={toBlocks(question.question)} />

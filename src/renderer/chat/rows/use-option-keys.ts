@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { keyPlace, matchBinding } from '../../../shared/keymap'
 import type { Question } from '../../../shared/session/questions'
@@ -15,9 +15,14 @@ type Answering = Pick<ReturnType<typeof useQuestion>, 'picked' | 'written' | 'ch
  */
 export function useOptionKeys(questions: Question[], { picked, written, choose, send }: Answering) {
   /** The question in which a key has chosen last; -1 before that. */
-  const last = useRef(-1)
+  const [last, setLast] = useState(-1)
+  const open = openQuestion(questions, picked, written)
+  // One with several answers may get more of them.
+  const stays = open < 0 || questions[last]?.multiSelect
+  /** The question that hears the digits while none has the focus. */
+  const next = stays ? Math.max(last, 0) : open
 
-  return (event: KeyboardEvent<HTMLElement>) => {
+  const onKey = (event: KeyboardEvent<HTMLElement>) => {
     const card = event.currentTarget
     const target = event.target as Element
     if (isTaken(event.nativeEvent)) return
@@ -34,10 +39,7 @@ export function useOptionKeys(questions: Question[], { picked, written, choose, 
     if (binding?.command !== 'pickOption') return
     const place = keyPlace(binding, event)
     const focused = target.closest<HTMLElement>('[data-question-index]')?.dataset.questionIndex
-    const open = openQuestion(questions, picked, written)
-    // One with several answers may get more of them.
-    const stays = open < 0 || questions[last.current]?.multiSelect
-    const at = focused ? Number(focused) : stays ? Math.max(last.current, 0) : open
+    const at = focused ? Number(focused) : next
     const question = questions[at]
     const option = question?.options[place]
     if (!question || !option) return
@@ -54,15 +56,21 @@ export function useOptionKeys(questions: Question[], { picked, written, choose, 
       return
     }
 
-    last.current = at
-    const now = flushSync(() => choose(question, option.label))
+    const now = flushSync(() => {
+      setLast(at)
+      return choose(question, option.label)
+    })
     card.focus({ preventScroll: true })
     parts[openQuestion(questions, now, written)]?.scrollIntoView({ block: 'nearest' })
   }
+
+  return { next, onKey }
 }
 
+/** One that is cut off at the edge can still be read. */
 function isInSight(option: Element): boolean {
   const view = option.closest('.chat-pane')!.getBoundingClientRect()
-  const { top } = option.getBoundingClientRect()
-  return top >= view.top - 1 && top < view.bottom
+  const { top, height } = option.getBoundingClientRect()
+  const middle = top + height / 2
+  return middle >= view.top && middle < view.bottom
 }
