@@ -139,6 +139,19 @@ test('a repository that the search missed is chosen like any other once it has s
   expect(await launched()).toEqual([['/home/sample/code/acme/mobile-app', {}]])
 })
 
+test('while macOS asks about the folder that holds them all, none is said to be missing', async () => {
+  await page.evaluate(() => {
+    window.fake.answer({ listRepos: { entries: [], notice: 'macOS asks' } })
+    window.fake.push('onCards', [])
+  })
+  await press('Meta+n')
+  await page.locator('[data-picker-notice]').waitFor()
+  const empty = page.locator('[data-repo="empty"]')
+  expect(await empty.count()).toBe(0)
+  await page.evaluate(() => window.fake.push('onReposOpened', { entries: [], notice: null }))
+  await empty.waitFor()
+})
+
 test('what lies in a folder that macOS asks about comes into the open list after the answer', async () => {
   const found = ['code/site', 'Documents/shop'].map(label => ({ label, path: `/home/${label}` }))
   await page.evaluate(([site]) => {

@@ -155,6 +155,7 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
   const highlighted = rows[at]
   const idOf = (index: number) => `${name}-option-${index}`
   const handle = (part: string) => ({ [`data-${name}`]: part })
+  const empty = loading || rows.length > 0 ? '' : emptyText?.(query)
 
   useLayoutEffect(() => {
     input.current?.focus()
@@ -288,9 +289,9 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
           ))}
         </div>
       )}
-      {!loading && rows.length === 0 && emptyText && (
+      {empty && (
         <p className="note" {...handle('empty')}>
-          {emptyText(query)}
+          {empty}
         </p>
       )}
       {note}

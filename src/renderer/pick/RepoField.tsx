@@ -67,7 +67,11 @@ export function RepoField({ value, onChange, initialOpen = true, ...rest }: Repo
           </p>
         )
       }
-      emptyText={query => (entries.length === 0 ? texts.repoNone : texts.repoNoMatch(query))}
+      emptyText={query => {
+        if (entries.length > 0) return texts.repoNoMatch(query)
+        // The note says why: nobody has looked everywhere yet.
+        return list?.notice ? '' : texts.repoNone
+      }}
     />
   )
 }
