@@ -208,7 +208,7 @@ export const session: Dictionary['session'] = {
     movedAside: place =>
       `Something else lay where this session's files belong. It is kept at ${place}`,
     branchElsewhere: (branch, place) =>
-      `Its branch ${branch} is checked out in ${place}. Switch to another branch there, then restore the session`,
+      `Its branch ${branch} is checked out in ${place}. Switch to another branch there, then try again`,
     restoreFailed: stderr => `Could not recreate the working tree: ${stderr}`,
     branchDeleteFailed: (branch, stderr) => `Could not delete branch ${branch}: ${stderr}`,
     looseKept: branch => `Commits that were on no branch are kept on branch ${branch}`,

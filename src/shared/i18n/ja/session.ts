@@ -207,7 +207,7 @@ export const session = {
     movedAside: (place: string) =>
       `このセッションのファイルの場所に別のものがあったため、${place} に移して残しました`,
     branchElsewhere: (branch: string, place: string) =>
-      `ブランチ ${branch} は ${place} でチェックアウトされています。そちらを別のブランチに切り替えてから、もう一度復元してください`,
+      `ブランチ ${branch} は ${place} でチェックアウトされています。そちらを別のブランチに切り替えてから、もう一度試してください`,
     restoreFailed: (stderr: string) => `作業場所を作り直せませんでした: ${stderr}`,
     branchDeleteFailed: (branch: string, stderr: string) =>
       `ブランチ ${branch} を削除できませんでした: ${stderr}`,
