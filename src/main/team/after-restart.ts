@@ -28,8 +28,10 @@ export function endLostAssignments(
     const member = sessionOf(memberId)
     const manager = mates.leaderOf(groupId)
     if (!manager) continue
+    const end = { kind: 'restarted', at: 'work', pr: null } as const
+    if (isUnread(manager, memberId, t.prompt.team.run.report.end(end))) continue
     const text = runReport({
-      end: { kind: 'restarted', at: 'work', pr: null },
+      end,
       reply: member ? lastReply(member.snapshot) : '',
       approvals: null,
       cycles: [],
@@ -38,7 +40,7 @@ export function endLostAssignments(
       ofBase: [],
     })
     const from = { from: memberId, fromTitle: memberTitle, role: 'report' as const, text }
-    if (!isUnread(manager, from)) letters.deliver(manager, [from], { lasting: true })
+    letters.deliver(manager, [from], { lasting: true })
   }
 }
 

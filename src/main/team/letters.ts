@@ -1,7 +1,6 @@
 import { t } from '../../shared/i18n'
 import type { TeamLetter } from '../../shared/session/events'
 import { shortId } from '../../shared/session/heading'
-import { isSameLetter } from '../../shared/session/open-turn'
 import type { SessionRuntime } from '../session/runtime'
 import { everyAwakeMinute } from './awake'
 import { letterFrom } from './letter-from'
@@ -234,10 +233,10 @@ export function tellManager(
 
 /**
  * For news of a restart: a start that was killed may have told them already, and have noted that nowhere
- * else.
+ * else. What stands around these words may read differently by now.
  */
-export function isUnread({ snapshot }: SessionRuntime, letter: TeamLetter): boolean {
-  return snapshot.teamInbox.some(held => isSameLetter(held, letter))
+export function isUnread({ snapshot }: SessionRuntime, from: string, words: string): boolean {
+  return snapshot.teamInbox.some(held => held.from === from && held.text.includes(words))
 }
 
 /** Why a session can take no letters, also none to be held; null when it can. */

@@ -274,7 +274,7 @@ export class MemberCarrying {
     const isKnown =
       end.kind === 'restarted' &&
       manager !== null &&
-      isUnread(manager, letterFrom(member, 'report', report))
+      isUnread(manager, record.memberId, t.prompt.team.run.report.end(end))
     const isTold = isKnown || tellManager(this.deps, member, 'report', report)
     const pr = 'pr' in end ? end.pr : null
     const isRed = end.kind === 'red'

@@ -353,7 +353,8 @@ test('a start that was killed before it had noted its news leaves them to the ne
   await run.spawn()
   run.manager.record.state = 'dormant'
   const [rows, entry] = [[...run.file], { ...run.team.entry }]
-  for (const _ of '12') {
+  for (const words of ['I begin', 'Half of it is there']) {
+    run.note(said(words))
     for (const [id, row] of rows) run.file.set(id, row)
     Object.assign(run.team, { entry: { ...entry } })
     await run.restart()
