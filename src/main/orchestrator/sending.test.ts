@@ -147,6 +147,21 @@ test('a manager hears nothing that its memory may not hold yet', async () => {
   expect(handed).toHaveBeenCalledOnce()
 })
 
+test('a manager hears what its member is told, and of no command that claude runs itself', async () => {
+  const world = testWorld({ turns: [HI] })
+  const { hub, launch, ask } = await world.open()
+  const team = await hub.features.teams.books.starts.launchTeam(world.repo, {})
+  if (!team.ok) throw new Error(team.reason)
+  const manager = hub.registry.get(team.sessionId)!
+  const member = await launch({ groupId: manager.record.groupId!, asMember: true })
+  await until(() => member.slashCommands.length > 0)
+  await ask(member.record.id, 'Paint it')
+  await ask(member.record.id, '/clear')
+  const heard = manager.snapshot.teamInbox.map(({ text }) => text)
+  expect(heard).toContain('Paint it')
+  expect(heard).not.toContain('/clear')
+})
+
 /** A manager that was asked for something, and a session that is to take its team over. */
 async function teamWithSuccessor() {
   const world = testWorld({ turns: [HI] })

@@ -55,7 +55,7 @@ export class Sending {
     }
     const human = origin !== 'host'
     const { shellBlocks } = session.snapshot
-    const command = human && runsBuiltIn(text, session.slashCommands, session.skillNames)
+    const command = human && isOwnCommand(session, text)
     // They wait for an instruction that can take them.
     const blocks = human && !command ? shellBlocks : []
     const teamSend = teams.beforeSend(session, { human, command })
@@ -96,8 +96,7 @@ export class Sending {
   /** A manager's next conversation knows of it from there. A command of `claude` itself asks for nothing. */
   private async remember(session: SessionRuntime, words: string): Promise<void> {
     const { memos, rebuild } = this.hub.features
-    const isCommand = runsBuiltIn(words, session.slashCommands, session.skillNames)
-    if (isCommand || !rebuild.applies(session)) return
+    if (isOwnCommand(session, words) || !rebuild.applies(session)) return
     await memos.noteHuman(session.record.id, words, session.snapshot.lastReplyToHuman)
   }
 
@@ -107,7 +106,8 @@ export class Sending {
     rebuild.noteWords(session)
     runs.noteHumanSend(session.record.id, words, own)
     if (!own) concierge.noteHumanSend(session)
-    teams.noteHumanSend(session, words)
+    // It says nothing about the work of a team.
+    if (!isOwnCommand(session, words)) teams.noteHumanSend(session, words)
   }
 
   /**
@@ -343,4 +343,9 @@ export class Sending {
     card.removeFailure = null
     registry.publish()
   }
+}
+
+/** `claude` runs it itself, and asks no model. */
+function isOwnCommand({ slashCommands, skillNames }: SessionRuntime, words: string): boolean {
+  return runsBuiltIn(words, slashCommands, skillNames)
 }

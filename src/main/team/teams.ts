@@ -169,8 +169,8 @@ export class Teams implements TurnStarter, TurnHolder, TurnListener {
   ): TeamSend {
     const { letters, mates, prefaces, talk } = this.books
     const leads = mates.isManager(session)
-    if (human && leads) talk.beforeWords(session)
     const takes = human && !command
+    if (takes && leads) talk.beforeWords(session)
     const contract = takes ? (prefaces.forMember(session) ?? prefaces.forManager(session)) : null
     const asides = takes ? letters.bringAsides(session) : null
     return {
