@@ -5,7 +5,7 @@ const patience = { testTimeout: 60_000, hookTimeout: 60_000 }
 
 export default defineConfig({
   test: {
-    globalSetup: 'test/temporary-folder.ts',
+    globalSetup: ['test/temporary-folder.ts', 'test/stand-in-desk.ts'],
     // Many tests run real processes, which keep the rest of the cores busy: more at once take as long.
     maxWorkers: '50%',
     projects: [

@@ -6,7 +6,7 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   root: fileURLToPath(new URL('../..', import.meta.url)),
   test: {
-    globalSetup: 'test/temporary-folder.ts',
+    globalSetup: ['test/temporary-folder.ts', 'test/stand-in-desk.ts'],
     include: ['test/journeys/**/*.test.ts'],
     isolate: false,
     // The other tests run beside them, on the other half.

@@ -5,7 +5,8 @@ import { join } from 'node:path'
 import { pace, sleep } from '../lib/pace.mjs'
 
 /** The folder an account keeps its login and its conversations in. */
-export const configFolder = () => process.env.CLAUDE_CONFIG_DIR || join(homedir(), '.claude')
+export const configFolder = () =>
+  process.env.CLAUDE_CONFIG_DIR || join(process.env.HOME || homedir(), '.claude')
 
 const loginFile = () => join(configFolder(), 'standin-login.json')
 
@@ -43,6 +44,13 @@ export function keySource() {
   return settings.apiKeyHelper ? 'apiKeyHelper' : 'none'
 }
 
+/** What `auth status` prints. @param {Record<string, any>} scenario */
+export function authStatus(scenario) {
+  const who = identity(scenario)
+  process.exitCode = who.loggedIn ? 0 : 1
+  return `${JSON.stringify(who, null, 2)}\n`
+}
+
 /**
  * `auth status` prints who is logged in; `auth login` opens the address where a person would
  * approve, and is approved by itself a moment later.
@@ -51,9 +59,7 @@ export function keySource() {
  */
 export async function auth(verb, scenario) {
   if (verb === 'status') {
-    const who = identity(scenario)
-    process.stdout.write(`${JSON.stringify(who, null, 2)}\n`)
-    process.exitCode = who.loggedIn ? 0 : 1
+    process.stdout.write(authStatus(scenario))
     return
   }
   if (verb !== 'login') {

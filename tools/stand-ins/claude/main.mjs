@@ -3,6 +3,7 @@ import { pace, sleep } from '../lib/pace.mjs'
 import { recorder } from '../lib/record.mjs'
 import { pickRule, steeringFile } from '../lib/rules.mjs'
 import { auth } from './account.mjs'
+import { version } from './at-once.mjs'
 import { parseFlags, refusal } from './flags.mjs'
 import { forgetRested } from './forget.mjs'
 
@@ -49,7 +50,7 @@ async function run() {
   if ('error' in parsed) return refuse(parsed.error)
   const { flags, prompt } = parsed
   if (flags.version) {
-    process.stdout.write(`${scenario.version ?? '2.1.300'} (Claude Code)\n`)
+    process.stdout.write(version(scenario))
     return
   }
   const reason = refusal(flags)

@@ -2,8 +2,8 @@ import { existsSync } from 'node:fs'
 import { pace, sleep } from '../lib/pace.mjs'
 import { changeHub, HOST, hub, refuse } from './hub.mjs'
 
-/** @param {string} verb @param {Record<string, any>} flags */
-export async function auth(verb, flags) {
+/** What it prints. @param {string} verb @param {Record<string, any>} flags */
+export function authAnswer(verb, flags) {
   const host = flags.hostname ?? HOST
   if (verb === 'status') return status()
   if (verb === 'token') {
@@ -12,26 +12,24 @@ export async function auth(verb, flags) {
     const found = here.find(one => (flags.user ? one.user === flags.user : one.active))
     if (!found)
       refuse(`no oauth token found for ${host}${flags.user ? ` account ${flags.user}` : ''}`)
-    process.stdout.write(`${found.token ?? `${found.user}-token`}\n`)
-    return
+    return `${found.token ?? `${found.user}-token`}\n`
   }
   if (verb === 'git-credential') return credential()
   if (verb === 'switch') {
     changeHub(state => activate(state, host, flags.user))
     process.stderr.write(`✓ Switched active account for ${host} to ${flags.user}\n`)
-    return
+    return ''
   }
-  if (verb === 'login') return login(host)
   refuse(`unknown command "${verb}" for "gh auth"`)
 }
 
 /** Git asks for a password. The token of the environment goes before the active account. */
 function credential() {
-  if (process.argv.at(-1) !== 'get') return
+  if (process.argv.at(-1) !== 'get') return ''
   const active = hub().accounts.find(one => one.active && one.ok !== false)
   const token = process.env.GH_TOKEN ?? active?.token ?? `${active?.user}-token`
   const user = process.env.GH_TOKEN ? 'x-access-token' : active?.user
-  process.stdout.write(`username=${user}\npassword=${token}\n`)
+  return `username=${user}\npassword=${token}\n`
 }
 
 function activate(state, host, user) {
@@ -50,8 +48,8 @@ function status() {
     const rows = accounts.filter(one => (one.host ?? HOST) === host)
     return [host, ...rows.map(one => describe(host, one))].join('\n')
   })
-  process.stdout.write(`${blocks.join('\n\n')}\n`)
   process.exitCode = accounts.some(one => one.ok === false) ? 1 : 0
+  return `${blocks.join('\n\n')}\n`
 }
 
 function describe(host, account) {
@@ -62,7 +60,7 @@ function describe(host, account) {
 }
 
 /** The device login; the file's `login` decides: { user, code, url, after (ms), until (file), fail }. */
-async function login(host) {
+export async function login(host = HOST) {
   const plan = hub().login ?? {}
   if (plan.fail && !plan.code) refuse(plan.fail)
   process.stderr.write(`! First copy your one-time code: ${plan.code ?? 'ABCD-1234'}\n`)

@@ -231,3 +231,26 @@ test('in the clone of a fork with its parent as "upstream", gh works in the pare
   expect(view().nameWithOwner).toBe('acme/shop')
   expect(gh('issue', 'list').err).toBe("the 'acme/shop' repository has disabled issues")
 })
+
+test('at the desk of a run it answers as by itself', () => {
+  commit('work', 'b.txt')
+  const asked = [
+    ['--version'],
+    ['auth', 'status'],
+    ['auth', 'token', '--user', 'nobody'],
+    ['repo', 'view', '--json', 'nameWithOwner'],
+    ['issue', 'list', '--json', 'title'],
+    ['pr', 'view', '7'],
+    ['nonsense'],
+  ]
+  const atDesk = asked.map(args => gh(...args))
+  const recorded = () =>
+    its.recorded('gh').map(({ args, cwd, env }) => [args, cwd, env.STANDIN_GITHUB])
+  const records = recorded()
+  its.env.STANDIN_DESK = undefined
+  expect(asked.map(args => gh(...args))).toEqual(atDesk)
+  expect(recorded()).toEqual([...records, ...records])
+  const statuses = atDesk.map(({ status }) => status)
+  const ends = its.recorded('gh', 'end').map(({ code }) => code)
+  expect(ends).toEqual([...statuses, ...statuses])
+})

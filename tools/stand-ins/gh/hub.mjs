@@ -9,7 +9,7 @@ export function refuse(text) {
   throw new Refusal(text)
 }
 
-const FILE = process.env.STANDIN_GITHUB
+const file = () => process.env.STANDIN_GITHUB
 export const HOST = 'github.com'
 
 /** Without accounts of its own the pretended GitHub knows one sample person. */
@@ -31,13 +31,13 @@ export function takeHub(state) {
 }
 
 /** The pretended GitHub as it is now. */
-export const hub = () => own ?? complete((FILE && readShared(FILE)) || {})
+export const hub = () => own ?? complete((file() && readShared(file())) || {})
 
 /** @template T @param {(hub: any) => T} change @returns {T} */
 export function changeHub(change) {
   if (own) return change(own)
-  if (!FILE) refuse('STANDIN_GITHUB names no file, so nothing can be changed')
-  return changeShared(FILE, value => change(complete(value)))
+  if (!file()) refuse('STANDIN_GITHUB names no file, so nothing can be changed')
+  return changeShared(file(), value => change(complete(value)))
 }
 
 /** The login this run acts as. @param {any} state */

@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
 import { recorder } from '../lib/record.mjs'
 import { pickRule } from '../lib/rules.mjs'
-import { answer, parse } from './answer.mjs'
-import { hub, Refusal, refuse, viewer } from './hub.mjs'
+import { parse } from './answer.mjs'
+import { say } from './at-once.mjs'
+import { hub, Refusal, refuse } from './hub.mjs'
 
 /**
  * A program that answers like `gh` as far as its callers rely on it, over one JSON file that
@@ -35,13 +36,8 @@ try {
 async function run() {
   const { latency } = hub()
   if (latency) await (await import('../lib/pace.mjs')).sleep(latency)
-  if (args[0] === '--version') return 'gh version 2.60.0 (stand-in)\n'
-  if (args[0] !== 'auth') {
-    // Before anything else, also before it looks at the folder.
-    viewer(hub())
-    return answer(args)
-  }
-  const { auth } = await import('./auth.mjs')
-  await auth(args[1] ?? '', parse(args.slice(2)).flags)
+  if (args[0] !== 'auth' || args[1] !== 'login') return say(args)
+  const { login } = await import('./auth.mjs')
+  await login(parse(args.slice(2)).flags.hostname)
   return ''
 }

@@ -7,14 +7,19 @@ import { appendFileSync } from 'node:fs'
  * @param {string} program
  */
 export function recorder(program) {
-  const file = process.env.STANDIN_RECORD
-  /** @param {string} kind @param {object} [fields] */
-  const record = (kind, fields = {}) => {
-    if (!file) return
-    const entry = { program, pid: process.pid, at: Date.now(), kind, ...fields }
-    appendFileSync(file, `${JSON.stringify(entry)}\n`)
-  }
+  const record = recordFor(program, process.pid)
   record('start', { args: process.argv.slice(2), cwd: process.cwd(), env: process.env })
   process.on('exit', code => record('end', { code }))
   return record
+}
+
+/** @param {string} program @param {number} pid */
+export function recordFor(program, pid) {
+  const file = process.env.STANDIN_RECORD
+  /** @param {string} kind @param {object} [fields] */
+  return (kind, fields = {}) => {
+    if (!file) return
+    const entry = { program, pid, at: Date.now(), kind, ...fields }
+    appendFileSync(file, `${JSON.stringify(entry)}\n`)
+  }
 }

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { sleep } from '../lib/pace.mjs'
 import { recorder } from '../lib/record.mjs'
 import { pickRule, steeringFile } from '../lib/rules.mjs'
-import { changeShared } from '../lib/shared-file.mjs'
+import { changeShared, readShared } from '../lib/shared-file.mjs'
 import { openLink } from '../slack/app.mjs'
 import { codesign } from './codesign.mjs'
 import { direnv } from './direnv.mjs'
@@ -24,6 +24,18 @@ const PROGRAMS = {
   plutil: args => readFileSync(args.at(-1) ?? '', 'utf8'),
   codesign,
   direnv,
+}
+
+/**
+ * What the program prints; null where the test has rules for it.
+ * @param {string} name
+ * @returns {(args: string[], begin: () => void) => string | null}
+ */
+export const systemAtOnce = name => (args, begin) => {
+  const file = process.env.STANDIN_SYSTEM
+  if (file && readShared(file)?.[name]) return null
+  begin()
+  return PROGRAMS[name](args)
 }
 
 /** @param {string} name */
