@@ -219,6 +219,8 @@ export class PendingBook {
 
   private async persist(rt: SessionRuntime): Promise<PendingNote[]> {
     rt.record.updatedAt = new Date().toISOString()
+    const isSettled = rt.record.pending.length === 0
+    if (isSettled && rt.card.statusLine === t.session.pending.notSentLine) setStatus(rt.card)
     await this.registry.save(rt.record)
     this.registry.publish()
     return this.shown(rt)

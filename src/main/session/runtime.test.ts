@@ -125,11 +125,12 @@ test('a conversation whose id was never saved is found again in its history', as
 
 test('notes that the conversation holds have left the box, though the list was not saved', async () => {
   history({ ...echo('One'), notes: ['n1'] } as SessionEvent)
-  const pending = ['n1', 'n2'].map(id => ({ id, text: id, createdAt: '' }))
+  const pending = ['n1', 'n2'].map(id => ({ id, text: id, createdAt: '', sent: true as const }))
   const session = world.registry.register(record('s1', { state: 'pending', pending }))
   await restoreSessions([session])
   expect(session.record).toMatchObject({ state: 'dormant', pending: [{ id: 'n2' }] })
-  expect(world.registry.list()).toMatchObject([{ state: 'dormant', pendingCount: 1 }])
+  const statusLine = t.session.pending.notSentLine
+  expect(world.registry.list()).toMatchObject([{ state: 'dormant', pendingCount: 1, statusLine }])
 })
 
 test('a "!" command that a crash cut off ends at the next start, once', async () => {
