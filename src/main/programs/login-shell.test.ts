@@ -58,9 +58,12 @@ test('what pays is kept from the variables that every claude inherits, with the 
     ANTHROPIC_BASE_URL: 'http://us',
   })
   expect(Object.keys(started.env)).toEqual(['SHELL', 'PATH', 'HOME', 'LANG'])
-  const free = await asked(address)
+  // As a gateway has it set up: it also has names of its own for the models.
+  const gateway = `${address} ANTHROPIC_AUTH_TOKEN=k ANTHROPIC_DEFAULT_OPUS_MODEL=us/opus`
+  expect((await asked(gateway)).keys).toHaveProperty('ANTHROPIC_DEFAULT_OPUS_MODEL', 'us/opus')
+  const free = await asked(`${address} ANTHROPIC_API_KEY= ANTHROPIC_MODEL=opus`)
   expect(free.keys).toEqual({})
-  expect(free.env.ANTHROPIC_BASE_URL).toBe('http://us')
+  expect(free.env).toMatchObject({ ANTHROPIC_BASE_URL: 'http://us', ANTHROPIC_MODEL: 'opus' })
 })
 
 test('the start goes on without a slow shell, and takes its answer when it comes', async () => {

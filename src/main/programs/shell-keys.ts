@@ -5,6 +5,8 @@ const PAYS =
   /^(?:ANTHROPIC_(?:API_KEY|AUTH_TOKEN)|CLAUDE_CODE_(?:OAUTH_(?:REFRESH_)?TOKEN|(?:API_KEY|OAUTH_TOKEN)_FILE_DESCRIPTOR|USE_.*)|AWS_BEARER_TOKEN_BEDROCK)$/
 /** Beside a key they belong to whoever gave it: no account's login may be sent there. */
 const WITH_A_KEY = ['ANTHROPIC_BASE_URL', 'ANTHROPIC_CUSTOM_HEADERS']
+/** What such an address calls its models: to the login of an account they don't exist. */
+const MODELS = /^(?:ANTHROPIC|CLAUDE_CODE)_(?:\w+_)?MODEL(?:_\w+)?$/
 /** A `claude` that finds them takes itself for one that another `claude` has started, and refuses. */
 const OF_A_CLAUDE = ['CLAUDECODE', 'CLAUDE_CODE_ENTRYPOINT']
 
@@ -19,8 +21,11 @@ export function keepKeysAside(env: Variables = process.env, keys = shellKeys): v
     if (env[name] !== undefined) keys[name] = env[name]
     delete env[name]
   }
-  for (const name of Object.keys(env)) if (PAYS.test(name)) move(name)
+  const names = Object.keys(env)
+  // An empty one pays nothing: gateways have people set it, so that none counts beside their own.
+  for (const name of names) if (env[name] && PAYS.test(name)) move(name)
   if (Object.keys(keys).length > 0) WITH_A_KEY.forEach(move)
+  if (keys.ANTHROPIC_BASE_URL) for (const name of names) if (MODELS.test(name)) move(name)
   for (const name of OF_A_CLAUDE) delete env[name]
 }
 
