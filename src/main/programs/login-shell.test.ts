@@ -50,8 +50,9 @@ test('what pays is kept from the variables that every claude inherits, with the 
   expect(Object.keys(paid.env)).toEqual(['SHELL', 'PATH', 'HOME', 'LANG'])
   expect(paid.env.LANG).toBe('ja_JP.UTF-8')
   // What the application was started with counts, and the shell's address is for that key.
-  const exported = { ANTHROPIC_API_KEY: 'own', AWS_BEARER_TOKEN_BEDROCK: 'b', CLAUDECODE: '1' }
-  const started = await asked(`${address} ANTHROPIC_API_KEY=k`, exported)
+  const exported = { ANTHROPIC_API_KEY: 'own', AWS_BEARER_TOKEN_BEDROCK: 'b' }
+  const ofClaude = { CLAUDECODE: '1', CLAUDE_CODE_CHILD_SESSION: '1', CLAUDE_CODE_SESSION_ID: 's' }
+  const started = await asked(`${address} ANTHROPIC_API_KEY=k`, { ...exported, ...ofClaude })
   expect(started.keys).toEqual({
     ANTHROPIC_API_KEY: 'own',
     AWS_BEARER_TOKEN_BEDROCK: 'b',

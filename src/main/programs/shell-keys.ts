@@ -7,8 +7,12 @@ const PAYS =
 const WITH_A_KEY = ['ANTHROPIC_BASE_URL', 'ANTHROPIC_CUSTOM_HEADERS']
 /** What such an address calls its models: to the login of an account they don't exist. */
 const MODELS = /^(?:ANTHROPIC|CLAUDE_CODE)_(?:\w+_)?MODEL(?:_\w+)?$/
-/** A `claude` that finds them takes itself for one that another `claude` has started, and refuses. */
-const OF_A_CLAUDE = ['CLAUDECODE', 'CLAUDE_CODE_ENTRYPOINT']
+/**
+ * What a `claude` tells the programs that it starts, as this application may be one. Another `claude` that
+ * finds it takes itself for a part of that one: it refuses to start, or keeps no conversation to resume.
+ */
+const OF_A_CLAUDE =
+  /^CLAUDE(?:CODE|_PID|_CODE_(?:ENTRYPOINT|EXECPATH|CHILD_SESSION|SESSION_ID|MESSAGING_\w+))$/
 
 /**
  * What pays, from the shell that started the application and from the login shell. It isn't among the
@@ -26,7 +30,7 @@ export function keepKeysAside(env: Variables = process.env, keys = shellKeys): v
   for (const name of names) if (env[name] && PAYS.test(name)) move(name)
   if (Object.keys(keys).length > 0) WITH_A_KEY.forEach(move)
   if (keys.ANTHROPIC_BASE_URL) for (const name of names) if (MODELS.test(name)) move(name)
-  for (const name of OF_A_CLAUDE) delete env[name]
+  for (const name of names) if (OF_A_CLAUDE.test(name)) delete env[name]
 }
 
 /** Those that would have paid, by name. */
