@@ -7,9 +7,12 @@ import { t } from '../../shared/i18n'
 import { commit, write } from '../git/test-repo'
 import { collectToasts } from '../session/test-kit'
 import { sessionHandlers } from './handlers'
-import { isAlive, sessionStarts, testWorld, until } from './test-world'
+import { testWorld, until } from './test-world'
 
 const HI = { steps: [{ say: 'Hi' }] }
+
+const runIn = (phase: string | null) =>
+  readConciergeRun({ parent: 6, title: 'Teas', base: 'main', phase })!
 
 /** All instructions that `claude` got. */
 function writtenIn({ its }: ReturnType<typeof testWorld>): string[] {
@@ -200,7 +203,7 @@ test('what is said to a process that just died is not taken for sent', async () 
   const session = await launch()
   const { id } = session.record
   hub.sending.send(id, 'die')
-  await until(() => sessionStarts(world.its).some(({ pid }) => !isAlive(pid)))
+  await until(() => session.driver?.listening === false)
   // What it left behind holds its output open, so its end isn't told yet.
   expect(session.card.state).toBe('running')
   expect(hub.sending.send(id, 'And this')).toBe(false)
@@ -240,7 +243,7 @@ test('words that wait for a process are in sight and on disk meanwhile', async (
   const { hub, launchAsleep, textsOf } = await world.open()
   const session = await launchAsleep()
   const { id } = session.record
-  Object.assign(session.record, { concierge: true, conciergeRun: { phase: null } })
+  Object.assign(session.record, { concierge: true, conciergeRun: runIn(null) })
   const { resume, send, sendConcierge } = sessionHandlers(hub)
   const { github } = hub.deps
   let answer = () => {}
@@ -271,7 +274,7 @@ test.each(['the window', 'a phone'])(
     const { hub, launch, textsOf } = await testWorld({ turns: [HI] }).open()
     const session = await launch()
     const { id } = session.record
-    const run = { phase: 'paused' as string | null }
+    const run = runIn('paused')
     Object.assign(session.record, { concierge: true, conciergeRun: run })
     const say = (text: string) =>
       from === 'a phone'
@@ -341,7 +344,7 @@ test('words count also where they answer a question, and a pressed button says n
   const { hub, launch } = await world.open()
   const session = await launch()
   const { id } = session.record
-  const run = readConciergeRun({ parent: 6, title: 'Teas', base: 'main', phase: 'working' })!
+  const run = runIn('working')
   session.record.conciergeRun = run
   const handlers = sessionHandlers(hub)
   /** Whether the run takes it for the user's words. */
