@@ -2,7 +2,6 @@ import { t } from '../../shared/i18n'
 import type { TeamLetter } from '../../shared/session/events'
 import { shortId } from '../../shared/session/heading'
 import type { SessionRuntime } from '../session/runtime'
-import { everyAwakeMinute } from './awake'
 import { letterFrom } from './letter-from'
 import { isInTeam, type TeamMates } from './mates'
 import { type NextStep, nextStep } from './next-step'
@@ -56,18 +55,19 @@ export class LetterBook {
   /** Letters that went with the person's words, whose turn hasn't ended. */
   private readonly brought = new Map<SessionRuntime, TeamLetter[]>()
   /** Start-up starts no process, whatever arrives meanwhile. */
-  private endTicks: (() => void) | null = null
+  private isOpen = false
 
   constructor(private readonly deps: LettersDeps) {}
 
   /** The start of the application is over. */
   open(): void {
-    this.endTicks ??= everyAwakeMinute(() => this.look())
+    this.isOpen = true
   }
 
+  /** The application ends: nobody is woken any more. */
   dispose(): void {
-    this.endTicks?.()
-    this.endTicks = null
+    this.isOpen = false
+    this.news.clear()
   }
 
   /** The contract of a member goes in front of its first ones by itself. */
@@ -86,7 +86,7 @@ export class LetterBook {
     }
     target.keepLetters(letters)
     talk.noteHeld(target, letters)
-    if (this.endTicks && !letters.every(isAside)) this.news.add(target)
+    if (this.isOpen && !letters.every(isAside)) this.news.add(target)
     this.act(target)
     refresh(target)
     return { ok: true, held: true }

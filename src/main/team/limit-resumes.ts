@@ -57,10 +57,9 @@ export class LimitResumes {
    */
   of(sessionId: string): number | null {
     const booking = this.bookings.get(sessionId)
-    if (!booking || !this.holds(booking) || booking.accountId !== accountOf(booking.session)) {
-      return null
-    }
-    return booking.reset ?? booking.at
+    if (!booking || !this.holds(booking)) return null
+    const { accountId, at, reset, session } = booking
+    return reset === null || accountId === accountOf(session) ? (reset ?? at) : null
   }
 
   /** Before anybody asks whether it goes on. A command that needed no model changes nothing. */
@@ -104,21 +103,26 @@ export class LimitResumes {
       const tasks = runningParallel(snapshot)
       this.bookings.set(id, { session, accountId: accountOf(session), reset, at, tasks })
     }
-    this.look()
+    this.remind()
   }
 
   /** After each change, and when the next one is due. */
   look(): void {
-    const waiting = [...this.bookings.values()].filter(booking => this.holds(booking))
-    const due = waiting.filter(({ at }) => at <= Date.now())
+    const due = this.waiting().filter(({ at }) => at <= Date.now())
     for (const booking of due) this.resume(booking)
+    this.remind()
+  }
+
+  private waiting(): Booking[] {
+    return [...this.bookings.values()].filter(booking => this.holds(booking))
+  }
+
+  /** Timers stand still while the Mac sleeps, so the clock is read every minute. */
+  private remind(): void {
     clearTimeout(this.timer ?? undefined)
-    this.timer = null
-    // Timers stand still while the Mac sleeps, so the clock is read every minute.
-    const pauses = waiting.filter(({ at }) => at > Date.now()).map(({ at }) => at - Date.now())
-    if (pauses.length > 0) {
-      this.timer = setTimeout(() => this.look(), Math.min(...pauses, MINUTE_MS))
-    }
+    const next = Math.min(...this.waiting().map(({ at }) => at - Date.now()))
+    const pause = Math.max(0, Math.min(next, MINUTE_MS))
+    this.timer = next === Infinity ? null : setTimeout(() => this.look(), pause)
   }
 
   forget(sessionId: string): void {

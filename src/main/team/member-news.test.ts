@@ -5,6 +5,7 @@ import type { SessionEvent } from '../../shared/session/events'
 import { init, result, said } from '../../shared/session/samples'
 import type { SessionRuntime } from '../session/runtime'
 import { readTurnEnd } from '../session/turn-book'
+import { everyAwakeMinute } from './awake'
 import { LimitResumes } from './limit-resumes'
 import { MemberNews } from './member-news'
 import { MemberSteps } from './member-steps'
@@ -28,7 +29,8 @@ beforeEach(() => {
   world = watched()
 })
 afterEach(() => {
-  for (const book of [world.resumes, world.news, world.silence, world.steps]) book.dispose()
+  world.endTicks()
+  for (const book of [world.resumes, world.news, world.silence]) book.dispose()
   world.close()
 })
 
@@ -68,7 +70,11 @@ function watched() {
     remove: () => {},
     uncommittedFiles: async () => 0,
   })
-  steps.begin()
+  steps.open()
+  const endTicks = everyAwakeMinute(() => {
+    work.passMinute()
+    steps.look()
+  })
   const silence = new SilenceWatch({
     sessions: () => team.world.registry.all(),
     onSilent: member => news.noteSilent(member),
@@ -79,7 +85,20 @@ function watched() {
     work.turnStarted(session)
   }
   return {
-    ...{ ...team, resumes, news, silence, begin, open, usage, steps, taken, pushed, reports },
+    ...{
+      ...team,
+      resumes,
+      news,
+      silence,
+      begin,
+      open,
+      usage,
+      steps,
+      taken,
+      pushed,
+      reports,
+      endTicks,
+    },
     member: team.join('theme'),
     /** The member has an assignment, or none. */
     carry(session: SessionRuntime, isCarried = true) {

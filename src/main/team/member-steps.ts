@@ -4,7 +4,6 @@ import { shortId } from '../../shared/session/heading'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import { isBusy } from '../session/at-rest'
 import type { SessionRuntime } from '../session/runtime'
-import { everyAwakeMinute } from './awake'
 import { type Letters, tellManager } from './letters'
 import type { TeamMates } from './mates'
 import type { MemberNews } from './member-news'
@@ -31,21 +30,14 @@ interface StepsDeps {
 export class MemberSteps {
   /** Members whose removal is under way. */
   private readonly going = new Set<SessionRuntime>()
-  private endTicks: (() => void) | null = null
+  private isOpen = false
 
   constructor(private readonly deps: StepsDeps) {}
 
   /** The start of the application is over. */
-  begin(): void {
-    this.endTicks ??= everyAwakeMinute(() => {
-      this.deps.work.passMinute()
-      this.look()
-    })
+  open(): void {
+    this.isOpen = true
     this.look()
-  }
-
-  dispose(): void {
-    this.endTicks?.()
   }
 
   turnEnded(member: SessionRuntime, turn: TurnEnd): void {
@@ -68,8 +60,9 @@ export class MemberSteps {
   noteEnd(member: SessionRuntime, how: 'stopped' | 'gone'): void {
     const { mates, runs, work } = this.deps
     if (mates.managerOf(member) === null && runs.phaseOf(member.record.id) === null) return
-    // What it came to before its process died still counts.
-    if (how === 'stopped' || work.endOf(member)?.how !== 'done') work.end(member, how)
+    // What it had come to before its process died still counts.
+    const isDone = how === 'gone' && work.endOf(member)?.how === 'done'
+    if (!isDone || member.openTurn.begun) work.end(member, how)
     this.act(member)
   }
 
@@ -86,7 +79,7 @@ export class MemberSteps {
     if (member.disposed || this.going.has(member)) return
     const next = work.next(member)
     if (next.kind === 'remove') {
-      if (this.endTicks) void this.remove(member)
+      if (this.isOpen) void this.remove(member)
       return
     }
     const end = work.endOf(member)

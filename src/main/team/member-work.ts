@@ -44,7 +44,6 @@ export class MemberWork {
   constructor(private readonly deps: WorkDeps) {}
 
   turnStarted(member: SessionRuntime): void {
-    this.ends.delete(member)
     this.wrote.delete(member)
   }
 
@@ -87,7 +86,7 @@ export class MemberWork {
   next(member: SessionRuntime): WorkStep {
     const { letters, mates, resumes, runs } = this.deps
     const { record, starting } = member
-    const end = this.ends.get(member)
+    const end = this.endOf(member)
     const run = runs.get(record.id)
     const step = letters.next(member)
     const isBesides = end?.turn?.background && !end.isHandedIn && record.state !== 'exited'
@@ -113,8 +112,10 @@ export class MemberWork {
     return [...this.ends.keys()]
   }
 
+  /** Of a turn it counts no more once the next has begun, unless that was a command without a model. */
   endOf(member: SessionRuntime): WorkEnd | null {
-    return this.ends.get(member) ?? null
+    const end = this.ends.get(member)
+    return end && !(end.turn && member.openTurn.begun) ? end : null
   }
 
   /** Somebody has dealt with it, or the member is gone. */

@@ -8,6 +8,7 @@ import { headingOf, type SessionRuntime } from '../session/runtime'
 import type { Hold } from '../session/transitions'
 import type { TurnHolder, TurnListener, TurnStarter } from '../session/turn-book'
 import { endLostAssignments, neverAssigned, tellCutOffManagers } from './after-restart'
+import { everyAwakeMinute } from './awake'
 import type { TeamCommands } from './command/commands'
 import type { TeamLedgerBook } from './ledger-book'
 import { letterFrom } from './letter-from'
@@ -65,6 +66,8 @@ interface TeamSend {
  * one book answers is asked of that book.
  */
 export class Teams implements TurnStarter, TurnHolder, TurnListener {
+  private endTicks: (() => void) | null = null
+
   constructor(
     readonly books: TeamBooks,
     private readonly deps: TeamsDeps,
@@ -85,22 +88,26 @@ export class Teams implements TurnStarter, TurnHolder, TurnListener {
 
   /** The start is over: from here on letters and assignments may start processes. */
   begin(): void {
-    const { letters, prWatches, starts, steps, waiting } = this.books
+    const { letters, prWatches, starts, steps, waiting, work } = this.books
     for (const { record } of neverAssigned(this.books, this.deps.sessions().all())) {
       starts.takeBack(record.id)
     }
     // Told before: news of the last run wakes nobody.
     endLostAssignments(this.books, id => this.deps.sessions().get(id))
     letters.open()
-    steps.begin()
+    steps.open()
     waiting.begin()
     prWatches.begin()
+    this.endTicks ??= everyAwakeMinute(() => {
+      work.passMinute()
+      this.look()
+    })
   }
 
   dispose(): void {
-    const { command, holds, letters, news, prWatches, resumes, runs, silence, steps, waiting } =
-      this.books
-    const books = [letters, waiting, command, holds, news, resumes, silence, steps, prWatches, runs]
+    this.endTicks?.()
+    const { command, holds, letters, news, prWatches, resumes, runs, silence, waiting } = this.books
+    const books = [letters, waiting, command, holds, news, resumes, silence, prWatches, runs]
     for (const book of books) book.dispose()
   }
 
@@ -154,7 +161,7 @@ export class Teams implements TurnStarter, TurnHolder, TurnListener {
     return true
   }
 
-  /** After each publication of the cards: what comes next may have changed with any of them. */
+  /** After each publication of the cards, as any may change what comes next, and every minute. */
   look(): void {
     const { holds, letters, resumes, runs, steps } = this.books
     for (const book of [holds, resumes, steps, runs, letters]) book.look()

@@ -89,17 +89,13 @@ export function testTeam() {
     remove: id => removed.push(id),
     uncommittedFiles: async () => uncommitted.files,
   })
-  steps.begin()
+  steps.open()
   const books = { mates, talk, letters, holds, work, steps, waiting, runs, resumes: limits }
   const team = new Teams(books as unknown as TeamBooks, {
     sessions: () => registry,
     groups: () => ({}) as never,
   })
-  onTestFinished(() => {
-    holds.dispose()
-    letters.dispose()
-    steps.dispose()
-  })
+  onTestFinished(() => holds.dispose())
 
   /** Without a state that has none, its process runs. */
   const join = (id: string, state: SessionState = 'waiting_input') => {

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fmtClock } from '../../../shared/accounts/usage'
 import { CONCIERGE_AGREED } from '../../../shared/concierge/agreement'
 import { setLocale, t } from '../../../shared/i18n'
-import { said } from '../../../shared/session/samples'
+import { result, said } from '../../../shared/session/samples'
 import type { AiResult } from '../../../shared/team/member-run'
 import { thread } from '../../concierge/test-github'
 import { ledgersWritten } from '../../stores/json-file'
@@ -209,17 +209,24 @@ test('a question in the middle of the work is no report, unless its manager leav
   await run.turn('I have asked', {}, true)
   run.look()
   await run.pass(30)
+  // A command that needs no model changes nothing.
+  await run.turn('', { numTurns: 0 })
   expect([run.member.card.carrying, report()]).toEqual([false, []])
+  run.turns.ended(run.manager, result())
+  await run.pass(5)
+  expect(report()).toHaveLength(1)
+  await run.spawn()
+  run.manager.ended = null
+  await run.turn('I have asked', {}, true)
   expect((await run.tell('Blue', { answer: true })).ok).toBe(true)
   await run.turn('I have asked again', {}, true)
   await run.restart()
   run.look()
   await run.pass(5)
-  expect(report()).toEqual([])
-  run.manager.ended = 'done'
-  run.look()
-  await run.pass(5)
   expect(report()).toHaveLength(1)
+  run.turns.ended(run.manager, result())
+  await run.pass(5)
+  expect(report()).toHaveLength(2)
 })
 
 test('a spec that is to be settled first is, also by a member that has other work', async () => {

@@ -1,5 +1,4 @@
 import { fmtClock } from '../../../shared/accounts/usage'
-import { change } from '../../../shared/change'
 import { memberSteps, planLine } from '../../../shared/concierge/plan'
 import { type ConciergePlan, slotText } from '../../../shared/concierge/workflow'
 import { t } from '../../../shared/i18n'
@@ -17,6 +16,7 @@ import { type Letters, refusalOf } from '../letters'
 import type { LimitResumes } from '../limit-resumes'
 import { isComingUp } from '../mates'
 import type { MemberWork } from '../member-work'
+import { KeptRuns, type KeptRunsDeps } from './kept-runs'
 import { MemberCarrying, type MemberCarryingDeps } from './member-carrying'
 import {
   type Assignment,
@@ -33,17 +33,15 @@ import { type Naming, namePr } from './name-pr'
 
 export interface MemberRunDeps
   extends Omit<MemberCarryingDeps, 'keep' | 'show' | 'ended' | 'stuck'>,
-    Pick<MemberSpecsDeps, 'makeSpec'> {
+    Pick<MemberSpecsDeps, 'makeSpec'>,
+    Pick<KeptRunsDeps, 'refresh' | 'runs'> {
   letters: Letters
   work: Pick<MemberWork, 'close' | 'end' | 'endOf' | 'next'>
   store: Pick<MemberRunStore, 'load' | 'all' | 'put' | 'remove'>
   sessionOf(sessionId: string): SessionRuntime | undefined
-  refresh(session: SessionRuntime): void
   save(record: SessionRecord): Promise<void>
   ledger: Pick<TeamLedgerBook, 'current' | 'open' | 'patch'>
   resumes: Pick<LimitResumes, 'of'>
-  /** By the member's id. The ledger reads them too. */
-  runs: Map<string, MemberRun>
   /** Chooses the skills for an assignment. Rejects when that comes to nothing. */
   route(member: SessionRuntime, text: string): Promise<ConciergePlan>
   /** Settles when the setup of the session's new worktree is over. */
@@ -57,23 +55,23 @@ export interface MemberRunDeps
 /** Carries each assignment of a team from the choice of skills to the report to its manager. */
 export class MemberRunBook {
   private readonly runs: Map<string, MemberRun>
-  private writing: Promise<void> = Promise.resolve()
+  private readonly kept: KeptRuns
   private readonly carrying: MemberCarrying
   /** What happens in the turns of a member is told here. */
   readonly turns: MemberTurns
 
   constructor(private readonly deps: MemberRunDeps) {
     this.runs = deps.runs
-    const keep = (run: MemberRun) => this.keep(run)
-    const show = (run: MemberRun) => this.paint(run)
+    const kept = new KeptRuns(deps, () => this.carrying)
+    const keep = (run: MemberRun) => kept.keep(run)
+    this.kept = kept
     this.carrying = new MemberCarrying({
-      ...deps,
-      keep,
-      show,
-      ended: run => this.drop(run),
-      stuck: run => this.stop(run),
+      ...{ ...deps, keep },
+      show: run => kept.show(run),
+      ended: run => kept.drop(run),
+      stuck: run => kept.stop(run),
     })
-    const specs = new MemberSpecs({ ...deps, keep, isCurrent: run => this.isCurrent(run) })
+    const specs = new MemberSpecs({ ...deps, keep, isCurrent: run => kept.isCurrent(run) })
     this.turns = new MemberTurns({ ...deps, carrying: this.carrying, specs, keep })
   }
 
@@ -152,10 +150,10 @@ export class MemberRunBook {
       grill: assignment.grill,
       assignedPr: assignment.named?.number ?? null,
     })
-    this.paint(run)
+    this.kept.show(run)
     this.hand(run, manager, assignment, ready).catch(error => {
       console.error(`The assignment of ${id} got stuck`, error)
-      this.stop(run)
+      this.kept.stop(run)
     })
   }
 
@@ -175,7 +173,7 @@ export class MemberRunBook {
       error => t.concierge.routeFailed(messageOf(error)),
     )
     const [line] = await Promise.all([chosen, ready])
-    if (!this.isCurrent(run)) return
+    if (!this.kept.isCurrent(run)) return
     run.routing = false
     void member.recordEvent({ kind: 'notice', text: line })
     const { work } = t.prompt.team.run
@@ -190,11 +188,11 @@ export class MemberRunBook {
     if (!sent.ok) {
       const refusal = t.prompt.team.refused.delivery(sent.reason)
       void member.recordEvent({ kind: 'notice', text: refusal })
-      return this.stop(run)
+      return this.kept.stop(run)
     }
     // First: in between, the application may end, and one of the two must know what got lost.
-    await this.keep(run)
-    if (this.isCurrent(run)) ledger.patch(record.memberId, { opened: true })
+    await this.kept.keep(run)
+    if (this.kept.isCurrent(run)) ledger.patch(record.memberId, { opened: true })
   }
 
   /** Another word of the manager on an assignment that is under way. */
@@ -218,7 +216,7 @@ export class MemberRunBook {
       { anew: true },
     )
     if (!sent.ok) {
-      this.stop(run)
+      this.kept.stop(run)
       return refuse(refused.delivery(sent.reason))
     }
     const carrying = texts.carryingNote(record.phase === 'working' ? null : record.pr)
@@ -230,7 +228,7 @@ export class MemberRunBook {
     if (!inSpec) this.carrying.interrupt(run)
     // Nothing more is built before that is settled.
     if (inSpec || grill) record.phase = 'grilling'
-    this.keep(run)
+    this.kept.keep(run)
     if (resumeAt !== null) return say(texts.pausedHold(title, fmtClock(resumeAt)))
     const reply = sent.held ? queued(title) : delivered(title)
     return say(inSpec ? reply : `${reply} ${note}`)
@@ -253,7 +251,7 @@ export class MemberRunBook {
     if (!sent.ok) return refuse(refused.delivery(sent.reason))
     this.takeMove(run)
     run.record.phase = 'working'
-    this.keep(run)
+    this.kept.keep(run)
     return say(texts.approvedReply(headingOf(member)))
   }
 
@@ -270,7 +268,7 @@ export class MemberRunBook {
     // The spec was asked for while the run looked after earlier work.
     this.watchOn(run)
     this.deps.ledger.patch(member.record.id, { end: 'specDropped' })
-    this.drop(run)
+    this.kept.drop(run)
     return true
   }
 
@@ -279,8 +277,8 @@ export class MemberRunBook {
     const run = this.runs.get(record.id)
     if (!run) return
     this.carrying.interrupt(run)
-    if (run.routing) this.paint(run)
-    else void this.keep(run)
+    if (run.routing) this.kept.show(run)
+    else void this.kept.keep(run)
   }
 
   /**
@@ -293,7 +291,7 @@ export class MemberRunBook {
     if (!isBeside && !(run && this.deps.work.endOf(run.member))) return false
     this.deps.work.close(run.member)
     this.watchOn(run)
-    this.stop(run)
+    this.kept.stop(run)
     return true
   }
 
@@ -313,9 +311,8 @@ export class MemberRunBook {
     return run?.record.assignment || (this.deps.ledger.current(memberId)?.assignment ?? null)
   }
 
-  /** Settles when the disk holds all that was changed so far, or has failed to take it. */
   saved(): Promise<void> {
-    return this.writing
+    return this.kept.saved()
   }
 
   /** The member waits for its manager's answer, or for its approval. */
@@ -350,7 +347,8 @@ export class MemberRunBook {
     const { gh, originKeyOf, branchOf } = this.deps
     const others = [...this.runs.values()].filter(run => {
       const { record } = run.member
-      const isAtIt = run.routing || isSettlingSpec(run) || isReported(run) || this.isCarrying(run)
+      const isAtIt =
+        run.routing || isSettlingSpec(run) || isReported(run) || this.kept.isCarrying(run)
       return record.repoPath === repoPath && record.id !== self && isAtIt
     })
     const of = ({ member }: MemberRun) => branchOf(member.record)
@@ -365,7 +363,7 @@ export class MemberRunBook {
     if (!run) return
     // It never had the assignment, and the next start must not ask for it again.
     if (run.routing) this.deps.ledger.patch(memberId, { stoppedAt: Date.now() })
-    this.drop(run)
+    this.kept.drop(run)
   }
 
   /** Takes up the runs of the last start, and what the history says of their work. */
@@ -384,66 +382,18 @@ export class MemberRunBook {
       const run = runOf(member, record)
       this.runs.set(memberId, run)
       this.turns.restore(run)
-      this.paint(run)
+      this.kept.show(run)
     }
   }
 
-  /** After each publication of the cards. */
   look(): void {
-    for (const run of this.runs.values()) {
-      if (run.member.card.carrying !== this.isCarrying(run)) this.paint(run)
-    }
+    this.kept.look()
   }
 
   /** The next start goes on from the file. */
   dispose(): void {
     this.carrying.dispose()
     this.runs.clear()
-  }
-
-  /** Without a report: nobody carries it any more. */
-  private stop(run: MemberRun): void {
-    if (!this.isCurrent(run)) return
-    this.deps.ledger.patch(run.record.memberId, { stoppedAt: Date.now() })
-    this.drop(run)
-  }
-
-  private drop(run: MemberRun): void {
-    if (!this.isCurrent(run)) return
-    this.carrying.interrupt(run)
-    this.runs.delete(run.record.memberId)
-    void this.deps.store.remove(run.record.memberId)
-    change(run.member.card, { routing: false, carrying: false, reviewing: false, ci: null })
-    this.deps.refresh(run.member)
-  }
-
-  private isCurrent(run: MemberRun): boolean {
-    return this.runs.get(run.record.memberId) === run
-  }
-
-  private async keep(run: MemberRun): Promise<void> {
-    if (!this.isCurrent(run)) return
-    this.paint(run)
-    this.writing = this.deps.store.put(run.record)
-    await this.writing
-  }
-
-  /** The application, or the member itself, has the next move. */
-  private isCarrying(run: MemberRun): boolean {
-    const { mates, work } = this.deps
-    const { member, routing } = run
-    const isLed = mates.managerOf(member) !== null && !member.record.stopped
-    if (routing || !isLed || isSettlingSpec(run) || isReported(run)) return false
-    const next = work.next(member)
-    return this.carrying.isOn(run) || next.kind !== 'rest' || next.on === 'itself'
-  }
-
-  private paint(run: MemberRun): void {
-    const { card } = run.member
-    card.routing = run.routing
-    card.carrying = this.isCarrying(run)
-    card.reviewing = run.review !== null
-    this.deps.refresh(run.member)
   }
 }
 
