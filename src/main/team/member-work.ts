@@ -90,10 +90,10 @@ export class MemberWork {
     const run = runs.get(record.id)
     const step = letters.next(member)
     const isBesides = end?.turn?.background && !end.isHandedIn && record.state !== 'exited'
-    const hasCommitted = end?.how === 'done' && !end.isKept
     return afterWork({
       busy: isBusy(member) || starting,
-      leaving: record.leaves === 'atRest' || (record.leaves === 'committed' && hasCommitted),
+      leaves: record.leaves ?? null,
+      isKept: end?.isKept ?? false,
       ended: end?.how ?? null,
       led: mates.managerOf(member) !== null,
       stopped: record.stopped === true,

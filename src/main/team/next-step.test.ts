@@ -17,7 +17,15 @@ type Facts = Omit<SessionFacts & WorkFacts, 'ended' | 'inbox'> & Pick<WorkFacts,
 /** A member at rest, whose turn has just ended. */
 const RESTS: Facts = {
   ...{ state: 'waiting_input', busy: false, begun: true, led: true, ended: 'done', booked: false },
-  ...{ stopped: false, leaving: false, letters: 1, held: 0, news: true, phase: 'working' },
+  ...{
+    stopped: false,
+    leaves: null,
+    isKept: false,
+    letters: 1,
+    held: 0,
+    news: true,
+    phase: 'working',
+  },
   ...{ besides: null, wrote: null, isLeft: false, spoken: false },
 }
 
@@ -30,7 +38,7 @@ const saying = (next: ReturnType<typeof nextStep | typeof afterWork>) => {
 const letter = (facts: Facts) => {
   // A process that the last run of the application ended has ended no turn since.
   const ended = facts.ended === 'cutOff' || facts.ended === 'gone' ? null : facts.ended
-  return saying(nextStep({ ...facts, ended }))
+  return saying(nextStep({ ...facts, ended, busy: facts.busy || facts.leaves === 'atRest' }))
 }
 
 const DORMANT = { state: 'dormant', news: false } as const
@@ -65,7 +73,12 @@ test.each<[string, Partial<Facts>, letter: string, work: string]>([
   ['they did, and its manager tells it more', { ended: null }, 'write', 'rests: null'],
   ['the person stopped a manager', { ended: 'stopped' }, 'rests: person', 'tell: interrupted'],
   ['two only answer each other', { letters: 0, held: 1 }, 'rests: person', 'look'],
-  ['its manager was done with it', { leaving: true }, 'write', 'remove'],
+  ['its manager was done with it', { leaves: 'atRest' }, 'rests: itself', 'remove'],
+  ['it was, and then gave it more', { leaves: null }, 'write', 'look'],
+  ['it was, and the person asked something', { phase: null, spoken: true }, 'write', 'tell: aside'],
+  ['it was to commit something first', { leaves: 'committed' }, 'write', 'remove'],
+  ['it has committed nothing', { leaves: 'committed', isKept: true }, 'write', 'look'],
+  ['it was stopped before', { leaves: 'committed', ended: 'halted' }, 'write', 'close'],
   ['its manager was in the trash', { led: false }, 'write', 'rests: person'],
   // How a start or a setup can end
   ['it is under way', { busy: true }, 'rests: itself', 'rests: itself'],
@@ -96,7 +109,12 @@ test.each<[string, Partial<Facts>, letter: string, work: string]>([
     'rests: null',
   ],
   ['long before that was over', { ...DORMANT, ended: null }, 'rests: person', 'rests: null'],
-  ['when it was to go', { ...DORMANT, ended: 'cutOff', leaving: true }, 'rests: person', 'remove'],
+  [
+    'when it was to go',
+    { ...DORMANT, ended: 'cutOff', leaves: 'atRest' },
+    'rests: itself',
+    'remove',
+  ],
   ['and a letter came since', { ...DORMANT, ended: null, news: true }, 'wake', 'rests: null'],
 ])('what comes next for a letter, and for the work: %s', (_, given, expected, work) => {
   const facts = { ...RESTS, ...given }

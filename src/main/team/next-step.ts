@@ -1,3 +1,4 @@
+import type { SessionRecord } from '../../shared/session/record'
 import type { SessionState } from '../../shared/session/state'
 import type { HowEnded } from '../../shared/session/turn-end'
 import type { MemberPhase } from '../../shared/team/member-run'
@@ -93,8 +94,10 @@ export type WorkEnded = HowEnded | 'cutOff' | 'gone'
 export interface WorkFacts {
   /** A turn, a start, or a question that it asks. */
   busy: boolean
-  /** Its manager is done with it: it goes to the trash. */
-  leaving: boolean
+  /** Its manager is done with it: it goes to the trash, or once it has committed what it had left. */
+  leaves: SessionRecord['leaves'] | null
+  /** It was to go, and has still left something. */
+  isKept: boolean
   /** What its work came to, until somebody has dealt with that. */
   ended: WorkEnded | null
   /** Somebody leads the team. */
@@ -135,7 +138,8 @@ export function afterWork(facts: WorkFacts): WorkStep {
   const { ended, phase, wrote, besides, inbox } = facts
   const tell = (news: WorkNews | 'cutOff'): WorkStep => ({ kind: 'tell', news })
   if (facts.busy) return rest('itself')
-  if (facts.leaving) return { kind: 'remove' }
+  const hasCommitted = facts.leaves === 'committed' && ended === 'done'
+  if ((facts.leaves === 'atRest' || hasCommitted) && !facts.isKept) return { kind: 'remove' }
   if (ended === null) return rest(inbox)
   if (!facts.led) return rest('person')
   if (ended === 'halted') return { kind: 'close' }

@@ -427,6 +427,17 @@ test('a member that the person stopped stays stopped until its manager decides, 
   expect(run.member.record.stopped).toBeUndefined()
 })
 
+test('the row of a member that was removed while its skills were chosen is closed', async () => {
+  let chosen = () => {}
+  run.team.routed = new Promise(done => (chosen = done))
+  await run.spawn()
+  run.book.forget('m1')
+  expect(run.team.entry?.stoppedAt).not.toBeNull()
+  chosen()
+  await run.pass(1)
+  expect([run.run, run.to('m1')]).toEqual([null, []])
+})
+
 test('what its manager ends beside a turn is closed, and its pull request stays watched', async () => {
   await waiting({ check: 'pending' })
   expect(run.book.end(run.member)).toBe(true)
