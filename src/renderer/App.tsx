@@ -2,6 +2,7 @@ import { Drawers } from './drawers/Drawers'
 import { FocusPage } from './focus/FocusPage'
 import { Cheatsheet } from './keys/Cheatsheet'
 import { layerOf } from './navigation/layer'
+import { useFirstWords } from './navigation/use-first-words'
 import { useReturnFocus, useStartedFocus } from './navigation/use-return-focus'
 import { OverviewPage } from './overview/OverviewPage'
 import { NextApp } from './rooms/NextApp'
@@ -24,6 +25,7 @@ function Screen() {
   const inFocus = useStore(state => shownCard(state) !== null)
   useReturnFocus(inFocus)
   useStartedFocus()
+  useFirstWords()
   if (nextUi) return <NextApp />
   return inFocus ? <FocusPage /> : <OverviewPage />
 }

@@ -59,6 +59,9 @@ test('a session that was started has the hands, whichever repository the list sh
     ],
   )
   await page.locator('[data-session-id="new"]:focus').waitFor()
+  // Whoever types on gives it its first instruction.
+  await page.keyboard.type('2 cups, please')
+  expect(await page.locator('[data-composer] textarea').inputValue()).toBe('2 cups, please')
 })
 
 test('the repository on the screen is meant, not one whose name contains its name', async () => {
