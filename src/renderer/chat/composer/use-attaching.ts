@@ -32,13 +32,15 @@ export function useAttaching({ draft, attach, shell }: Box) {
     return true
   }
 
+  const follow = (added: Promise<boolean>) => {
+    const settled = added.catch(() => false)
+    arriving.current.add(settled)
+    void settled.then(() => arriving.current.delete(settled))
+  }
+
   const take = (files: File[]) => {
     if (shell) return notify('error', t.chat.shell.noAttach)
-    if (!api) return
-    const stored = store(files, api)
-    arriving.current.add(stored)
-    const end = () => arriving.current.delete(stored)
-    stored.then(end, end)
+    if (api) follow(store(files, api))
   }
 
   /** Answers whether all of them are there. */
@@ -59,13 +61,13 @@ export function useAttaching({ draft, attach, shell }: Box) {
     /** Files are held over the box. */
     dragging,
     take,
-    /** Settles once all that was pasted is stored, with whether it is; null when nothing is on its way. */
+    /** Settles once all that was chosen or pasted is there, with whether it is; null when nothing is on its way. */
     stored(): Promise<boolean> | null {
       const all = [...arriving.current]
       return all.length === 0 ? null : Promise.all(all).then(each => each.every(Boolean))
     },
     pick() {
-      if (api) void add(pickFiles(api), found => found)
+      if (api) follow(add(pickFiles(api), found => found))
     },
     remove(id: number) {
       const { attached } = draft.get()
