@@ -14,13 +14,21 @@ export const until = (check: () => unknown): Promise<void> =>
     if (!(await check())) throw new Error(`Still waiting for ${check}`)
   })
 
-/** What has ended stays in the table, for seconds even, until somebody asks for its end. */
+/** Until somebody has asked for its end: its application knows of that then. */
 export function isAlive(pid: number): boolean {
   try {
     process.kill(pid, 0)
-    return !execFileSync('ps', ['-o', 'stat=', '-p', `${pid}`], { encoding: 'utf8' }).startsWith(
-      'Z',
-    )
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** What has lost its application may stay in the table for seconds after its end. */
+export function isRunning(pid: number): boolean {
+  const state = () => execFileSync('ps', ['-o', 'stat=', '-p', `${pid}`], { encoding: 'utf8' })
+  try {
+    return isAlive(pid) && !state().startsWith('Z')
   } catch {
     return false
   }

@@ -4,7 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expect } from 'vitest'
 import { git } from '../../src/main/git/test-repo'
 import type { RecordedEvent } from '../../src/shared/session/events'
-import { isAlive } from '../wait'
+import { isRunning } from '../wait'
 import { type App, journey, until } from './kit'
 import { sessionsOn } from './sessions-on'
 
@@ -25,7 +25,7 @@ journey(
     const running = () =>
       kit.standIns.recorded('claude').filter(({ pid, at }) => {
         const run = `${pid} ${at}`
-        if (!ended.has(run) && !isAlive(pid)) ended.add(run)
+        if (!ended.has(run) && !isRunning(pid)) ended.add(run)
         return !ended.has(run)
       })
     const kill = async (app: App) => {
@@ -125,7 +125,7 @@ journey('killed, it leaves neither a "!" command nor a setup running', async kit
   // A command writes before the application has gone on to tell its guard.
   await quorl.listSessions()
   await app.kill()
-  await until(() => !pids.some(isAlive))
+  await until(() => !pids.some(isRunning))
 })
 
 journey('a claude that answers no interrupt is ended and resumed', async kit => {
@@ -149,6 +149,6 @@ journey('a claude that answers no interrupt is ended and resumed', async kit => 
   await reaches(id, 'waiting_input')
   await tell(id, 'Write about milk')
   await kit.shot(page, 'resumed')
-  const alive = kit.standIns.recorded('claude').filter(({ pid }) => isAlive(pid))
+  const alive = kit.standIns.recorded('claude').filter(({ pid }) => isRunning(pid))
   expect(alive.filter(({ args }) => args.includes('--chrome'))).toHaveLength(1)
 })
