@@ -283,11 +283,16 @@ describe('create', () => {
 
   test('a late git says nothing about a clone', async () => {
     git(it.repo, 'remote', 'remove', 'origin')
-    const late: GitRunner = async () => ({ stdout: '', stderr: '', code: 1, cut: true })
-    for (const question of ['--show-cdup', 'refs/heads/vantrel', 'HEAD', 'HEAD^{commit}']) {
-      const slow = new WorktreeManager(it.root, (args, ...rest) =>
-        (args.at(-1) === question ? late : defaultRunner)(args, ...rest),
-      )
+    const silent: GitRunner = async () => ({ stdout: '', stderr: '', code: 1, cut: true })
+    const unsure: GitRunner = async () => ({ stdout: '', stderr: '', code: 1 })
+    // Answered, this one spares the others.
+    const first = '--glob=refs/heads/vantre[l]'
+    for (const late of [first, '--show-cdup', 'refs/heads/vantrel', 'HEAD', 'HEAD^{commit}']) {
+      const slow = new WorktreeManager(it.root, (args, ...rest) => {
+        const question = args.at(-1)
+        if (question === late) return silent(args, ...rest)
+        return (question === first ? unsure : defaultRunner)(args, ...rest)
+      })
       expect(await slow.cloneAt(it.repo)).toEqual({ ok: true, repoPath: it.repo })
     }
   })

@@ -13,7 +13,7 @@ import { Remote } from './remote'
 import { type BranchAtRemoval, SessionBranches } from './session-branches'
 import { StartPoints } from './start-points'
 import { dropSubmodules } from './submodules'
-import { cloneAt, obstacleIn } from './typed-clone'
+import { cloneAt, obstacleIn, soundCloneAt } from './typed-clone'
 import { checkSha, WorkReader } from './work-reader'
 import { deleteAside, mainCloneOf, recordOf, stateOf } from './worktree-folder'
 import { placeWithin } from './worktree-list'
@@ -74,6 +74,8 @@ export class WorktreeManager extends WorkReader {
 
   /** The clone that a typed path leads to, or why no session can start there. */
   async cloneAt(typed: string): Promise<{ ok: true; repoPath: string } | Refusal> {
+    const sound = await soundCloneAt(this.quick, typed)
+    if (sound !== null) return { ok: true, repoPath: sound }
     const clone = await cloneAt(this.quick, typed)
     const obstacle = clone.ok ? await this.obstacleIn(clone.repoPath) : null
     return obstacle === null ? clone : refuse(obstacle)
