@@ -5,8 +5,27 @@ import { vi } from 'vitest'
 const PATIENCE = { timeout: 50_000, interval: 20 }
 
 /** Waits until the expectations in it hold, and answers what it answers. */
-export const eventually = <T>(check: () => T | Promise<T>): Promise<T> =>
-  vi.waitFor(check, PATIENCE)
+export function eventually<T>(check: () => T | Promise<T>): Promise<T> {
+  let failure: unknown
+  let next = 0
+  return vi.waitFor(async () => {
+    const began = performance.now()
+    if (began < next) throw failure
+    try {
+      return await check()
+    } catch (error) {
+      failure = error
+      next = performance.now() + restAfter(performance.now() - began)
+      throw error
+    }
+  }, PATIENCE)
+}
+
+/**
+ * How long to leave the machine to what is waited for, in ms, after a look that took so long: one that
+ * starts `git` would else keep a core busy, and come in the way.
+ */
+export const restAfter = (lookMs: number): number => Math.min(4 * lookMs, 250)
 
 /** Waits until it answers yes. */
 export const until = (check: () => unknown): Promise<void> =>

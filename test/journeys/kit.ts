@@ -12,6 +12,7 @@ import { killGroup } from '../../src/main/programs/child-process'
 import type { QuorlApi } from '../../src/shared/api-spec'
 import { type StandIns, standIns } from '../../tools/stand-ins/for-tests'
 import { findTestBrowser } from '../browser'
+import { restAfter } from '../wait'
 
 declare global {
   interface Window {
@@ -257,10 +258,12 @@ export async function paste(page: Page): Promise<string> {
 export async function until<T>(check: () => Promise<T> | T): Promise<NonNullable<T>> {
   const late = Date.now() + PATIENCE_MS
   for (;;) {
+    const began = Date.now()
     const found = await check()
     if (found) return found
-    if (Date.now() > late) throw new Error(`Still waiting for ${check}`)
-    await new Promise(done => setTimeout(done, 20))
+    const now = Date.now()
+    if (now > late) throw new Error(`Still waiting for ${check}`)
+    await new Promise(done => setTimeout(done, Math.max(20, restAfter(now - began))))
   }
 }
 
