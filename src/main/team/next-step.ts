@@ -154,11 +154,12 @@ export function afterWork(facts: WorkFacts): WorkStep {
 
   if (facts.stopped) return tell('answered')
   const isCarried = phase !== null && phase !== 'approval'
+  const isHeld = besides !== null && besides < HELD_MINUTES
   if (wrote && !isCarried) return { kind: 'close' }
-  if (besides !== null && besides < HELD_MINUTES) return rest('itself')
-  if (!isCarried) return tell(facts.spoken ? 'aside' : 'noReport')
-  if (phase === 'grilling') return { kind: 'settle' }
-  // Else more of its work is on the way to it.
-  if (inbox !== null) return rest(inbox)
-  return wrote === 'policy' || (wrote && !facts.isLeft) ? rest('manager') : { kind: 'look' }
+  if (phase === 'grilling') return isHeld && !wrote ? rest('itself') : { kind: 'settle' }
+  // More of its work is on the way to it.
+  if (isCarried && inbox !== null) return rest(inbox)
+  if (wrote === 'policy' || (wrote && !facts.isLeft)) return rest('manager')
+  if (isHeld) return rest('itself')
+  return isCarried ? { kind: 'look' } : tell(facts.spoken ? 'aside' : 'noReport')
 }
