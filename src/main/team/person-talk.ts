@@ -87,9 +87,11 @@ export class PersonTalk {
     const talk = this.talks.get(record.id)
     if (talk && !empty) this.talks.set(record.id, { ...talk, answers: talk.answers - 1 })
     const answered = (talk?.answers ?? 0) > 0
-    const question = answered && !empty ? lastQuestion(snapshot.lastReplyToHuman) : null
+    const policy = talk?.policy ?? false
+    const isTold = (answered || policy) && !empty
+    const question = isTold ? lastQuestion(snapshot.lastReplyToHuman) : null
     if (question !== null) this.questions.set(record.id, question)
-    return { answered, policy: talk?.policy ?? false }
+    return { answered, policy }
   }
 
   /** It waits for the person, whatever its members do. Null once they have looked. */

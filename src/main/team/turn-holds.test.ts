@@ -77,12 +77,14 @@ test('a reply to the person is told before letters open a turn that may end in s
 })
 
 test('from a policy question until the person writes, nothing of the manager is held back', () => {
-  const { lead, member, instruct, turn, letters, heard, notices } = atWork()
+  const { lead, member, instruct, turn, letters, heard, notices, talk } = atWork()
   instruct(member)
   letters.deliver(lead, [letter('Which way?', 'policy', 'm2')])
-  turn.end(lead)
+  turn.end(lead, { words: 'Which way shall it go?' })
   letters.deliver(lead, [letter('Something else', 'status')])
   turn.end(lead)
+  // Whoever comes back later finds it.
+  expect(talk.questionOf(lead)).toBe('Which way shall it go?')
   expect(heard()).toEqual(['lead', 'lead'])
   expect(isWaiting(lead.card)).toBe(true)
 
