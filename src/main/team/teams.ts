@@ -139,14 +139,15 @@ export class Teams implements TurnStarter, TurnHolder, TurnListener {
    * is not to begin.
    */
   noteStop(session: SessionRuntime): void {
-    const { mates, runs, steps } = this.books
+    const { mates, runs, steps, work } = this.books
     const { card, openTurn, record } = session
     if (mates.isManager(session)) {
       // Words that it hasn't read yet get a turn of their own.
       if (openTurn.words === 'none') this.keepStopped(session)
       return
     }
-    const wasAtWork = card.settingUp || card.routing || card.carrying === true
+    const isCarried = card.routing || card.carrying || work.endOf(session) !== null
+    const wasAtWork = card.settingUp || isCarried
     if (mates.managerOf(session) === null || !this.keepStopped(session)) return
     runs.halt(session)
     // Else the end of its turn is told.
