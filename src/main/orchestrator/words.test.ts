@@ -5,7 +5,7 @@ import { t } from '../../shared/i18n'
 import { unsentNotice } from '../../shared/session/notices'
 import { said } from '../../shared/session/samples'
 import { openTestHub } from './test-hub'
-import { isAlive, sessionStarts, testWorld, until } from './test-world'
+import { sessionStarts, testWorld, until } from './test-world'
 
 // What a person writes is in the conversation or still held, and `claude` gets it once.
 
@@ -51,9 +51,8 @@ test('an answer that a dying claude can not read stays in the conversation, and 
   const { id } = session.record
   hub.sending.send(id, 'Ask me')
   await until(() => session.card.question)
-  const { pid } = sessionStarts(world.its)[0]!
-  process.kill(pid, 'SIGKILL')
-  await until(() => !isAlive(pid))
+  process.kill(sessionStarts(world.its)[0]!.pid, 'SIGKILL')
+  await until(() => session.driver?.listening === false)
   hub.permissions.answer(id, session.openRequests[0]!, { 'Where?': 'Under the stairs' })
   await until(() => session.card.state === 'exited')
   const events = (await hub.views.historyEvents(id)).map(({ event }) => event)
