@@ -101,6 +101,8 @@ test('a session at rest is woken for a letter, and its manager hears when that f
   // The application is still starting.
   expect(resume).not.toHaveBeenCalled()
   letters.open()
+  letters.deliver(member, [letter('It was cut off')], { old: true })
+  expect(resume).not.toHaveBeenCalled()
   letters.deliver(member, [letter('More', 'assignment', 'lead')])
   letters.deliver(member, [letter('And more', 'assignment', 'lead')])
   await Promise.resolve()
@@ -108,7 +110,7 @@ test('a session at rest is woken for a letter, and its manager hears when that f
   expect(lead.snapshot.teamInbox).toMatchObject([
     { from: 'm1', text: t.prompt.team.stall({ kind: 'wakeFailed', reason: '' }) },
   ])
-  expect(member.snapshot.teamInbox).toHaveLength(3)
+  expect(member.snapshot.teamInbox).toHaveLength(4)
 })
 
 test('what the person says to a member opens no turn of its manager, and comes with the next', async () => {

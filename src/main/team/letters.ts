@@ -19,6 +19,8 @@ interface DeliverOptions {
   lasting?: boolean
   /** Whoever writes them sends it back to work, however its last turn ended. */
   anew?: boolean
+  /** They tell of the application's last run, and are no reason to start a process. */
+  old?: boolean
 }
 
 /** What most books need of the letters. */
@@ -74,7 +76,7 @@ export class LetterBook {
   deliver(
     target: SessionRuntime,
     letters: TeamLetter[],
-    { lasting = false, anew = false }: DeliverOptions = {},
+    { lasting = false, anew = false, old = false }: DeliverOptions = {},
   ): Delivery {
     const refusal = refusalOf(target)
     if (refusal !== null && (refusal === 'gone' || !lasting)) return { ok: false, reason: refusal }
@@ -86,7 +88,7 @@ export class LetterBook {
     }
     target.keepLetters(letters)
     talk.noteHeld(target, letters)
-    if (this.isOpen && !letters.every(isAside)) this.news.add(target)
+    if (this.isOpen && !old && !letters.every(isAside)) this.news.add(target)
     this.act(target)
     refresh(target)
     return { ok: true, held: true }
@@ -225,10 +227,11 @@ export function tellManager(
   member: SessionRuntime,
   role: TeamLetter['role'],
   text: string,
+  old = false,
 ): boolean {
   const manager = mates.managerOf(member)
   if (!manager) return false
-  return letters.deliver(manager, [letterFrom(member, role, text)], { lasting: true }).ok
+  return letters.deliver(manager, [letterFrom(member, role, text)], { lasting: true, old }).ok
 }
 
 /**

@@ -275,7 +275,8 @@ export class MemberCarrying {
       end.kind === 'restarted' &&
       manager !== null &&
       isUnread(manager, record.memberId, t.prompt.team.run.report.end(end))
-    const isTold = isKnown || tellManager(this.deps, member, 'report', report)
+    const isOld = end.kind === 'restarted' && end.at === 'work'
+    const isTold = isKnown || tellManager(this.deps, member, 'report', report, isOld)
     const pr = 'pr' in end ? end.pr : null
     const isRed = end.kind === 'red'
     const isGreen = end.kind === 'green' || end.kind === 'reviewLeft'
