@@ -173,12 +173,9 @@ journey('a list of 200 sessions stays where it was left while others work', asyn
   const { repo } = kit.clone()
   const page = await kit.attach(await kit.start())
   const { quorl, launch, reaches } = sessionsOn(page)
-  const live = await launch(repo)
-  await quorl.send(live, 'Think long')
-  await reaches(live, 'running')
-  while ((await quorl.listSessions()).length < 200) {
+  while ((await quorl.listSessions()).length < 199) {
     // Made within one second, a few of them may get the same name, and are refused.
-    const missing = 200 - (await quorl.listSessions()).length
+    const missing = 199 - (await quorl.listSessions()).length
     const title = (at: number) => `Later ${missing - at}`
     await page.evaluate(
       ([path, titles]) =>
@@ -186,6 +183,9 @@ journey('a list of 200 sessions stays where it was left while others work', asyn
       [repo, Array.from({ length: missing }, (_, at) => title(at))] as const,
     )
   }
+  const live = await launch(repo)
+  await quorl.send(live, 'Think long')
+  await reaches(live, 'running')
   await page.locator('article').nth(199).waitFor({ state: 'attached' })
 
   const id = await page.locator('article').nth(120).getAttribute('data-session-id')
