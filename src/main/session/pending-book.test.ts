@@ -161,6 +161,7 @@ test.each(['limit', 'no process', 'refused'])(
       }
     if (why === 'no process') driver.running = false
     world.accepts = why !== 'refused'
+    Object.assign(session.record, { state: 'waiting_input' })
     world.coming = false
     book.lookAgain()
     await until(() => session.card.statusLine === t.session.pending.notSentLine)

@@ -133,10 +133,8 @@ export class PendingBook {
     if (now.length === 0) return
     // Stopped by a limit, it would read them in vain.
     const isStopped = going.late && rt.snapshot.stop.reason !== null
-    if (!rt.driver?.listening || isStopped) {
-      if (rt.card.statusLine === '') setStatus(rt.card, t.session.pending.notSentLine)
-      return this.registry.publish()
-    }
+    // Its card says that they wait.
+    if (!rt.driver?.listening || isStopped) return this.registry.publish()
     if (rest.length > 0) this.going.set(rt, { ...going, ids: new Set(rest.map(({ id }) => id)) })
     const { send, carry } = this.deps
     const write = going.forAutopilot ? carry : send

@@ -15,6 +15,7 @@ import {
 } from '../../shared/session/card-rules'
 import { openMailSends } from '../../shared/session/mail-sends'
 import type { SessionRecord } from '../../shared/session/record'
+import { isInTurn } from '../../shared/session/screen-rules'
 import type { LedgerRow } from '../../shared/team/ledger'
 import { type MemoView, memoOnCard } from '../../shared/team/memo'
 import type { WorkBoardView } from '../../shared/team/work-board'
@@ -22,6 +23,7 @@ import type { ControlOptions, ControlOutcome, ControlRequest } from '../driver/t
 import { toasts } from '../shell/toast-bus'
 import type { EventLog } from './event-log'
 import { SessionRuntime } from './runtime'
+import { setStatus } from './status-line'
 
 /** All of it answers from memory: it is asked for every card at every publication. */
 export interface RegistryDeps {
@@ -199,6 +201,11 @@ export class SessionRegistry {
     card.pendingCount = record.pending.length
     card.sentCount = record.pending.filter(note => note.sent).length
     card.goingCount = deps.goingOf?.(session) ?? 0
+    const rests = !isInTurn(record) && record.state !== 'starting'
+    // Whatever else was said since: the words are still there.
+    if (rests && card.sentCount > card.goingCount && card.statusLine === '') {
+      setStatus(card, t.session.pending.notSentLine)
+    }
     card.concierge = record.concierge
     card.pendingPreview = held ? session.heldPreviewOf(held.text) : null
     // A session that never ran is known by what it will be told.

@@ -1,6 +1,4 @@
-import { t } from '../../shared/i18n'
 import type { SessionRuntime } from './runtime'
-import { setStatus } from './status-line'
 
 /** Logs held in memory at once: each can be tens of megabytes. */
 const AT_ONCE = 4
@@ -19,8 +17,6 @@ export async function restoreSessions(
       try {
         await session.restore({ inBackground: atWork.has(session.record.id) })
         session.syncCard()
-        const { card, record } = session
-        if (record.pending.some(note => note.sent)) setStatus(card, t.session.pending.notSentLine)
       } catch (error) {
         console.error(`could not restore session ${session.record.id}`, error)
       }
