@@ -4,6 +4,7 @@ import { extname, resolve } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { build, type Rolldown } from 'vite'
 import { findBrowser } from '../../../src/main/frame/local/browser'
+import { spareBlur } from '../../browser'
 import type { FakeQuorl } from '../fake-quorl'
 import type { Look } from '../scene'
 
@@ -45,6 +46,8 @@ export class Gallery {
   static async open(theirs?: GalleryHouse): Promise<Gallery> {
     const house = theirs ?? (await openHouse())
     const page = await house.browser.newPage()
+    // Pictures are taken in a house of their own.
+    if (theirs) await spareBlur(page)
     return new Gallery(house, page, () => (theirs ? page.close() : closeHouse(house)))
   }
 
