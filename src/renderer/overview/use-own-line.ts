@@ -1,6 +1,12 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 
 /**
+ * The width of the band in which they last had no room. Once on a line of their own they stay there, also
+ * after a look at a session: with each count that comes and goes, the list would move under the pointer.
+ */
+let tight = 0
+
+/**
  * Marks the notices (`data-own-line`) while they don't fit whole beside the rest of the band, so that
  * they get a line of their own. The page can't tell it by its styles alone.
  */
@@ -10,7 +16,6 @@ export function useOwnLine(notices: RefObject<HTMLElement | null>): void {
   // At every drawing: the counts beside them, and their own texts, have other lengths.
   useLayoutEffect(() => {
     const own = notices.current
-    // Once there they stay: with each count that comes and goes, the list would move under the pointer.
     if (own && (own.dataset.ownLine === undefined || own.childElementCount === 0)) place(own)
   })
   useEffect(() => {
@@ -29,8 +34,13 @@ export function useOwnLine(notices: RefObject<HTMLElement | null>): void {
 
 function place(notices: HTMLElement): void {
   delete notices.dataset.ownLine
+  const width = notices.parentElement?.clientWidth ?? 0
   const parts = [...notices.querySelectorAll<HTMLElement>('.clip, .btn')]
-  if (notices.childElementCount > 1 || parts.some(part => part.scrollWidth > part.clientWidth)) {
+  const hasRoom =
+    notices.childElementCount < 2 && parts.every(part => part.scrollWidth <= part.clientWidth)
+  if (notices.childElementCount === 0 || (hasRoom && width !== tight)) tight = 0
+  else {
     notices.dataset.ownLine = ''
+    tight = width
   }
 }
