@@ -165,7 +165,7 @@ export class Teams implements TurnStarter, TurnHolder, TurnListener {
   /** After each publication of the cards, as any may change what comes next, and every minute. */
   look(): void {
     const { holds, letters, resumes, runs, steps } = this.books
-    for (const book of [holds, resumes, steps, runs, letters]) book.look()
+    for (const book of [holds, resumes, steps, runs.kept, letters]) book.look()
   }
 
   // The person's words

@@ -12,7 +12,7 @@ import { headingOf, type SessionRuntime } from '../../session/runtime'
 import type { MemberRunStore } from '../../stores/member-run-store'
 import { isOpen, type TeamLedgerBook } from '../ledger-book'
 import { letterFrom } from '../letter-from'
-import { type Letters, refusalOf } from '../letters'
+import { refusalOf } from '../letters'
 import type { LimitResumes } from '../limit-resumes'
 import { isComingUp } from '../mates'
 import type { MemberWork } from '../member-work'
@@ -35,7 +35,6 @@ export interface MemberRunDeps
   extends Omit<MemberCarryingDeps, 'keep' | 'show' | 'ended' | 'stuck'>,
     Pick<MemberSpecsDeps, 'makeSpec'>,
     Pick<KeptRunsDeps, 'refresh' | 'runs'> {
-  letters: Letters
   work: Pick<MemberWork, 'close' | 'end' | 'endOf' | 'next'>
   store: Pick<MemberRunStore, 'load' | 'all' | 'put' | 'remove'>
   sessionOf(sessionId: string): SessionRuntime | undefined
@@ -55,7 +54,7 @@ export interface MemberRunDeps
 /** Carries each assignment of a team from the choice of skills to the report to its manager. */
 export class MemberRunBook {
   private readonly runs: Map<string, MemberRun>
-  private readonly kept: KeptRuns
+  readonly kept: KeptRuns
   private readonly carrying: MemberCarrying
   /** What happens in the turns of a member is told here. */
   readonly turns: MemberTurns
@@ -384,10 +383,6 @@ export class MemberRunBook {
       this.turns.restore(run)
       this.kept.show(run)
     }
-  }
-
-  look(): void {
-    this.kept.look()
   }
 
   /** The next start goes on from the file. */

@@ -158,7 +158,7 @@ export function testRun() {
   /** As after each publication of the cards. */
   const look = () => {
     steps.look()
-    book.look()
+    book.kept.look()
   }
 
   const turns = new TurnBook(world.registry, world.transitions, {
