@@ -101,10 +101,10 @@ test('words for a process that can not be started again are told as not sent, wi
   expect(await hub.models.applied(id)).toEqual({})
   expect(session.card.state).toBe('waiting_input')
 
-  const toldManager = vi.spyOn(hub.features.teams.books.news, 'noteStall')
+  const toldManager = vi.spyOn(hub.features.teams.books.steps, 'noteEnd')
   expect(hub.sending.send(id, 'And the footer')).toBe(true)
   await until(() => session.card.state === 'exited')
-  expect(toldManager).toHaveBeenCalledExactlyOnceWith(session, { kind: 'exited' })
+  expect(toldManager).toHaveBeenCalledExactlyOnceWith(session, 'gone')
   expect(session.card.statusLine).toBe(t.session.startFailed('Log in'))
   expect(await textsOf(id)).toContain(t.session.notSentNotRunning('And the footer'))
 
