@@ -184,6 +184,9 @@ journey('a list of 200 sessions stays where it was left while others work', asyn
     )
   }
   const live = await launch(repo)
+  // For longer than a busy machine takes to come to the end.
+  const thinks = [{ if: { text: 'Think long' }, steps: [{ think: 3_600_000 }] }]
+  kit.standIns.claude({ turns: thinks })
   await quorl.send(live, 'Think long')
   await reaches(live, 'running')
   await page.locator('article').nth(199).waitFor({ state: 'attached' })

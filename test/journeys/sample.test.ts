@@ -9,10 +9,11 @@ journey('the sample opens on sessions in every state, and a new one works', asyn
   const app = await kit.start({ env, stateDir: env.VANTREL_HOME })
   const page = await kit.attach(app)
   const { quorl, launch, tell, card } = sessionsOn(page)
+  // The sample waits two minutes for its sessions; on a busy machine some take longer.
+  await expect
+    .poll(async () => new Set((await quorl.listSessions()).map(({ state }) => state)))
+    .toEqual(new Set(['running', 'waiting_permission', 'waiting_input', 'pending']))
   const cards = await quorl.listSessions()
-  expect(new Set(cards.map(({ state }) => state))).toEqual(
-    new Set(['running', 'waiting_permission', 'waiting_input', 'pending']),
-  )
   expect(cards.filter(({ groupName, teamRole }) => groupName && !teamRole)).toHaveLength(2)
   expect(cards.filter(({ teamRole }) => teamRole)).toHaveLength(4)
   expect(cards.filter(({ stopReason }) => stopReason)).toHaveLength(2)
