@@ -42,7 +42,7 @@ export function standIns() {
   mkdirSync(home)
   writeFileSync(
     join(home, '.gitconfig'),
-    '[user]\n\tname = Sample Person\n\temail = sample@example.com\n[init]\n\tdefaultBranch = main\n',
+    '[user]\n\tname = Sample Person\n\temail = sample@example.com\n[init]\n\tdefaultBranch = main\n[maintenance]\n\tauto = false\n',
   )
   const file = (name: string) => join(folder, `${name}.json`)
   const write = (name: string, value: unknown) => {
