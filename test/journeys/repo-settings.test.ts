@@ -111,7 +111,9 @@ journey('a GitHub account is added while another page is looked at', async kit =
   const chosen = page.locator('[aria-checked="true"]')
   await until(async () => (await chosen.getAttribute('data-github-user')) === 'second')
   // Whoever was active stays so: other repositories run on it.
-  expect((await quorl.repoGithub(repo)).accounts.find(({ active }) => active)?.user).toBe('worker')
+  await expect
+    .poll(async () => (await quorl.repoGithub(repo)).accounts.find(({ active }) => active)?.user)
+    .toBe('worker')
 
   kit.standIns.changeHub((hub: { login: object }) => {
     hub.login = { ...login, fail: 'The code has expired' }

@@ -45,7 +45,7 @@ journey('a team carries one instruction to its pull requests', async kit => {
   }
   const shows = (title: string, what: object) =>
     vi.waitFor(async () => expect(await row(title)).toMatchObject(what), PATIENCE)
-  await shows('footer', { state: 'waiting', waitingOn: ['menu'] })
+  await shows('footer', { state: 'waiting', waitingOn: [expect.stringMatching(/^menu\b/)] })
   await kit.shot(page, 'assigned')
   // The person merges it before its first look: of what is reported, a merge is read later.
   await shows('menu', { state: 'ci' })

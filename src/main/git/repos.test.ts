@@ -87,17 +87,22 @@ test('a folder that macOS asks about is looked through once the person has answe
   await eventually(async () => expect((await search()).entries).toHaveLength(4))
 })
 
-test('a folder on a slow disk is looked through once more, and not for ever', async () => {
-  clone('Documents/a')
-  let reads = 0
-  const read = async (dir: string) => {
-    if (dir.endsWith('Documents')) {
-      reads += 1
-      await pause(150)
+test.each(['Documents', 'code'])(
+  'a folder on a slow disk is looked through once more, and not for ever: %s',
+  async folder => {
+    clone(`${folder}/a`)
+    let reads = 0
+    const read = async (dir: string) => {
+      if (dir.endsWith(folder)) {
+        reads += 1
+        await pause(150)
+      }
+      return readdir(dir, { withFileTypes: true })
     }
-    return readdir(dir, { withFileTypes: true })
-  }
-  await listRepos(home, { dirMs: 50 }, read, { opened: () => {} })
-  await pause(1000)
-  expect(reads).toBe(2)
-})
+    const pushed: RepoList[] = []
+    await listRepos(home, { dirMs: 50 }, read, { opened: list => void pushed.push(list) })
+    await pause(1000)
+    expect(reads).toBe(2)
+    expect(pushed).toMatchObject([{ entries: [{ label: `${folder}/a` }], notice: null }])
+  },
+)

@@ -34,7 +34,7 @@ let last: RepoList | null = null
 interface RepoNews {
   /** Each clone, while the others are still looked for. */
   found?(repo: RepoEntry): void
-  /** The list anew, once the person has let us into a folder that macOS had asked about. */
+  /** The list anew, once a folder has answered that took long: macOS had asked the person about it. */
   opened?(list: RepoList): void
 }
 
@@ -67,6 +67,7 @@ async function search(
   let read = 0
   let cut = false
   let asked: string | null = null
+  let late: string | null = null
 
   const walk = async (dir: string, level: number): Promise<void> => {
     if (read >= dirs || Date.now() - started > (found.length > 0 ? ms : emptyMs)) {
@@ -74,11 +75,12 @@ async function search(
       return
     }
     read += 1
-    const entries = await readdirWithin(dir, dirMs, readFolder)
+    // One that has answered before may take its time.
+    const entries = await readdirWithin(dir, slow.has(dir) ? emptyMs : dirMs, readFolder)
     if (!entries) {
+      if (stuck.has(dir) && !slow.has(dir)) late = dir
       // One question at a time: each of them would keep a thread.
-      const isAsked = level === 1 && GUARDED.includes(basename(dir)) && !slow.has(dir)
-      if (isAsked && stuck.has(dir)) asked = dir
+      if (late === dir && level === 1 && GUARDED.includes(basename(dir))) asked = dir
       cut = asked !== null || stuck.size >= MOST_STUCK
       return
     }
@@ -103,7 +105,7 @@ async function search(
   await walk(home, 0)
 
   found.sort((a, b) => a.label.localeCompare(b.label))
-  const answer = asked === null ? undefined : stuck.get(asked)
+  const answer = late === null ? undefined : stuck.get(late)
   const why = () => (asked ? t.session.reposAsked(basename(asked)) : t.session.reposTruncated)
   return { list: { entries: found, notice: cut ? why() : null }, answer }
 }
