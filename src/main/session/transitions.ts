@@ -67,9 +67,12 @@ export class SessionTransitions {
       return
     }
     if (next === record.state) return
+    // Nor is a removal, or that somebody looks at a session which rested: its card would jump to the top,
+    // and the next press would land on another.
+    const isWoken = record.state === 'dormant' && trigger === 'started'
+    const isActivity = !isOwnEnd(session) && !isWoken && !session.disposed
+    if (isActivity) record.updatedAt = new Date().toISOString()
     record.state = next
-    // Neither is a removal: the card would jump to the top, and take the focus along.
-    if (!isOwnEnd(session) && !session.disposed) record.updatedAt = new Date().toISOString()
     card.state = next
     void this.registry.save(record)
     // It comes to rest, or waits for the user.
