@@ -1,8 +1,11 @@
 import { useEffect } from 'react'
 import { flushSync } from 'react-dom'
+import type { LaunchResult } from '../../shared/session/launch'
 import { hasComposer } from '../../shared/session/screen-rules'
+import { isComposing } from '../keys/is-composing'
 import { isWriting } from '../keys/is-writing'
 import { isModalOpen } from '../modal/open-dialogs'
+import { useDrafts } from '../session/drafts'
 import { cardOf } from '../store/shown-card'
 import { useGetState } from '../store/use-store'
 import { useNavigation } from './use-navigation'
@@ -27,4 +30,58 @@ export function useFirstWords(): void {
     window.addEventListener('keydown', onKey)
     return () => window.removeEventListener('keydown', onKey)
   }, [getState, open])
+}
+
+/**
+ * Whoever presses Start and types on means the same, and there is neither a box nor a card yet: the
+ * words wait here until the list shows the session, which opens with them.
+ */
+export function useWordsAhead() {
+  const getState = useGetState()
+  const drafts = useDrafts()
+  const { openWhenListed } = useNavigation()
+  return async (launch: () => Promise<LaunchResult>): Promise<LaunchResult> => {
+    let words = ''
+    let id: string | null = null
+    let takeBack = () => {}
+    // Again with each key that still comes before the card.
+    const give = () => {
+      if (id === null) return
+      takeBack()
+      if (words === '') return
+      takeBack = drafts.of(id).insert(words)
+      // Whoever has gone elsewhere meanwhile stays there.
+      if (getState().focusedId === null) openWhenListed(id)
+    }
+    const onKey = (event: KeyboardEvent) => {
+      const state = getState()
+      // Once it is listed, it has the hands.
+      if (id !== null && (state.startedId !== id || cardOf(state, id))) return stop()
+      if (!isModalOpen() && state.focusedId !== null) return
+      if ((event.target as Element).matches('input:enabled, textarea:enabled')) return
+      const next = written(words, event)
+      if (next === words) return
+      event.preventDefault()
+      words = next
+      give()
+    }
+    const stop = () => window.removeEventListener('keydown', onKey, true)
+    window.addEventListener('keydown', onKey, true)
+    try {
+      const result = await launch()
+      if (result.ok) id = result.sessionId
+      give()
+      return result
+    } finally {
+      if (id === null) stop()
+    }
+  }
+}
+
+function written(words: string, event: KeyboardEvent): string {
+  const { key } = event
+  if (isComposing(event) || event.metaKey || event.ctrlKey) return words
+  if (key === 'Backspace') return words.slice(0, -1)
+  // A blank alone begins nothing.
+  return key.length === 1 ? (words + key).trimStart() : words
 }

@@ -11,6 +11,7 @@ import { isSubmit } from '../keys/is-submit'
 import { Modal } from '../modal/Modal'
 import { useOneShot } from '../modal/use-one-shot'
 import { Spinner } from '../motion/marks'
+import { useWordsAhead } from '../navigation/use-first-words'
 import { PendingSwitch } from '../pending/PendingSwitch'
 import { BranchField } from '../pick/BranchField'
 import { RepoField } from '../pick/RepoField'
@@ -54,6 +55,7 @@ export function RepoPicker(props: RepoPickerProps) {
   const dispatch = useDispatch()
   const texts = t.overview.picker
   const { busy, error, reject, run } = useOneShot(onClose, texts.startFailed)
+  const withWordsAhead = useWordsAhead()
   const autopilot = useAutopilotChoice(repo?.path ?? null)
   useEndOfLogout(blocked, () => reject(null))
 
@@ -79,7 +81,7 @@ export function RepoPicker(props: RepoPickerProps) {
       ...{ groupId: group?.id ?? null, pending, concierge: autopilot.on },
     }
     setBlocked(null)
-    run(async () => {
+    const start = async () => {
       const result = team
         ? await team.onStart(target.path, teamLaunchOptions(options))
         : await window.quorl.launch(target.path, launchOptions(options))
@@ -88,7 +90,8 @@ export function RepoPicker(props: RepoPickerProps) {
         dispatch({ type: 'started', id: result.sessionId, repo: repoLabel(target.path) })
       }
       return result
-    })
+    }
+    run(() => withWordsAhead(start))
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
