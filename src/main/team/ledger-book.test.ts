@@ -36,7 +36,7 @@ async function openBook(members: Record<string, LedgerMember> = {}) {
 }
 
 test('a new assignment closes the one before, and both are there after a restart', async () => {
-  const working: LedgerMember = { title: 'theme', live: { phase: 'working', reviewing: false } }
+  const working: LedgerMember = { title: 'theme', live: { phase: 'working', reviewing: false, stopped: false } }
   const { book } = await openBook()
   book.open(THEME)
   book.open({ ...THEME, assignment: 'Mend it' })
@@ -59,7 +59,7 @@ test('the same rows come back until the ledger or a member changes', async () =>
   book.open(THEME)
   const rows = book.rows('g')
   expect(book.rows('g')).toBe(rows)
-  members.m1 = { title: 'dark mode', live: { phase: 'ci', reviewing: false } }
+  members.m1 = { title: 'dark mode', live: { phase: 'ci', reviewing: false, stopped: false } }
   expect(book.rows('g')).toMatchObject([{ memberTitle: 'dark mode', state: 'ci' }])
   delete members.m1
   expect(book.rows('g')).toMatchObject([{ memberTitle: 'theme', openable: false }])

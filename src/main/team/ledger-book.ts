@@ -4,6 +4,7 @@ import { type Entries, patchPr } from '../../shared/team/ledger-deps'
 import type { TeamLedgerEntry } from '../../shared/team/ledger-entry'
 import { type LedgerMember, toLedgerRows } from '../../shared/team/ledger-rows'
 import type { MemberPhase } from '../../shared/team/member-run'
+import { isBusy } from '../session/at-rest'
 import { headingOf, type SessionRuntime } from '../session/runtime'
 import type { TeamLedgerStore } from '../stores/team-ledger-store'
 
@@ -224,12 +225,18 @@ export function isOpen({ end, stoppedAt }: TeamLedgerEntry): boolean {
   return end === null && stoppedAt === null
 }
 
+/** The application ended in the middle of it, and nobody has gone on with it since. */
+export function isCutOff({ end, prState, stoppedAt }: TeamLedgerEntry): boolean {
+  return end === 'restarted' && prState === null && stoppedAt === null
+}
+
 function isAlike(a: LedgerMember | null, b: LedgerMember | null): boolean {
   return (
     (a === null) === (b === null) &&
     a?.title === b?.title &&
     a?.live?.phase === b?.live?.phase &&
-    a?.live?.reviewing === b?.live?.reviewing
+    a?.live?.reviewing === b?.live?.reviewing &&
+    a?.live?.stopped === b?.live?.stopped
   )
 }
 
@@ -243,5 +250,8 @@ export function ledgerMember(
   phase: MemberPhase | null,
 ): LedgerMember | null {
   if (!member || member.disposed) return null
-  return { title: headingOf(member), live: phase && { phase, reviewing: member.card.reviewing } }
+  const { card, record } = member
+  // It may still answer the person, and works as long as it does.
+  const stopped = record.stopped === true && !isBusy(member)
+  return { title: headingOf(member), live: phase && { phase, reviewing: card.reviewing, stopped } }
 }

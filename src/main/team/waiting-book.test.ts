@@ -71,7 +71,7 @@ function openWorld() {
       isTeam: id => id === 'g',
       memberOf: id => {
         const member = team.world.registry.get(id)
-        const live = { phase: 'working', reviewing: false } as const
+        const live = { phase: 'working', reviewing: false, stopped: false } as const
         return member && !member.disposed ? { title: id, live } : null
       },
     })

@@ -39,7 +39,7 @@ function board(entries: Partial<TeamLedgerEntry>[], more: Partial<BoardInput> = 
     entries: entries.map((entry, index) =>
       testEntry({ id: `e${index}`, startedAt: NOW - 60 * MINUTE + index, ...entry }),
     ),
-    memberOf: () => ({ title: 'theme', live: { phase, reviewing: false } }),
+    memberOf: () => ({ title: 'theme', live: { phase, reviewing: false, stopped: false } }),
     ...{ branchPrs: new Map(), stages: new Map(), rows: [], now: NOW },
     ...more,
   })
@@ -54,10 +54,25 @@ function cardsOf({ columns }: ReturnType<typeof board>): string[] {
 
 const green = { end: 'green', pr: 41, reportedAt: NOW } as const
 const gone = { memberOf: () => null }
+const halted = (phase: MemberPhase) => ({
+  memberOf: () => ({ title: 'theme', live: { phase, reviewing: false, stopped: true } }),
+})
 
 describe('an assignment stands where its next move is', () => {
   test.each<[string, Partial<TeamLedgerEntry>, Partial<BoardInput>, string[]]>([
     ['works', {}, {}, ['progress working: A member is implementing']],
+    [
+      'the person stopped',
+      {},
+      halted('working'),
+      ['turn stopped: Decide the next step (needs instructions)'],
+    ],
+    [
+      'has a spec to be read, though its member was stopped',
+      {},
+      halted('approval'),
+      ['review approval: The manager is reading the spec'],
+    ],
     [
       'lost its run',
       {},

@@ -156,6 +156,8 @@ function placeOf(
       ? { state: 'stopped', next: next.gone }
       : { state: 'queued', next: next.starting }
   }
+  // A spec that is agreed on is the manager's to read, whatever its member does.
+  if (live.stopped && live.phase !== 'approval') return { state: 'stopped', next: next.stopped }
   const state = live.reviewing || live.phase === 'reviewing' ? 'aiReview' : live.phase
   return { state, next: next[state] }
 }

@@ -9,6 +9,8 @@ export interface LedgerLive {
   phase: MemberPhase
   /** The AI reviewer is at work. */
   reviewing: boolean
+  /** The person stopped the member, and it rests until somebody sends it on. */
+  stopped: boolean
 }
 
 /** What is known of a member that is still there. */
@@ -52,7 +54,7 @@ function openDeps({ after }: TeamLedgerEntry, entries: Entries): string[] {
 
 /** While its skills are chosen and its worktree is set up, a member has work and no run yet. */
 function liveBeforeItsRun({ opened, grill }: TeamLedgerEntry): LedgerLive | null {
-  return opened ? null : { phase: grill ? 'grilling' : 'working', reviewing: false }
+  return opened ? null : { phase: grill ? 'grilling' : 'working', reviewing: false, stopped: false }
 }
 
 const WAITS = { deps: 'waiting', slot: 'waitingSlot', starting: 'starting' } as const

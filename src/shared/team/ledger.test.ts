@@ -8,7 +8,7 @@ import { testEntry } from './test-entry'
 
 beforeEach(() => setLocale('en'))
 
-const WORKING: LedgerLive = { phase: 'working', reviewing: false }
+const WORKING: LedgerLive = { phase: 'working', reviewing: false, stopped: false }
 
 function rowsOf(entries: Partial<TeamLedgerEntry>[], live: LedgerLive | null = WORKING) {
   const memberOf = (id: string) => (id === 'member-1' ? { title: 'theme', live } : null)
@@ -29,7 +29,7 @@ test.each<[string, Partial<TeamLedgerEntry>, LedgerLive | null, string]>([
   [
     'a fourth review runs',
     { pr: 4, ci: 'green', ai: [round(1), round(2), round(0)] },
-    { phase: 'reviewing', reviewing: true },
+    { phase: 'reviewing', reviewing: true, stopped: false },
     'reviewing, CI green, AI review round 4, running',
   ],
   [
@@ -41,7 +41,7 @@ test.each<[string, Partial<TeamLedgerEntry>, LedgerLive | null, string]>([
   [
     'reported with findings',
     { pr: 4, end: 'reviewLeft', ai: [round(1), round(2)] },
-    { phase: 'reviewing', reviewing: true },
+    { phase: 'reviewing', reviewing: true, stopped: false },
     'reported, CI green, AI review round 2, 2 findings left',
   ],
   [

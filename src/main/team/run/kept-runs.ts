@@ -1,17 +1,17 @@
 import { change } from '../../../shared/change'
 import type { SessionRuntime } from '../../session/runtime'
 import type { MemberRunStore } from '../../stores/member-run-store'
-import type { TeamLedgerBook } from '../ledger-book'
+import { isCutOff, type TeamLedgerBook } from '../ledger-book'
 import type { TeamMates } from '../mates'
 import type { MemberWork } from '../member-work'
 import type { MemberCarrying } from './member-carrying'
-import { isReported, isSettlingSpec, type MemberRun } from './member-run'
+import { isReported, isSettlingSpec, type MemberRun, runOf } from './member-run'
 
 export interface KeptRunsDeps {
   /** By the member's id. The ledger reads them too. */
   runs: Map<string, MemberRun>
-  store: Pick<MemberRunStore, 'put' | 'remove'>
-  ledger: Pick<TeamLedgerBook, 'patch'>
+  store: Pick<MemberRunStore, 'all' | 'put' | 'remove'>
+  ledger: Pick<TeamLedgerBook, 'current' | 'patch'>
   mates: TeamMates
   work: Pick<MemberWork, 'next'>
   refresh(session: SessionRuntime): void
@@ -68,6 +68,21 @@ export class KeptRuns {
     return this.carrying().isOn(run) || next.kind !== 'rest' || next.on === 'itself'
   }
 
+  /** The member works again on what a restart had cut off, whoever sent it on. */
+  takeUp(member: SessionRuntime): MemberRun | null {
+    const { ledger, runs, store } = this.deps
+    const { id, state, stopped } = member.record
+    if (state !== 'running' || stopped) return null
+    const record = store.all().find(({ memberId }) => memberId === id)
+    const entry = record && ledger.current(id)
+    if (!entry || !isCutOff(entry)) return null
+    const run = runOf(member, record)
+    runs.set(id, run)
+    ledger.patch(id, { end: null, reportedAt: null })
+    this.show(run)
+    return run
+  }
+
   /** Without a report: nobody carries it any more. */
   stop(run: MemberRun): void {
     if (!this.isCurrent(run)) return
@@ -75,12 +90,15 @@ export class KeptRuns {
     this.drop(run)
   }
 
+  /** The file keeps one that a restart cut off: its member may go on with it. */
   drop(run: MemberRun): void {
     if (!this.isCurrent(run)) return
-    const { refresh, runs, store } = this.deps
+    const { ledger, refresh, runs, store } = this.deps
+    const { memberId } = run.record
     this.carrying().interrupt(run)
-    runs.delete(run.record.memberId)
-    void store.remove(run.record.memberId)
+    runs.delete(memberId)
+    const entry = ledger.current(memberId)
+    if (!entry || !isCutOff(entry)) void store.remove(memberId)
     change(run.member.card, { routing: false, carrying: false, reviewing: false, ci: null })
     refresh(run.member)
   }

@@ -6,6 +6,7 @@ import { result, said } from '../../../shared/session/samples'
 import type { AiResult } from '../../../shared/team/member-run'
 import { thread } from '../../concierge/test-github'
 import { ledgersWritten } from '../../stores/json-file'
+import { ledgerMember } from '../ledger-book'
 import { testRun } from './test-run'
 
 let run: ReturnType<typeof testRun>
@@ -370,6 +371,25 @@ test('a start that was killed before it had noted its news leaves them to the ne
   expect(report()).toHaveLength(1)
 })
 
+test('a member that goes on after a restart, whoever sent it on, is carried to a report again', async () => {
+  await run.spawn()
+  await run.restart()
+  await run.pass(1)
+  const cutOff = expect.stringContaining(ends({ kind: 'restarted', at: 'work', pr: null }))
+  expect([run.run, run.team.entry?.end, report()]).toEqual([null, 'restarted', [cutOff]])
+  // Another one, before anybody has sent it on.
+  await run.restart()
+  run.wake()
+  run.turns.started(run.member)
+  run.note(said('I go on'))
+  expect([run.run, run.team.entry?.end]).toEqual(['working', null])
+  Object.assign(run.hub, { pr: 7 })
+  await run.turn('All done')
+  await run.pass(2)
+  expect(report()).toEqual([cutOff, expect.stringContaining(ends({ kind: 'green', pr: 7 }))])
+  expect([run.team.entry?.end, run.team.begun, run.file.size]).toEqual(['green', 1, 0])
+})
+
 test('after a restart the network may come a little later, but not much', async () => {
   await waiting({ check: 'pending' })
   const status = vi.spyOn(run.gh, 'prStatus')
@@ -411,12 +431,16 @@ test('without a manager a run waits, and keeps nobody awake', async () => {
 
 test('a member that the person stopped stays stopped until its manager decides, also over a restart', async () => {
   await waiting({ check: 'pending' })
+  const isStopped = () => ledgerMember(run.member, run.run)?.live?.stopped
+  expect(isStopped()).toBe(false)
   run.member.record.stopped = true
   run.book.halt(run.member)
+  expect(isStopped()).toBe(true)
   Object.assign(run.hub, { check: 'failure' })
   await run.pass(5)
   await run.restart()
   await run.pass(5)
+  expect(isStopped()).toBe(true)
   expect([run.member.card.carrying, run.to('m1', 'host').length, run.to('boss')]).toEqual([
     false,
     1,

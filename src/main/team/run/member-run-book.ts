@@ -10,7 +10,7 @@ import type { MemberPhase } from '../../../shared/team/member-run'
 import { isBusy } from '../../session/at-rest'
 import { headingOf, type SessionRuntime } from '../../session/runtime'
 import type { MemberRunStore } from '../../stores/member-run-store'
-import { isOpen, type TeamLedgerBook } from '../ledger-book'
+import { isCutOff, isOpen, type TeamLedgerBook } from '../ledger-book'
 import { letterFrom } from '../letter-from'
 import { refusalOf } from '../letters'
 import type { LimitResumes } from '../limit-resumes'
@@ -71,7 +71,8 @@ export class MemberRunBook {
       stuck: run => kept.stop(run),
     })
     const specs = new MemberSpecs({ ...deps, keep, isCurrent: run => kept.isCurrent(run) })
-    this.turns = new MemberTurns({ ...deps, carrying: this.carrying, specs, keep })
+    const takeUp = (member: SessionRuntime) => kept.takeUp(member)
+    this.turns = new MemberTurns({ ...deps, carrying: this.carrying, specs, keep, takeUp })
   }
 
   // The beginning
@@ -140,6 +141,8 @@ export class MemberRunBook {
     const run = runOf(member, newRecord(id, assignment))
     run.routing = true
     this.runs.set(id, run)
+    // An earlier one that a restart cut off is over now.
+    void this.deps.store.remove(id)
     this.deps.ledger.open({
       groupId: groupId ?? '',
       repoPath,
@@ -359,7 +362,10 @@ export class MemberRunBook {
   /** The session is gone, or its team. */
   forget(memberId: string): void {
     const run = this.runs.get(memberId)
-    if (!run) return
+    if (!run) {
+      void this.deps.store.remove(memberId)
+      return
+    }
     // It never had the assignment, and the next start must not ask for it again.
     if (run.routing) this.deps.ledger.patch(memberId, { stoppedAt: Date.now() })
     this.kept.drop(run)
@@ -373,11 +379,14 @@ export class MemberRunBook {
       const { memberId } = record
       const member = sessionOf(memberId)
       const entry = ledger.current(memberId)
-      const isOver = entry !== null && !isOpen(entry)
+      const waits = entry !== null && isCutOff(entry)
+      const isOver = entry !== null && !isOpen(entry) && !waits
       if (!member || member.record.groupId === null || mates.isManager(member) || isOver) {
         void store.remove(memberId)
         continue
       }
+      // Its manager knows. It goes on once its member does.
+      if (waits) continue
       const run = runOf(member, record)
       this.runs.set(memberId, run)
       this.turns.restore(run)

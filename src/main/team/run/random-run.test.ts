@@ -78,7 +78,8 @@ async function travel(seed: number): Promise<string> {
     }
     Object.assign(hub, { down: false, mergeable: 'MERGEABLE', check: 'success', threads: [] })
     Object.assign(team, { review: { kind: 'none', head: '' } })
-    for (let count = 0; count < 12 && run.run; count++) {
+    const isUnderWay = () => run.run !== null || team.entry?.end === 'restarted'
+    for (let count = 0; count < 12 && isUnderWay(); count++) {
       if (!isLive()) run.wake()
       run.reviews.at(-1)?.answer({ kind: 'none', head: `c${hub.head}` })
       run.book.approve(member)
@@ -92,7 +93,8 @@ async function travel(seed: number): Promise<string> {
       routing: false,
       ci: null,
     })
-    expect(run.to('boss', 'report')).toHaveLength(team.begun - dropped)
+    const reports = run.to('boss', 'report').filter(({ text }) => !/app restarted/.test(text))
+    expect(reports).toHaveLength(team.begun - dropped - team.leftCutOff)
     expect(run.file.size).toBe(0)
     const asked = (words: string) =>
       run.to('m1').filter(({ text }) => text.includes(words)).length / team.begun

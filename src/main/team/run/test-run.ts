@@ -42,6 +42,8 @@ export function testRun() {
     origin: 'acme/app',
     entry: null as TeamLedgerEntry | null,
     begun: 0,
+    /** Assignments that a restart had cut off, and that another one followed. */
+    leftCutOff: 0,
     /** Answers each page that was asked for. */
     pages: [] as ((page: SpecAnswer) => void)[],
     branch: 'vantrel/m1',
@@ -57,7 +59,8 @@ export function testRun() {
   }
   const ledger: MemberRunDeps['ledger'] = {
     open(entry) {
-      team.entry = { end: null, stoppedAt: null, ...entry } as TeamLedgerEntry
+      if (team.entry?.end === 'restarted') team.leftCutOff++
+      team.entry = { end: null, prState: null, stoppedAt: null, ...entry } as TeamLedgerEntry
       team.begun++
     },
     patch: (_, change) => void Object.assign(team.entry ?? {}, change),
