@@ -36,7 +36,9 @@ async function team() {
     isTeam: () => true,
     memberOf(id) {
       const member = world.registry.get(id)
-      return member ? { title: member.record.name, live: { phase: 'ci', reviewing: false } } : null
+      return member
+        ? { title: member.record.name, live: { phase: 'ci', reviewing: false, stopped: false } }
+        : null
     },
   })
   await book.restore()

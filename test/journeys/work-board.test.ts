@@ -1,3 +1,4 @@
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, vi } from 'vitest'
 import { en as t } from '../../src/shared/i18n/en'
@@ -120,4 +121,59 @@ journey('the work board tells whose move it is, and leads there', async kit => {
     return view?.at ? view : null
   })
   expect(later.board.columns.waiting.map(({ title }) => title)).toContain('Ask for a discount')
+})
+
+journey('the work board knows who was stopped, and who goes on after a crash', async kit => {
+  const place = kit.clone()
+  const ci = [{ name: 'test', conclusion: 'SUCCESS', after: 3_600_000 }]
+  kit.standIns.github({ repositories: { [place.githubName]: { git: place.origin, ci } } })
+  const go = join(kit.standIns.folder, 'go')
+  const spawn = (words: string) => ({ run: `vantrel spawn ${words}` })
+  const steps = [spawn("menu 'Write the menu'"), spawn("sign 'Paint the sign'"), { say: 'Both.' }]
+  kit.standIns.claude({
+    turns: [
+      { if: { text: 'Open the shop' }, times: 1, steps },
+      { if: { text: 'Paint the sign' }, steps: [{ say: 'I begin.' }, { hang: true }] },
+      { if: { text: 'Go on with it' }, steps: [{ say: 'I go on.' }, { until: go }] },
+    ],
+  })
+  const app = await kit.start()
+  const first = sessionsOn(await kit.attach(app))
+  const team = await first.quorl.launchTeam(place.repo, { title: 'Shop' })
+  if (!team.ok) throw new Error(team.reason)
+  await first.reaches(team.sessionId, 'waiting_input')
+  await first.quorl.send(team.sessionId, 'Open the shop')
+  const shows = ({ card }: typeof first, expected: Partial<Record<WorkColumn, string[]>>) =>
+    vi.waitFor(async () => {
+      const columns = (await card(team.sessionId))?.workBoard?.board.columns
+      const cards = Object.entries(columns ?? {}).map(([name, all]) => [
+        name,
+        all.map(({ title, state }) => `${title} ${state}`).sort(),
+      ])
+      expect(Object.fromEntries(cards)).toMatchObject(expected)
+    }, PATIENCE)
+  await shows(first, { review: ['menu ci'], progress: ['sign working'] })
+  const members = await first.quorl.listSessions()
+  const idOf = (name: string) => members.find(({ title }) => title === name)!.sessionId
+  // Before its first words, it might not have its assignment yet.
+  await until(async () =>
+    (await first.eventsOf(idOf('sign'))).some(({ kind }) => kind === 'assistant_text'),
+  )
+  await first.quorl.interrupt(idOf('menu'))
+  await shows(first, { turn: ['menu stopped'], review: [], progress: ['sign working'] })
+  // Who was stopped is written a moment later.
+  const list = join(app.stateDir, 'sessions.json')
+  await until(async () => readFileSync(list, 'utf8').includes('"stopped"'))
+  await app.kill()
+
+  const next = sessionsOn(await kit.attach(await kit.start({ stateDir: app.stateDir })))
+  await shows(next, { turn: ['menu stopped', 'sign stopped'], progress: [] })
+  const sign = idOf('sign')
+  expect(await next.quorl.resumeStopped('Go on with it', [sign])).toEqual({
+    sent: [sign],
+    failed: [],
+  })
+  await shows(next, { turn: ['menu stopped'], progress: ['sign working'] })
+  writeFileSync(go, '')
+  await shows(next, { turn: ['menu stopped'], progress: [], done: ['sign noPr'] })
 })

@@ -36,7 +36,10 @@ async function openBook(members: Record<string, LedgerMember> = {}) {
 }
 
 test('a new assignment closes the one before, and both are there after a restart', async () => {
-  const working: LedgerMember = { title: 'theme', live: { phase: 'working', reviewing: false, stopped: false } }
+  const working: LedgerMember = {
+    title: 'theme',
+    live: { phase: 'working', reviewing: false, stopped: false },
+  }
   const { book } = await openBook()
   book.open(THEME)
   book.open({ ...THEME, assignment: 'Mend it' })

@@ -56,8 +56,7 @@ export class MemberTurns {
   noteEvent(member: SessionRuntime, event: SessionEvent): void {
     const { runs, takeUp } = this.deps
     const { kind } = event
-    const isWork =
-      kind === 'assistant_text' || kind === 'assistant_thinking' || kind === 'tool_use'
+    const isWork = kind === 'assistant_text' || kind === 'assistant_thinking' || kind === 'tool_use'
     const run = runs.get(member.record.id) ?? (isWork ? takeUp(member) : null)
     if (!run || run.routing) return
     if (isWork) {
