@@ -96,10 +96,12 @@ journey('a day in the new layout, by keyboard alone', async kit => {
   await reaches(sugar.sessionId, 'waiting_input')
   await page.locator('[data-modal]').waitFor({ state: 'detached' })
 
-  // The one that was just started waits for its first word; the user comes from the next.
+  // The one that was just started waits for its first word. Those that were only read keep their places.
   await handsOn(sugar.sessionId)
-  await keyboard.press('ArrowDown')
-  await handsOn(last)
+  for (const id of [top, middle, last]) {
+    await keyboard.press('ArrowDown')
+    await handsOn(id)
+  }
   await keyboard.press('Tab')
   await keyboard.press('Enter')
   await page.locator('[data-remove="run"]:not([aria-disabled])').waitFor()
