@@ -36,7 +36,11 @@ journey(
       const wrote = events.findLastIndex(({ kind }) => kind === 'user_echo')
       const known = await rows(opened)
       const left = TASKS.filter(task => !known.some(({ assignment }) => assignment === task))
-      if (asked > wrote) await quorl.send(id, 'Every page.')
+      // Cut off before it could pass the answer on, it asks again.
+      const again = events.findLastIndex(
+        event => event.kind === 'assistant_text' && event.text.includes('asks you:'),
+      )
+      if (Math.max(asked, again) > wrote) await quorl.send(id, 'Every page.')
       else if (left.length > 0) await quorl.send(id, left.join(' '))
       else if (now.teamWaits) await quorl.send(id, 'Go on.')
     }

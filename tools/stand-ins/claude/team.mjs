@@ -130,8 +130,12 @@ async function hear(turn, letters, ja) {
 /** What the person writes to a manager. */
 async function lead(turn, words, all, ja) {
   const earlier = all.slice(0, -1)
-  const asked = earlier.slice(earlier.findLastIndex(text => lettersIn(text).length === 0) + 1)
-  const open = asked.flatMap(lettersIn).filter(({ role }) => role === 'policy')
+  const since = earlier.findLastIndex(text => lettersIn(text).length === 0)
+  const asked = earlier.slice(since + 1)
+  // It has asked once more what it was cut off from passing on.
+  const isAnew = GO_ON.test(wordsTo(earlier[since] ?? '')) || asked.some(at => RESTARTED.test(at))
+  const before = isAnew ? lastLetters(earlier.slice(0, since)) : []
+  const open = [...before, ...asked.flatMap(lettersIn)].filter(({ role }) => role === 'policy')
   if (open.length > 0) {
     for (const { id } of open) await turn.run(`vantrel tell ${id} --answer ${quoted(words)}`)
     return turn.say(ja ? 'そのまま伝えました。' : 'I passed it on.')
