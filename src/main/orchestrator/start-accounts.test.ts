@@ -164,7 +164,7 @@ test('an account that was picked for a start is the repository’s once that has
   const { repo: repoPath } = world
   const linked = async () => (await accounts.repoAccount(repoPath)).accountId
   const launch = (accountId: string, more = {}) =>
-    hub.launching.launchSession({ repoPath, accountId, ...more })
+    hub.launching.launchSession({ repoPath, accountId, name: accountId, ...more })
 
   expect(await launch('gone')).toMatchObject({ ok: false })
   // Its branch can't be found: that is known only once the worktree is made.
