@@ -174,6 +174,7 @@ test.each(['limit', 'no process', 'refused'])(
     expect(book.list('s1')[0]).not.toHaveProperty('goes')
     // It was sent, and not held back: the switch for that stays off.
     expect(session.card).toMatchObject({ pendingCount: 1, sentCount: 1 })
+    await book.add('s1', 'Not now')
     await book.remove('s1', book.list('s1')[0]!.id)
     expect(session.card.statusLine).toBe('')
   },

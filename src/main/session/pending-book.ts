@@ -217,7 +217,8 @@ export class PendingBook {
 
   private async persist(rt: SessionRuntime): Promise<PendingNote[]> {
     rt.record.updatedAt = new Date().toISOString()
-    const isSettled = rt.record.pending.length === 0
+    // What is held back on purpose says nothing about those that were sent.
+    const isSettled = !rt.record.pending.some(note => note.sent)
     if (isSettled && rt.card.statusLine === t.session.pending.notSentLine) setStatus(rt.card)
     await this.registry.save(rt.record)
     this.registry.publish()
