@@ -236,7 +236,7 @@ test('a removal that the application did not live to finish is finished by the n
   const dying: GitRunner = (args, ...rest) =>
     args[1] === 'remove' ? new Promise(() => {}) : defaultRunner(args, ...rest)
   void new WorktreeManager(it.root, dying).discard(it.repo, 'one', path)
-  await until(() => git(it.repo, 'worktree', 'list').includes('.removed-'))
+  await until(() => !existsSync(path))
   await manager.clearAbandoned(() => true)
   const again = await manager.discard(it.repo, 'one', path, branch)
   expect(again).toMatchObject({ removed: true, branch })

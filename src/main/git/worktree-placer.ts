@@ -8,7 +8,7 @@ import { endCheckoutsOf } from './orphans'
 import type { Remote } from './remote'
 import type { SessionBranches } from './session-branches'
 import { keepSubmodules, returnSubmodules } from './submodules'
-import { type Aside, deleteAside, lockOf, moveAside, stateOf } from './worktree-folder'
+import { type Aside, deleteAside, lockAs, lockOf, moveAside, stateOf } from './worktree-folder'
 import { OUR_LOCK, placeWithin, sameWorktree } from './worktree-list'
 import { IN_REPO_ROOTS } from './worktree-places'
 
@@ -57,9 +57,11 @@ export class WorktreePlacer {
    * was broken off with a lock of its own.
    */
   async lock(repoPath: string, path: string): Promise<void> {
-    if ((await lockOf(repoPath, path)) !== null) return
-    const run = await this.run(['worktree', 'lock', '--reason', OUR_LOCK, path], repoPath)
-    if (run.code !== 0) console.warn(`Could not lock the worktree ${path}: ${run.stderr.trim()}`)
+    try {
+      await lockAs(repoPath, path, OUR_LOCK)
+    } catch (error) {
+      console.warn(`Could not lock the worktree ${path}`, error)
+    }
   }
 
   /**
@@ -68,12 +70,12 @@ export class WorktreePlacer {
    * attempt and make the session impossible to delete.
    */
   async takeAway(repoPath: string, path: string): Promise<string | null> {
-    const held = (await this.branches.registration(repoPath, path))?.locked
-    if (held) return this.removeInPlace(repoPath, path)
-    const trees = [path, ...(await this.innerPaths(repoPath, path))]
+    const lock = await lockOf(repoPath, path)
+    if (lock !== null && lock !== OUR_LOCK) return this.removeInPlace(repoPath, path)
     // An end of the application in the middle must not leave half of a worktree at its place: the
     // session is still in the list then, and would take the rest for its work.
     const aside = await moveAside(path)
+    const trees = [path, ...(await this.innerPaths(repoPath, path))]
     const putBack = async (failure: string) => {
       await aside?.putBack()
       await this.run(['worktree', 'repair', ...trees], repoPath)
@@ -95,25 +97,26 @@ export class WorktreePlacer {
     return null
   }
 
-  /**
-   * Has git let go of a worktree that was moved aside, with those inside it. A program that writes on
-   * makes a folder again at the old place, and git would refuse; so it is shown the new one, which
-   * moves once more.
-   */
+  /** Has git let go of a worktree that was moved aside, with those inside it. */
   private async forget(
     repoPath: string,
     path: string,
     trees: string[],
     aside: Aside,
   ): Promise<string | null> {
-    const moved = trees.map(each => join(aside.path, placeWithin(each, path) ?? ''))
-    await this.run(['worktree', 'repair', ...moved], repoPath)
-    const listed = (await this.branches.registration(repoPath, aside.path))?.path ?? path
-    const inner = await this.innerPaths(repoPath, listed)
-    await aside.moveOn()
-    const run = await this.removeTree(repoPath, listed)
-    if (run.code !== 0 && (await this.branches.registration(repoPath, listed))) {
-      return run.stderr.trim() || t.session.worktree.removeFailed
+    let inner = trees.slice(1)
+    if ((await this.removeTree(repoPath, path)).code !== 0) {
+      // A program that writes on has made a folder again at the old place, and git refuses. So it is
+      // shown the new one, which moves once more.
+      const moved = trees.map(each => join(aside.path, placeWithin(each, path) ?? ''))
+      await this.run(['worktree', 'repair', ...moved], repoPath)
+      const listed = (await this.branches.registration(repoPath, aside.path))?.path ?? path
+      inner = await this.innerPaths(repoPath, listed)
+      await aside.moveOn()
+      const run = await this.removeTree(repoPath, listed)
+      if (run.code !== 0 && (await this.branches.registration(repoPath, listed))) {
+        return run.stderr.trim() || t.session.worktree.removeFailed
+      }
     }
     // `claude` locks its own, and their branches would stay in use for ever.
     for (const each of inner) await this.removeTree(repoPath, each, true)
@@ -158,12 +161,13 @@ export class WorktreePlacer {
     return keepSubmodules(this.run, repoPath, path).then(() => null, messageOf)
   }
 
-  /** `locked`: as git itself leaves a checkout that was broken off. It takes a second `--force`. */
+  /**
+   * `locked`: as git itself leaves a checkout that was broken off. That, and our own lock, take a second
+   * `--force`.
+   */
   private async removeTree(repoPath: string, path: string, locked = false): Promise<GitRun> {
-    if ((await lockOf(repoPath, path)) === OUR_LOCK) {
-      await this.run(['worktree', 'unlock', path], repoPath)
-    }
-    const force = locked ? ['--force', '--force'] : ['--force']
+    const isHeld = locked || (await lockOf(repoPath, path)) === OUR_LOCK
+    const force = isHeld ? ['--force', '--force'] : ['--force']
     return this.run(['worktree', 'remove', ...force, path], repoPath)
   }
 
