@@ -5,6 +5,9 @@ export function tracking(ref: string): string {
   return `refs/remotes/${ref}`
 }
 
+/** The default branch as the remote was last asked for it. */
+export const REMOTE_HEAD = tracking('origin/HEAD')
+
 /** How a class puts small questions to git. */
 export class GitReader {
   constructor(protected readonly run: GitRunner = defaultRunner) {}
@@ -14,7 +17,7 @@ export class GitReader {
    * such a note, or when its branch is gone.
    */
   async defaultBranchRef(repoPath: string): Promise<string | null> {
-    const args = ['for-each-ref', '--format=%(symref)', 'refs/remotes/origin/HEAD']
+    const args = ['for-each-ref', '--format=%(symref)', REMOTE_HEAD]
     return (await this.ask(args, repoPath))?.replace(/^refs\/remotes\//, '') ?? null
   }
 
@@ -30,6 +33,22 @@ export class GitReader {
   protected async target(ref: string, place: string, cwd: string): Promise<string | null> {
     const full = await this.ask(['symbolic-ref', ref], cwd)
     return full?.startsWith(place) ? full.slice(place.length) : null
+  }
+
+  /**
+   * In one run of git, those of the refs that there are: the commit of each, and where a symbolic one
+   * leads.
+   */
+  protected async refs(
+    names: string[],
+    cwd: string,
+  ): Promise<Map<string, { commit: string; target: string }>> {
+    const format = '--format=%(refname) %(objectname) %(symref)'
+    const { stdout } = await this.run(['for-each-ref', format, ...names], cwd)
+    const rows = stdout.matchAll(/^(\S+) (\S+) (.*)$/gm)
+    return new Map(
+      [...rows].map(([, name = '', commit = '', target = '']) => [name, { commit, target }]),
+    )
   }
 
   protected async resolves(ref: string, cwd: string): Promise<boolean> {

@@ -2,7 +2,7 @@ import { resolve } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { t } from '../../shared/i18n'
 import { type Refusal, refuse } from '../../shared/result'
-import { GitReader, tracking } from './git-reader'
+import { GitReader, REMOTE_HEAD, tracking } from './git-reader'
 import type { GitOptions, GitRun, GitRunner } from './git-runner'
 import { Lanes } from './lanes'
 
@@ -20,7 +20,7 @@ interface RemoteOptions {
 /** What `origin` has just now, or git's reason why nobody knows. */
 type News = { ok: true; defaultBranch: string | null; tips: Map<string, string> } | Refusal
 
-type Brought = { ok: true; start: string | null } | Refusal
+type Brought = { ok: true; start: string | null; branch: string | null } | Refusal
 
 /** A large fetch goes on while nobody waits for it any more: the next start has its commits. */
 const FETCH_MS = 120_000
@@ -73,8 +73,8 @@ export class Remote extends GitReader {
   }
 
   /**
-   * Brings the branch as it is on the remote now, without one the default branch, and answers how git
-   * finds it: null when the remote has no such branch.
+   * Brings the branch as it is on the remote now, without one the default branch. Answers which it is,
+   * and how git finds it: null when the remote has no such branch.
    */
   bring(repoPath: string, branch: string | null): Promise<Brought> {
     const seconds = Math.round(this.patienceMs / 1000)
@@ -99,27 +99,28 @@ export class Remote extends GitReader {
     if (!news.ok) return news
     const branch = chosen ?? news.defaultBranch ?? (await this.likelyDefault(repoPath, news.tips))
     const tip = branch === null ? undefined : news.tips.get(branch)
-    if (branch === null || tip === undefined) return { ok: true, start: null }
+    if (branch === null || tip === undefined) return { ok: true, start: null, branch: null }
     const ref = tracking(`origin/${branch}`)
-    const known = await this.ask(['rev-parse', '--verify', '--quiet', ref], repoPath)
+    const noted = await this.refs([ref, REMOTE_HEAD], repoPath)
+    const known = noted.get(ref)?.commit
     if (known !== tip) {
       // Clones of a single branch fetch no other by themselves. A shallow one would get all that its
       // own branch lacks; but of a commit that it has, a depth would cut off the history.
       const isShallow = await this.ask(['rev-parse', '--is-shallow-repository'], repoPath)
-      const isNew = known === null && !(await this.resolves(`${tip}^{commit}`, repoPath))
+      const isNew = known === undefined && !(await this.resolves(`${tip}^{commit}`, repoPath))
       const depth = isNew && isShallow === 'true' ? ['--depth=1'] : []
       const run = await this.fetch(repoPath, [...depth, `+refs/heads/${branch}:${ref}`])
       if (run.code !== 0) {
         // No ref is made for "a/b" beside an "a" that the remote no longer has; its commit is there.
         const isThere = await this.resolves(`${tip}^{commit}`, repoPath)
-        return isThere ? { ok: true, start: tip } : refuse(reasonIn(run))
+        return isThere ? { ok: true, start: tip, branch } : refuse(reasonIn(run))
       }
     }
     // For when the remote can't be asked.
-    if (chosen === null && (await this.defaultBranchRef(repoPath)) !== `origin/${branch}`) {
-      await this.run(['symbolic-ref', 'refs/remotes/origin/HEAD', ref], repoPath)
+    if (chosen === null && noted.get(REMOTE_HEAD)?.target !== ref) {
+      await this.run(['symbolic-ref', REMOTE_HEAD, ref], repoPath)
     }
-    return { ok: true, start: ref }
+    return { ok: true, start: ref, branch }
   }
 
   /** A repository on somebody's own server may name a branch that nobody ever pushed. */

@@ -21,6 +21,9 @@ export interface BranchAtRemoval {
   removedAt: string
 }
 
+/** What a session's own branch is called, today and by earlier versions. */
+const givenNames = (name: string): string[] => [branchOf(name), legacyBranchOf(name)]
+
 /**
  * Which branch holds the work of a session. It begins on one that has the session's name, and
  * `claude` may rename that one, switch to another, or stand on none.
@@ -30,8 +33,30 @@ export class SessionBranches extends GitReader {
     return this.resolves(`refs/heads/${branch}`, repoPath)
   }
 
-  tip(repoPath: string, branch: string): Promise<string | null> {
-    return this.ask(['rev-parse', '--verify', '--quiet', `refs/heads/${branch}`], repoPath)
+  /**
+   * To be written down before the worktree goes: where its branch stands, and which one may be deleted
+   * with the session for good.
+   */
+  async atRemoval(
+    repoPath: string,
+    name: string,
+    branch: string,
+  ): Promise<{ tip?: string; purgeBranch: string | null; purgeTip?: string }> {
+    const tips = await this.tips(repoPath, [branch, ...givenNames(name)])
+    const own = givenNames(name).find(each => tips.has(each))
+    const purgeBranch = own ?? (await this.renamedOwn(repoPath, name, branch))
+    const tip = tips.get(branch)
+    const purgeTip = purgeBranch === null ? undefined : tips.get(purgeBranch)
+    return { ...(tip && { tip }), purgeBranch, ...(purgeTip && { purgeTip }) }
+  }
+
+  /** Where those of the branches stand that there are. */
+  private async tips(repoPath: string, branches: string[]): Promise<Map<string, string>> {
+    const refs = await this.refs(
+      branches.map(branch => `refs/heads/${branch}`),
+      repoPath,
+    )
+    return new Map([...refs].map(([ref, { commit }]) => [ref.slice('refs/heads/'.length), commit]))
   }
 
   /** Whether anybody changed the branch since its session was removed. What can't be told counts. */
@@ -55,17 +80,15 @@ export class SessionBranches extends GitReader {
   }
 
   /** The branch the session was given, while it still has that name. */
-  async own(repoPath: string, name: string): Promise<string | null> {
-    for (const branch of [branchOf(name), legacyBranchOf(name)]) {
-      if (await this.exists(repoPath, branch)) return branch
-    }
-    return null
+  private async own(repoPath: string, name: string): Promise<string | null> {
+    const tips = await this.tips(repoPath, givenNames(name))
+    return givenNames(name).find(branch => tips.has(branch)) ?? null
   }
 
   /** The branch, if it is the session's own under a new name; never one it only switched to. */
-  async renamedOwn(repoPath: string, name: string, branch: string): Promise<string | null> {
+  private async renamedOwn(repoPath: string, name: string, branch: string): Promise<string | null> {
     const log = await this.reflog(repoPath, branch)
-    const renamed = [branchOf(name), legacyBranchOf(name)].some(own =>
+    const renamed = givenNames(name).some(own =>
       log.some(line => line.includes(`renamed refs/heads/${own} to`)),
     )
     return renamed ? branch : null
@@ -105,9 +128,9 @@ export class SessionBranches extends GitReader {
     worktreePath: string,
     keptBranch?: string,
   ): Promise<string> {
-    const listed = (await this.registration(repoPath, worktreePath))?.branch
-    // One that was begun without a commit doesn't exist.
-    if (listed && (await this.exists(repoPath, listed))) return listed
+    const listed = await this.registration(repoPath, worktreePath)
+    // One that was begun without a commit doesn't exist: git lists nothing but zeros for it.
+    if (listed?.branch && /[^0]/.test(listed.head)) return listed.branch
     return keptBranch ?? this.given(repoPath, name)
   }
 

@@ -37,7 +37,8 @@ export class StartPoints extends GitReader {
       throw new Error(baseMissing(baseBranch) + (reason === null ? '' : ` (${reason})`))
     }
     const notices = reason === null ? [] : [await this.behindNotice(repoPath, start, reason)]
-    const branch = baseBranch ?? (await this.usualBranch(repoPath))
+    const known = baseBranch ?? (brought?.ok ? brought.branch : null)
+    const branch = known ?? (await this.usualBranch(repoPath))
     const left = branch === null ? 0 : await this.count(repoPath, start, branch)
     if (branch !== null && left > 0) notices.push(t.session.worktree.unpushedLeft(branch, left))
     return { start, notices }

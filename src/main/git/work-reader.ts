@@ -5,7 +5,7 @@ import { t } from '../../shared/i18n'
 import { onOneLine } from '../../shared/outside-text'
 import type { SessionRecord } from '../../shared/session/record'
 import { DIFF_CONFIG, DIFF_FLAGS } from './diff-form'
-import { GitReader, tracking } from './git-reader'
+import { GitReader, REMOTE_HEAD, tracking } from './git-reader'
 import type { GitRun } from './git-runner'
 import { newFilesDiff } from './new-files-diff'
 
@@ -37,18 +37,11 @@ export class WorkReader extends GitReader {
     repoPath: string,
     branch: string,
   ): Promise<{ tip: string | null; isDefault: boolean }> {
-    const [own, head] = [`refs/heads/${branch}`, 'refs/remotes/origin/HEAD']
-    const format = '--format=%(refname) %(objectname) %(symref)'
-    const { stdout } = await this.run(['for-each-ref', format, own, head], repoPath)
-    const refs = new Map(
-      lines(stdout).map(line => {
-        const [name = '', id = '', target = ''] = line.split(' ')
-        return [name, { id, target }]
-      }),
-    )
-    const tip = refs.get(own)?.id ?? null
-    const noted = refs.get(head)?.target
-    if (noted) return { tip, isDefault: noted === `refs/remotes/origin/${branch}` }
+    const own = `refs/heads/${branch}`
+    const refs = await this.refs([own, REMOTE_HEAD], repoPath)
+    const tip = refs.get(own)?.commit ?? null
+    const noted = refs.get(REMOTE_HEAD)?.target
+    if (noted) return { tip, isDefault: noted === tracking(`origin/${branch}`) }
     const chosen = await this.ask(['config', 'init.defaultBranch'], repoPath)
     return { tip, isDefault: ['main', 'master', chosen].includes(branch) }
   }

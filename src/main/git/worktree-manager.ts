@@ -103,12 +103,16 @@ export class WorktreeManager extends WorkReader {
     // Others make and remove their worktrees while the remote is asked.
     const { start, notices } = await this.startPoints.of(repoPath, baseBranch, localBase)
     return this.serial(repoPath, async () => {
-      await this.placer.clearDead(repoPath, path, branch)
+      // Names are hardly ever used again.
+      const isNew =
+        !(await this.branches.exists(repoPath, branch)) && (await recordOf(repoPath, path)) === null
+      if (!isNew) await this.placer.clearDead(repoPath, path, branch)
       const found = await stateOf(path)
       if (found === 'worktree') return kept
       // A start that was broken off may have left its branch. With somebody's commit on it, that is
       // where the session's work is.
       const hadBranch =
+        !isNew &&
         (await this.branches.exists(repoPath, branch)) &&
         !(await this.branches.dropUntouched(repoPath, branch))
       // Tracking its base, a plain `git push` of the session would aim at the shared branch.
@@ -268,10 +272,7 @@ export class WorktreeManager extends WorkReader {
         if (!innerKept.ok) return { removed: false, reason: innerKept.reason }
         if (innerKept.looseBranch) looseBranches.push(innerKept.looseBranch)
       }
-      const own = await this.branches.own(repoPath, name)
-      const purgeBranch = own ?? (await this.branches.renamedOwn(repoPath, name, branch))
-      const purgeTip = purgeBranch && (await this.branches.tip(repoPath, purgeBranch))
-      const tip = await this.branches.tip(repoPath, branch)
+      const written = await this.branches.atRemoval(repoPath, name, branch)
       const refusal = await this.placer.takeAway(repoPath, path)
       if (refusal !== null) return { removed: false, reason: refusal }
       // A removal that the application didn't live to finish has left it known to git elsewhere.
@@ -279,9 +280,7 @@ export class WorktreeManager extends WorkReader {
       return {
         removed: true,
         branch,
-        ...(tip && { tip }),
-        purgeBranch,
-        ...(purgeTip && { purgeTip }),
+        ...written,
         ...(looseBranches.length > 0 && { looseBranches }),
       }
     })
