@@ -11,6 +11,7 @@ export default function setup(): () => void {
   // behind a link, and programs answer with the real path.
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'v-')))
   process.env.TMPDIR = folder
+  process.env.TEST_REPO_TEMPLATE = join(folder, 'repo-template')
   // Each Node.js process would read these certificates as it starts, for a quarter of that time.
   delete process.env.NODE_EXTRA_CA_CERTS
   // A browser may still be on its way out of it.
