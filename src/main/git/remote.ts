@@ -20,7 +20,15 @@ interface RemoteOptions {
 /** What `origin` has just now, or git's reason why nobody knows. */
 type News = { ok: true; defaultBranch: string | null; tips: Map<string, string> } | Refusal
 
-type Brought = { ok: true; start: string | null; branch: string | null } | Refusal
+type Brought =
+  | {
+      ok: true
+      start: string | null
+      branch: string | null
+      /** The clone's own branch of that name stands on the same commit. */
+      isLevel?: boolean
+    }
+  | Refusal
 
 /** A large fetch goes on while nobody waits for it any more: the next start has its commits. */
 const FETCH_MS = 120_000
@@ -101,7 +109,8 @@ export class Remote extends GitReader {
     const tip = branch === null ? undefined : news.tips.get(branch)
     if (branch === null || tip === undefined) return { ok: true, start: null, branch: null }
     const ref = tracking(`origin/${branch}`)
-    const noted = await this.refs([ref, REMOTE_HEAD], repoPath)
+    const own = `refs/heads/${branch}`
+    const noted = await this.refs([ref, own, REMOTE_HEAD], repoPath)
     const known = noted.get(ref)?.commit
     if (known !== tip) {
       // Clones of a single branch fetch no other by themselves. A shallow one would get all that its
@@ -120,7 +129,8 @@ export class Remote extends GitReader {
     if (chosen === null && noted.get(REMOTE_HEAD)?.target !== ref) {
       await this.run(['symbolic-ref', REMOTE_HEAD, ref], repoPath)
     }
-    return { ok: true, start: ref, branch }
+    const isLevel = known === tip && noted.get(own)?.commit === tip
+    return { ok: true, start: ref, branch, isLevel }
   }
 
   /** A repository on somebody's own server may name a branch that nobody ever pushed. */

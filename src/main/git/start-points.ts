@@ -39,8 +39,9 @@ export class StartPoints extends GitReader {
     const notices = reason === null ? [] : [await this.behindNotice(repoPath, start, reason)]
     const known = baseBranch ?? (brought?.ok ? brought.branch : null)
     const branch = known ?? (await this.usualBranch(repoPath))
-    const left = branch === null ? 0 : await this.count(repoPath, start, branch)
-    if (branch !== null && left > 0) notices.push(t.session.worktree.unpushedLeft(branch, left))
+    if (branch === null || (brought?.ok && brought.isLevel)) return { start, notices }
+    const left = await this.count(repoPath, start, branch)
+    if (left > 0) notices.push(t.session.worktree.unpushedLeft(branch, left))
     return { start, notices }
   }
 

@@ -101,9 +101,12 @@ function makeTemplate(): string {
   commit(seed, { 'a.txt': 'one\n', 'b.txt': 'b\n' })
   git(folder, 'clone', '--quiet', '--bare', seed, join(folder, 'origin.git'))
   git(folder, 'clone', '--quiet', join(folder, 'origin.git'), join(folder, 'work', 'app'))
-  // Else each commit and fetch starts one more git, which finds nothing to tidy.
+  // Else each commit, fetch and push starts one more git, which finds nothing to tidy.
   for (const place of ['origin.git', 'work/app/.git']) {
-    appendFileSync(join(folder, place, 'config'), '[maintenance]\n\tauto = false\n')
+    appendFileSync(
+      join(folder, place, 'config'),
+      '[maintenance]\n\tauto = false\n[receive]\n\tautogc = false\n',
+    )
     // Samples, more than all other files together.
     const hooks = join(folder, place, 'hooks')
     for (const name of readdirSync(hooks)) rmSync(join(hooks, name))

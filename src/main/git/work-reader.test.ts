@@ -38,9 +38,9 @@ describe('the session and its base', () => {
     commit(tree, { 'mine.txt': '1' })
     commit(tree, { 'mine.txt': '2' })
     const tip = advanceMain({ 'theirs.txt': 'x' })
-    expect(await manager.baseAdvanced(it.repo, tree, from)).toEqual([])
+    expect(await manager.baseAdvanced(tree, 'main')).toEqual([])
     git(tree, 'fetch', '--quiet')
-    expect(await manager.baseAdvanced(it.repo, tree, from)).toEqual(['theirs.txt'])
+    expect(await manager.baseAdvanced(tree, 'main')).toEqual(['theirs.txt'])
     git(tree, 'merge', '--quiet', '--no-edit', 'origin/main')
 
     const look = async () => ({
@@ -114,7 +114,7 @@ describe('the session and its base', () => {
     })
     expect(await manager.carryout(...at, branch)).toMatchObject({ commits: null, unpushed: null })
     expect(await manager.changedFiles(...at)).toBeNull()
-    expect(await manager.baseAdvanced(...at)).toBeNull()
+    expect(await manager.baseAdvanced(tree, 'gone')).toBeNull()
     git(tree, 'checkout', '--quiet', '.')
     await expect(manager.hasWork(...at)).rejects.toThrow('Could not determine the branch point')
   })

@@ -75,10 +75,13 @@ export class WorkReader extends GitReader {
     const { baseBranch, cutFrom } = from
     if (cutFrom) {
       const { commit, ref } = cutFrom
-      const base = ref && (await this.branchBase(repoPath, worktreePath, ref, tip))
-      // The nearer one: the branch may have been rewritten since, or be gone.
-      const args = ['merge-base', tip, commit, ...(base ? [base] : [])]
-      return (await this.ask(args, worktreePath)) ?? base
+      const base = ref?.startsWith('refs/heads/')
+        ? await this.branchBase(repoPath, worktreePath, ref, tip)
+        : ref
+      const nearest = (...of: string[]) => this.ask(['merge-base', tip, ...of], worktreePath)
+      if (!base) return nearest(commit)
+      // The branch may have been rewritten since, or be gone, and so may the commit.
+      return (await nearest(commit, base)) ?? (await nearest(commit)) ?? nearest(base)
     }
     if (baseBranch) return this.mergeBase(tracking(`origin/${baseBranch}`), worktreePath, tip)
     const upstream = await this.upstreamBase(repoPath, worktreePath)
@@ -87,17 +90,6 @@ export class WorkReader extends GitReader {
       if (base !== null) return base
     }
     return this.inferredBase(repoPath, worktreePath, tip)
-  }
-
-  /** The tip of the branch that the work will be merged into; nothing is guessed. */
-  async baseTip(
-    repoPath: string,
-    worktreePath: string,
-    { baseBranch }: WorkBase,
-  ): Promise<string | null> {
-    if (!baseBranch) return this.defaultBranchRef(repoPath)
-    const tip = `origin/${baseBranch}`
-    return (await this.resolves(tracking(tip), worktreePath)) ? tip : null
   }
 
   /** For a warning only: what can't be read warns of nothing. */
@@ -316,15 +308,10 @@ export class WorkReader extends GitReader {
     return false
   }
 
-  /** The files that changed on the base since the session branched off. */
-  async baseAdvanced(
-    repoPath: string,
-    worktreePath: string,
-    from: WorkBase,
-  ): Promise<string[] | null> {
-    const tip = await this.baseTip(repoPath, worktreePath, from)
-    if (tip === null) return null
-    return (await this.changedNames(worktreePath, `HEAD...${tracking(tip)}`))?.sort() ?? null
+  /** The files that changed on the remote's branch since the session branched off. */
+  async baseAdvanced(worktreePath: string, branch: string): Promise<string[] | null> {
+    const range = `HEAD...${tracking(`origin/${branch}`)}`
+    return (await this.changedNames(worktreePath, range))?.sort() ?? null
   }
 
   private mergeBase(ref: string, worktreePath: string, tip: string): Promise<string | null> {
@@ -361,7 +348,6 @@ export class WorkReader extends GitReader {
     ref: string,
     tip: string,
   ): Promise<string | null> {
-    if (!ref.startsWith('refs/heads/')) return this.mergeBase(ref, worktreePath, tip)
     const name = ref.slice('refs/heads/'.length)
     const upstream = await this.ask(
       ['rev-parse', '--symbolic-full-name', `${name}@{upstream}`],

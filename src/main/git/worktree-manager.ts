@@ -172,8 +172,8 @@ export class WorktreeManager extends WorkReader {
   }
 
   /** Of the session's worktree and of those inside it. */
-  override async uncommittedFiles(worktreePath: string): Promise<number | null> {
-    const places = await this.placesInside(worktreePath)
+  override async uncommittedFiles(worktreePath: string, inside?: string[]): Promise<number | null> {
+    const places = inside ?? (await this.placesInside(worktreePath))
     let sum = await super.uncommittedFiles(worktreePath, places)
     for (const place of places) {
       const count = await super.uncommittedFiles(join(worktreePath, place))
@@ -193,11 +193,11 @@ export class WorktreeManager extends WorkReader {
    * isn't kept, as `uncommittedFiles` does.
    */
   async keepLeft(worktreePath: string): Promise<number | null> {
-    const files = await this.uncommittedFiles(worktreePath)
-    if (!files) return files
     const inside = await this.placesInside(worktreePath)
+    const files = await this.uncommittedFiles(worktreePath, inside)
+    if (!files) return files
     if (!(await commitLeft(this.run, worktreePath, inside))) return files
-    const rest = await this.uncommittedFiles(worktreePath)
+    const rest = await this.uncommittedFiles(worktreePath, inside)
     if (rest !== 0) await loosenLeft(this.run, worktreePath)
     return rest === 0 ? 0 : files
   }

@@ -70,12 +70,12 @@ export class OverlapBook {
     this.looks.set(record.id, look)
     const isNewest = () => this.looks.get(record.id) === look
 
-    const place = [repoPath, worktreePath, record] as const
     const [changed, target] = await Promise.all([
-      worktrees.changedFiles(...place),
+      worktrees.changedFiles(repoPath, worktreePath, record),
       baseBranch ?? worktrees.defaultBranch(repoPath),
     ])
-    const advanced = changed?.length ? await worktrees.baseAdvanced(...place) : null
+    const advanced =
+      changed?.length && target ? await worktrees.baseAdvanced(worktreePath, target) : null
     if (!isNewest()) return
     if (changed === null) {
       if (this.drop(record.id)) this.deps.publish()
