@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url'
 
 const DESK = fileURLToPath(new URL('../tools/stand-ins/desk/desk.mjs', import.meta.url))
 
-/** One process answers for `gh` and `claude auth status` throughout the run. It needs Linux. */
+/** One process answers for the stand-ins throughout the run. It needs Linux. */
 export default async function setup(): Promise<(() => void) | undefined> {
   if (process.platform !== 'linux') return
   const desk = spawn(process.execPath, [DESK], { stdio: ['pipe', 'pipe', 'inherit'] })

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { pace, sleep } from '../lib/pace.mjs'
+import { pace } from '../lib/pace.mjs'
 
 /** The folder an account keeps its login and its conversations in. */
 export const configFolder = () =>
@@ -44,22 +44,17 @@ export function keySource() {
   return settings.apiKeyHelper ? 'apiKeyHelper' : 'none'
 }
 
-/** What `auth status` prints. @param {Record<string, any>} scenario */
-export function authStatus(scenario) {
-  const who = identity(scenario)
-  process.exitCode = who.loggedIn ? 0 : 1
-  return `${JSON.stringify(who, null, 2)}\n`
-}
-
 /**
  * `auth status` prints who is logged in; `auth login` opens the address where a person would
  * approve, and is approved by itself a moment later.
  * @param {string} verb
  * @param {Record<string, any>} scenario `login`: { url, identity, after (ms), fail (text) }
  */
-export async function auth(verb, scenario) {
+export function* auth(verb, scenario) {
   if (verb === 'status') {
-    process.stdout.write(authStatus(scenario))
+    const who = identity(scenario)
+    process.stdout.write(`${JSON.stringify(who, null, 2)}\n`)
+    process.exitCode = who.loggedIn ? 0 : 1
     return
   }
   if (verb !== 'login') {
@@ -76,7 +71,7 @@ export async function auth(verb, scenario) {
   const url = login.url ?? 'https://login.example.com/authorize?client=stand-in'
   process.stdout.write('Waiting for the approval in the browser\n')
   if (login.url !== null) openPage(url)
-  await sleep(login.after ?? 4000 * pace)
+  yield login.after ?? 4000 * pace
   mkdirSync(configFolder(), { recursive: true })
   const who = { ...SAMPLE, ...(process.env.CLAUDE_CONFIG_DIR ? second() : {}), ...login.identity }
   writeFileSync(loginFile(), `${JSON.stringify(who, null, 2)}\n`)

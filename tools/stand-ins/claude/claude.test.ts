@@ -281,6 +281,56 @@ test('a side run answers once, in the form that was asked for', () => {
   expect(JSON.parse(pieces)).toEqual(lines.at(-1).structured_output)
 })
 
+test('at the desk of a run a side run answers as by itself', async () => {
+  its.claude({
+    sideRuns: [
+      { if: { text: 'fail' }, error: 'Overloaded' },
+      { if: { text: '茶' }, text: '湯' },
+    ],
+  })
+  const asked = [
+    ['Sum it up: 茶'.repeat(50_000), '--output-format', 'json'],
+    ['Fail with a NUL: \0', '--output-format', 'stream-json'],
+    ['', '--system-prompt', ''],
+    ['Go on', '--resume', 'nothing'],
+    ['Go on', '--unknown'],
+  ]
+  const run = ([input, ...args]: string[]) => {
+    const { status, stdout, stderr } = spawnSync('claude', ['-p', ...args], {
+      ...{ cwd, env: its.env, input, encoding: 'utf8' },
+    })
+    return { status, stderr, stdout: stdout.replaceAll(/[\da-f-]{36}|"duration_ms":\d+/g, '') }
+  }
+  const recorded = () => [
+    its.recorded('claude').map(({ args, cwd, env }) => [args, cwd, env.STANDIN_CLAUDE]),
+    its.recorded('claude', 'stdin').map(({ line }) => line),
+    its.recorded('claude', 'end').map(({ code }) => code),
+    transcripts().length,
+  ]
+  const atDesk = asked.map(run)
+  expect(atDesk.map(({ status }) => status)).toEqual([0, 1, 1, 1, 1])
+  expect(its.recorded('claude').map(({ env }) => env.STANDIN_DESK)).toEqual(
+    asked.map(() => undefined),
+  )
+  const before = recorded()
+  its.env.STANDIN_DESK = undefined
+  expect(asked.map(run)).toEqual(atDesk)
+  expect(recorded()).toEqual(
+    before.map(seen => (typeof seen === 'number' ? 2 * seen : [...seen, ...seen])),
+  )
+})
+
+test('a side run that is ended while it reads says nothing more', async () => {
+  const child = spawn('claude', ['-p'], { cwd, env: its.env })
+  started.push(child)
+  child.stdin.write('Half a')
+  while (its.recorded('claude').length === 0) await new Promise(go => setTimeout(go, 20))
+  child.kill()
+  const end = await new Promise(resolve => child.on('close', (...how) => resolve(how)))
+  expect(end).toEqual([null, 'SIGTERM'])
+  expect(its.recorded('claude', 'stdin')).toEqual([])
+})
+
 test('a login hands its address to BROWSER and is then known to the account', () => {
   const shim = join(its.folder, 'browser.sh')
   writeFileSync(shim, `#!/bin/sh\nprintf '%s' "$1" > '${its.folder}/url'\n`)

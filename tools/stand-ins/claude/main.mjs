@@ -1,11 +1,10 @@
-import { randomUUID } from 'node:crypto'
-import { pace, sleep } from '../lib/pace.mjs'
+import { play } from '../lib/play.mjs'
 import { recorder } from '../lib/record.mjs'
 import { pickRule, steeringFile } from '../lib/rules.mjs'
-import { auth } from './account.mjs'
-import { version } from './at-once.mjs'
-import { parseFlags, refusal } from './flags.mjs'
+import { Conversation } from './conversation.mjs'
 import { forgetRested } from './forget.mjs'
+import { claude } from './run.mjs'
+import { runSteps } from './steps.mjs'
 
 /**
  * A program that answers like `claude` as far as its callers rely on it. The README tells how a test
@@ -31,12 +30,9 @@ process.once('SIGTERM', async () => {
 })
 
 const rule = pickRule('STANDIN_CLAUDE', 'starts', scenario.starts, { mode: modeOf(args) })
-if (rule?.steps) {
-  const { runSteps } = await import('./steps.mjs')
-  await runSteps(null, rule.steps)
-}
-if (args[0] === 'auth') await auth(args[1] ?? '', scenario)
-else await run()
+if (rule?.steps) await runSteps(null, rule.steps)
+const opening = await play(claude(args, scenario, record, [rule?.reject ?? []].flat()))
+if (opening) converse(opening)
 
 /** @param {string[]} words */
 function modeOf(words) {
@@ -45,39 +41,13 @@ function modeOf(words) {
   return words.includes('--input-format') ? 'session' : 'print'
 }
 
-async function run() {
-  const parsed = parseFlags(args, [rule?.reject ?? []].flat())
-  if ('error' in parsed) return refuse(parsed.error)
-  const { flags, prompt } = parsed
-  if (flags.version) {
-    process.stdout.write(version(scenario))
-    return
-  }
-  const reason = refusal(flags)
-  if (reason) return refuse(reason)
-  if (!flags.print) return refuse('This stand-in has no terminal interface: use -p')
-
-  const { Transcript } = await import('./transcript.mjs')
-  const transcript = flags.resume
-    ? Transcript.resume(String(flags.resume), flags['fork-session'] === true)
-    : new Transcript(randomUUID())
-  if (!transcript) return noConversation(flags)
-
-  process.stdin.setEncoding('utf8')
-  if (flags['input-format'] !== 'stream-json') {
-    let text = prompt
-    if (!prompt) for await (const chunk of process.stdin) text += chunk
-    record('stdin', { line: text })
-    if (!text.trim()) return refuse('There is no prompt on standard input')
-    const { sideRun } = await import('./side-run.mjs')
-    return sideRun(flags, transcript, text.trim(), scenario)
-  }
-
-  const { Conversation } = await import('./conversation.mjs')
+/** @param {import('./run.mjs').Opening} opening */
+function converse({ flags, transcript }) {
   const conversation = new Conversation(flags, transcript)
   takeLeave = () => conversation.breakOff()
   if (flags.resume && scenario.emptyTurnOnResume) conversation.emptyTurn()
   let rest = ''
+  process.stdin.setEncoding('utf8')
   process.stdin.on('data', chunk => {
     const lines = (rest + chunk).split('\n')
     rest = lines.pop() ?? ''
@@ -88,21 +58,4 @@ async function run() {
   })
   if (scenario.clings) setInterval(() => {}, 1000)
   else process.stdin.on('end', () => conversation.close())
-}
-
-/** It looks for a while. Whoever reads JSON is told twice. @param {Record<string, string | true>} flags */
-async function noConversation(flags) {
-  await sleep(1000 * pace)
-  const reason = `No conversation found with session ID: ${flags.resume}`
-  refuse(reason)
-  if (flags['output-format'] !== 'stream-json') return
-  const end = { subtype: 'error_during_execution', is_error: true, num_turns: 0 }
-  const line = { type: 'result', ...end, session_id: flags.resume, errors: [reason] }
-  process.stdout.write(`${JSON.stringify(line)}\n`)
-}
-
-/** @param {string} reason */
-function refuse(reason) {
-  process.stderr.write(`${reason}\n`)
-  process.exitCode = 1
 }

@@ -1,8 +1,8 @@
-import { pace, sleep } from '../lib/pace.mjs'
+import { pace } from '../lib/pace.mjs'
 import { pickRule } from '../lib/rules.mjs'
 import { Conversation } from './conversation.mjs'
 import { knownAnswer } from './prompts.mjs'
-import { flushed, runSteps } from './steps.mjs'
+import { runSteps } from './steps.mjs'
 
 /**
  * One prompt, one answer, then the end: as plain text, as one JSON object, or streamed. A scenario's
@@ -11,13 +11,14 @@ import { flushed, runSteps } from './steps.mjs'
  * @param {import('./transcript.mjs').Transcript} transcript
  * @param {string} prompt
  * @param {Record<string, any>} scenario
+ * @returns {import('../lib/play.mjs').Run}
  */
-export async function sideRun(flags, transcript, prompt, scenario) {
+export function* sideRun(flags, transcript, prompt, scenario) {
   const started = Date.now()
   const asked = `${typeof flags['system-prompt'] === 'string' ? flags['system-prompt'] : ''}\n${prompt}`
   const facts = { mode: 'print', text: asked }
   const rule = pickRule('STANDIN_CLAUDE', 'sideRuns', scenario.sideRuns, facts) ?? {}
-  await runSteps(null, rule.steps ?? [])
+  if (rule.steps) yield runSteps(null, rule.steps)
 
   const schema = flags['json-schema'] ? JSON.parse(String(flags['json-schema'])) : null
   const { text, structured } = answerTo(asked, rule, schema)
@@ -46,21 +47,21 @@ export async function sideRun(flags, transcript, prompt, scenario) {
       tools: conversation.tools,
       slash_commands: [],
     })
-    if (!failed) await stream(conversation, text, structured !== undefined)
+    if (!failed) yield* stream(conversation, text, structured !== undefined)
     conversation.write({ ...result, duration_ms: Date.now() - started })
   } else {
-    await sleep(1500 * pace)
+    yield 1500 * pace
     const fields = { ...result, session_id: transcript.id, duration_ms: Date.now() - started }
-    await flushed(`${format === 'json' ? JSON.stringify(fields) : text}\n`)
+    process.stdout.write(`${format === 'json' ? JSON.stringify(fields) : text}\n`)
   }
   process.exitCode = failed ? 1 : 0
 }
 
 /** A structured answer is written as the input of a tool, piece by piece; prose as text. */
-async function stream(conversation, text, structured) {
-  await sleep(400 * pace)
+function* stream(conversation, text, structured) {
+  yield 400 * pace
   conversation.piece({ type: 'content_block_start', index: 0, content_block: { type: 'thinking' } })
-  await sleep(800 * pace)
+  yield 800 * pace
   const name = 'StructuredOutput'
   const block = structured ? { type: 'tool_use', name, input: {} } : { type: 'text', text: '' }
   conversation.piece({ type: 'content_block_start', index: 1, content_block: block })
@@ -69,7 +70,7 @@ async function stream(conversation, text, structured) {
       ? { type: 'input_json_delta', partial_json: piece }
       : { type: 'text_delta', text: piece }
     conversation.piece({ type: 'content_block_delta', index: 1, delta })
-    await sleep(60 * pace)
+    yield 60 * pace
   }
   conversation.piece({ type: 'content_block_stop', index: 1 })
   const content = structured

@@ -1,66 +1,81 @@
-import { readFileSync, readlinkSync } from 'node:fs'
+import { once } from 'node:events'
+import { writeSync } from 'node:fs'
 import { createServer } from 'node:net'
-import { claudeAtOnce } from '../claude/at-once.mjs'
-import { ghAtOnce } from '../gh/at-once.mjs'
-import { Refusal } from '../gh/hub.mjs'
+import { forgetRested } from '../claude/forget.mjs'
+import { claude } from '../claude/run.mjs'
+import { gh } from '../gh/run.mjs'
+import { sleep } from '../lib/pace.mjs'
+import { INPUT, textOf } from '../lib/play.mjs'
 import { recordFor } from '../lib/record.mjs'
-import { systemAtOnce } from '../system/main.mjs'
+import { steeringFile } from '../lib/rules.mjs'
+import { system } from '../system/run.mjs'
+import { Caller } from './caller.mjs'
 
 /**
- * Answers for the stand-ins of many tests, which spares each of their runs the start of Node.js. They
- * are processes all the same: `ask.sh` tells which one asks, and Linux what it was started with.
+ * Lives the runs of many stand-ins, which spares each the start of Node.js. They are processes all the
+ * same: `ask.sh` tells which one asks, hands on what it is given and what is printed, and ends as it
+ * would have ended.
  */
-const PROGRAMS = {
-  gh: ghAtOnce,
-  claude: claudeAtOnce,
-  open: systemAtOnce('open'),
-  plutil: systemAtOnce('plutil'),
-  pmset: systemAtOnce('pmset'),
-  sudo: systemAtOnce('sudo'),
-  'xcode-select': systemAtOnce('xcode-select'),
-}
-
 const server = createServer(socket => {
   // Whoever asked may be gone.
   socket.on('error', () => {})
   socket.once('data', data => {
-    const [name = '', pid = ''] = data.toString().trim().split(' ')
-    socket.end(answerFor(name === 'xdg-open' ? 'open' : name, pid))
+    const [program = '', pid = ''] = data.toString().trim().split(' ')
+    answer(socket, program, pid).then(
+      text => socket.end(text),
+      () => socket.destroy(),
+    )
   })
 })
-server.listen(0, '127.0.0.1', () => process.stdout.write(`${server.address().port}\n`))
+server.listen(0, '127.0.0.1', () => writeSync(1, `${server.address().port}\n`))
 // It ends with whoever started it.
-process.stdin.resume().on('end', () => process.exit())
+process.stdin.resume().on('end', () => process.kill(process.pid))
 
-/** Nothing for a run that takes its time or was told to fail: that one goes on by itself. */
-function answerFor(program, pid) {
-  const listed = name => readFileSync(`/proc/${pid}/${name}`, 'utf8').split('\0').slice(0, -1)
-  let args = []
-  try {
-    // Before them stand the shell and its script.
-    args = listed('cmdline').slice(2)
-    process.env = Object.fromEntries(listed('environ').map(line => line.split(/=(.*)/s, 2)))
-    process.chdir(readlinkSync(`/proc/${pid}/cwd`))
-  } catch {
-    return ''
+/** Nothing for a run that goes on by itself. */
+async function answer(socket, program, pid) {
+  const caller = new Caller(pid)
+  const record = (...entry) => recordFor(program, Number(pid))(...entry)
+  const run = caller.lend(() => runOf(program, caller.args, record))
+  if (!run) return ''
+  caller.lend(() => record('start', { args: caller.args, cwd: process.cwd(), env: process.env }))
+  let heard
+  for (;;) {
+    const step = caller.lend(() => run.next(heard))
+    if (!step || step.done) break
+    if (step.value === INPUT) heard = await inputOf(socket)
+    else if (step.value > 0) await sleep(step.value)
+    // It was ended meanwhile.
+    if (socket.destroyed) return ''
   }
-  // What is started from here can't be answered before this is.
-  delete process.env.STANDIN_DESK
-  const record = recordFor(program, Number(pid))
-  const begin = () => record('start', { args, cwd: process.cwd(), env: process.env })
-  process.exitCode = 0
-  let out = ''
-  let err = ''
-  try {
-    const text = PROGRAMS[program](args, begin)
-    if (text === null) return ''
-    out = text
-  } catch (error) {
-    const isFault = program === 'gh' && !(error instanceof Refusal)
-    err = `${isFault ? error.stack : error.message}\n`
-    process.exitCode = 1
-  }
-  const code = process.exitCode
-  record('end', { code })
+  caller.lend(() => record('end', { code: caller.code }))
+  const { code, out, err } = caller
   return `${code} ${Buffer.byteLength(out)} ${Buffer.byteLength(err)}\n${out}${err}`
+}
+
+/** Null for one that shows something before it waits, or may do anything. */
+function runOf(program, args, record) {
+  const words = args.slice(0, 2).join(' ')
+  if (program === 'gh') return words === 'auth login' ? null : gh(args)
+  if (program !== 'claude') return system(program === 'xdg-open' ? 'open' : program, args)
+  const scenario = steeringFile('STANDIN_CLAUDE')
+  const hasSteps = scenario.starts?.length || scenario.sideRuns?.some(rule => rule.steps)
+  const isWatched =
+    words !== 'auth status' && words !== '--version' && process.env.STANDIN_PACE !== '0'
+  return hasSteps || isWatched || words === 'auth login' ? null : claudeRun(args, scenario, record)
+}
+
+function* claudeRun(args, scenario, record) {
+  forgetRested()
+  yield* claude(args, scenario, record)
+}
+
+/** What the process is given comes through a connection of its own, and ends with it. */
+async function inputOf(socket) {
+  const door = createServer().listen(0, '127.0.0.1')
+  socket.once('close', () => door.close())
+  await once(door, 'listening')
+  socket.write(`input ${door.address().port}\n`)
+  const [input] = await once(door, 'connection')
+  door.close()
+  return textOf(input)
 }

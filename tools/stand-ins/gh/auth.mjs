@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { pace, sleep } from '../lib/pace.mjs'
+import { pace } from '../lib/pace.mjs'
 import { changeHub, HOST, hub, refuse } from './hub.mjs'
 
 /** What it prints. @param {string} verb @param {Record<string, any>} flags */
@@ -60,13 +60,13 @@ function describe(host, account) {
 }
 
 /** The device login; the file's `login` decides: { user, code, url, after (ms), until (file), fail }. */
-export async function login(host = HOST) {
+export function* login(host = HOST) {
   const plan = hub().login ?? {}
   if (plan.fail && !plan.code) refuse(plan.fail)
   process.stderr.write(`! First copy your one-time code: ${plan.code ?? 'ABCD-1234'}\n`)
   process.stderr.write(`Open this URL to continue: ${plan.url ?? `https://${host}/login/device`}\n`)
-  while (plan.until && !existsSync(plan.until)) await sleep(20)
-  await sleep(plan.after ?? 6000 * pace)
+  while (plan.until && !existsSync(plan.until)) yield 20
+  yield plan.after ?? 6000 * pace
   if (plan.fail) refuse(plan.fail)
   const user = plan.user ?? 'second'
   changeHub(state => {
@@ -76,4 +76,5 @@ export async function login(host = HOST) {
     activate(state, host, user)
   })
   process.stderr.write(`✓ Authentication complete.\n✓ Logged in as ${user}\n`)
+  return ''
 }

@@ -234,12 +234,21 @@ test('in the clone of a fork with its parent as "upstream", gh works in the pare
 
 test('at the desk of a run it answers as by itself', () => {
   commit('work', 'b.txt')
+  its.changeHub<Record<string, unknown>>(hub => {
+    hub.latency = 5
+    hub.failures = [
+      { if: { args: ['issue'] }, done: true, stdout: 'torn', stderr: 'HTTP 502' },
+      { if: { args: ['repo'], cwd: '/shop' }, wait: 20, exit: 3 },
+    ]
+  })
   const asked = [
     ['--version'],
     ['auth', 'status'],
     ['auth', 'token', '--user', 'nobody'],
+    ['auth', 'switch', '--user', 'worker'],
     ['repo', 'view', '--json', 'nameWithOwner'],
     ['issue', 'list', '--json', 'title'],
+    ['pr', 'list', '--json', 'number'],
     ['pr', 'view', '7'],
     ['nonsense'],
   ]
@@ -247,6 +256,7 @@ test('at the desk of a run it answers as by itself', () => {
   const recorded = () =>
     its.recorded('gh').map(({ args, cwd, env }) => [args, cwd, env.STANDIN_GITHUB])
   const records = recorded()
+  expect(its.recorded('gh').map(({ env }) => env.STANDIN_DESK)).toEqual(asked.map(() => undefined))
   its.env.STANDIN_DESK = undefined
   expect(asked.map(args => gh(...args))).toEqual(atDesk)
   expect(recorded()).toEqual([...records, ...records])
