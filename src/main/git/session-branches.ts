@@ -4,7 +4,13 @@ import type { CutFrom } from '../../shared/session/record'
 import { GitReader } from './git-reader'
 import type { GitRun } from './git-runner'
 import { stateOf } from './worktree-folder'
-import { parseWorktrees, placeWithin, type Registration, sameWorktree } from './worktree-list'
+import {
+  branchIn,
+  parseWorktrees,
+  placeWithin,
+  type Registration,
+  sameWorktree,
+} from './worktree-list'
 
 type KeptCommit =
   | {
@@ -129,9 +135,7 @@ export class SessionBranches extends GitReader {
     keptBranch?: string,
   ): Promise<string> {
     const listed = await this.registration(repoPath, worktreePath)
-    // One that was begun without a commit doesn't exist: git lists nothing but zeros for it.
-    if (listed?.branch && /[^0]/.test(listed.head)) return listed.branch
-    return keptBranch ?? this.given(repoPath, name)
+    return branchIn(listed) ?? keptBranch ?? this.given(repoPath, name)
   }
 
   /**

@@ -41,6 +41,14 @@ export function parseWorktrees(text: string): Registration[] {
 }
 
 /**
+ * The branch that a worktree is on. One that was begun without a commit doesn't exist, and a restore
+ * would never find it: git lists nothing but zeros for it.
+ */
+export function branchIn(tree: Registration | null): string | null {
+  return tree && /[^0]/.test(tree.head) ? tree.branch : null
+}
+
+/**
  * Git prints resolved paths (`/private/tmp` for `/tmp`), so only the tail can be compared. On macOS
  * it also composes their letters, while the folder itself may have been named with "カ" and "゛".
  */

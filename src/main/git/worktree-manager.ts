@@ -16,7 +16,7 @@ import { dropSubmodules } from './submodules'
 import { cloneAt, obstacleIn, soundCloneAt } from './typed-clone'
 import { checkSha, WorkReader } from './work-reader'
 import { deleteAside, mainCloneOf, recordOf, stateOf } from './worktree-folder'
-import { placeWithin } from './worktree-list'
+import { branchIn, placeWithin, sameWorktree } from './worktree-list'
 import { WorktreePlacer } from './worktree-placer'
 import { removalPathOf, worktreePathOf } from './worktree-places'
 import { type KeptWork, type RestoredWorktree, WorktreeRestorer } from './worktree-restorer'
@@ -247,33 +247,31 @@ export class WorktreeManager extends WorkReader {
     return this.serial(repoPath, async () => {
       const path = removalPathOf(this.root, repoPath, name, recordedPath)
       const stands = (await stateOf(path)) === 'worktree'
-      const head = stands ? await this.headBranch(path) : null
+      const trees = await this.branches.worktrees(repoPath)
       // Without git the branch that holds the work would be guessed, and the folder deleted.
-      const failure = head === null ? await this.gitFailure() : null
+      const failure = trees.length === 0 ? await this.gitFailure() : null
       if (failure !== null) return { removed: false, reason: failure }
       if (stands && (await recordOf(repoPath, path)) === null) {
         const noted = keptBranch ?? (await this.branches.given(repoPath, name))
         return { removed: true, branch: noted, purgeBranch: null, keepsFolder: true }
       }
-      let branch: string
-      if (head === null) {
-        branch = await this.branches.left(repoPath, name, path, stands ? undefined : keptBranch)
-      } else {
-        // An orphan branch doesn't exist before its first commit: a restore would never find it.
-        const isBorn = await this.branches.exists(repoPath, head)
-        branch = isBorn ? head : await this.branches.given(repoPath, name)
-      }
-      const kept =
-        head === null ? await this.branches.keepDetached(repoPath, path, branch, stands) : null
+      const own = trees.find(tree => sameWorktree(tree.path, path)) ?? null
+      const known = branchIn(own) ?? (stands ? null : keptBranch)
+      const branch = known ?? (await this.branches.given(repoPath, name))
+      const isDetached = !stands || !own?.branch
+      const kept = isDetached
+        ? await this.branches.keepDetached(repoPath, path, branch, stands)
+        : null
       if (kept?.ok === false) return { removed: false, reason: kept.reason }
       const looseBranches = kept?.looseBranch ? [kept.looseBranch] : []
-      for (const inner of await this.branches.inner(repoPath, path)) {
+      const inside = trees.filter(tree => placeWithin(tree.path, path) !== null)
+      for (const inner of inside) {
         const innerKept = await this.branches.keepInner(repoPath, inner, branch)
         if (!innerKept.ok) return { removed: false, reason: innerKept.reason }
         if (innerKept.looseBranch) looseBranches.push(innerKept.looseBranch)
       }
       const written = await this.branches.atRemoval(repoPath, name, branch)
-      const refusal = await this.placer.takeAway(repoPath, path)
+      const refusal = await this.placer.takeAway(repoPath, path, inside)
       if (refusal !== null) return { removed: false, reason: refusal }
       // A removal that the application didn't live to finish has left it known to git elsewhere.
       if (!stands) await this.placer.clearDead(repoPath, path, branch)

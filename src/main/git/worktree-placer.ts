@@ -9,7 +9,7 @@ import type { Remote } from './remote'
 import type { SessionBranches } from './session-branches'
 import { keepSubmodules, returnSubmodules } from './submodules'
 import { type Aside, deleteAside, lockAs, lockOf, moveAside, stateOf } from './worktree-folder'
-import { OUR_LOCK, placeWithin, sameWorktree } from './worktree-list'
+import { OUR_LOCK, placeWithin, type Registration, sameWorktree } from './worktree-list'
 import { IN_REPO_ROOTS } from './worktree-places'
 
 /** A checkout writes every file of the repository. */
@@ -67,15 +67,17 @@ export class WorktreePlacer {
   /**
    * Removes a worktree whatever state it is in. Answers git's words when it can't, which is only
    * when somebody locked it or git won't let go: everything else would fail again on every
-   * attempt and make the session impossible to delete.
+   * attempt and make the session impossible to delete. `inside`: the worktrees in it, when they are
+   * known.
    */
-  async takeAway(repoPath: string, path: string): Promise<string | null> {
+  async takeAway(repoPath: string, path: string, inside?: Registration[]): Promise<string | null> {
     const lock = await lockOf(repoPath, path)
     if (lock !== null && lock !== OUR_LOCK) return this.removeInPlace(repoPath, path)
     // An end of the application in the middle must not leave half of a worktree at its place: the
     // session is still in the list then, and would take the rest for its work.
     const aside = await moveAside(path)
-    const trees = [path, ...(await this.innerPaths(repoPath, path))]
+    const inner = inside ?? (await this.branches.inner(repoPath, path))
+    const trees = [path, ...inner.map(tree => tree.path)]
     const putBack = async (failure: string) => {
       await aside?.putBack()
       await this.run(['worktree', 'repair', ...trees], repoPath)
@@ -111,7 +113,7 @@ export class WorktreePlacer {
       const moved = trees.map(each => join(aside.path, placeWithin(each, path) ?? ''))
       await this.run(['worktree', 'repair', ...moved], repoPath)
       const listed = (await this.branches.registration(repoPath, aside.path))?.path ?? path
-      inner = await this.innerPaths(repoPath, listed)
+      inner = (await this.branches.inner(repoPath, listed)).map(tree => tree.path)
       await aside.moveOn()
       const run = await this.removeTree(repoPath, listed)
       if (run.code !== 0 && (await this.branches.registration(repoPath, listed))) {
@@ -121,10 +123,6 @@ export class WorktreePlacer {
     // `claude` locks its own, and their branches would stay in use for ever.
     for (const each of inner) await this.removeTree(repoPath, each, true)
     return null
-  }
-
-  private async innerPaths(repoPath: string, path: string): Promise<string[]> {
-    return (await this.branches.inner(repoPath, path)).map(tree => tree.path)
   }
 
   /** One that is locked, or can't be moved: it may be gone already. */

@@ -70,12 +70,11 @@ export class OverlapBook {
     this.looks.set(record.id, look)
     const isNewest = () => this.looks.get(record.id) === look
 
-    const [changed, target] = await Promise.all([
-      worktrees.changedFiles(repoPath, worktreePath, record),
-      baseBranch ?? worktrees.defaultBranch(repoPath),
-    ])
-    const advanced =
-      changed?.length && target ? await worktrees.baseAdvanced(worktreePath, target) : null
+    const changed = await worktrees.changedFiles(repoPath, worktreePath, record)
+    const target = changed?.length
+      ? (baseBranch ?? (await worktrees.defaultBranch(repoPath)))
+      : null
+    const advanced = target === null ? null : await worktrees.baseAdvanced(worktreePath, target)
     if (!isNewest()) return
     if (changed === null) {
       if (this.drop(record.id)) this.deps.publish()
