@@ -3,7 +3,7 @@ import { t } from '../../shared/i18n'
 import type { CutFrom } from '../../shared/session/record'
 import { GitReader } from './git-reader'
 import type { GitRun } from './git-runner'
-import { stateOf } from './worktree-folder'
+import { recordOf, stateOf } from './worktree-folder'
 import {
   branchIn,
   parseWorktrees,
@@ -117,6 +117,7 @@ export class SessionBranches extends GitReader {
    * session of a broken repository could ever be deleted.
    */
   async registration(repoPath: string, worktreePath: string): Promise<Registration | null> {
+    if ((await recordOf(repoPath, worktreePath)) === null) return null
     const trees = await this.worktrees(repoPath)
     return trees.find(tree => sameWorktree(tree.path, worktreePath)) ?? null
   }
