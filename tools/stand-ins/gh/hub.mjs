@@ -1,5 +1,5 @@
-import { execFileSync } from 'node:child_process'
 import { changeShared, readShared } from '../lib/shared-file.mjs'
+import { commitAt, git, remoteSettings } from './git.mjs'
 
 /** A refusal in `gh`'s words: printed on standard error, and the program ends with 1. */
 export class Refusal extends Error {}
@@ -75,8 +75,7 @@ const PROPOSED = ['upstream', 'github', 'origin']
  */
 export function currentRepo() {
   if (own) return Object.keys(own.repositories)[0] ?? 'acme/app'
-  const lines =
-    git(['config', '--get-regexp', '^remote\\..*\\.(url|gh-resolved)$'])?.split('\n') ?? []
+  const lines = remoteSettings()?.split('\n') ?? []
   const settings = lines.map(line => /^remote\.(.*)\.([\w-]+) (.*)$/.exec(line)?.slice(1) ?? [])
   const [set, , chosen] = settings.find(([, key]) => key === 'gh-resolved') ?? []
   if (chosen && chosen !== 'base') return chosen
@@ -99,27 +98,6 @@ export function repository(state, name) {
   return found
 }
 
-/** @param {string[]} args @param {string} [folder] @returns {string | null} */
-export function git(args, folder = '.') {
-  try {
-    const output = execFileSync('git', ['-C', folder, ...args], {
-      encoding: 'utf8',
-      maxBuffer: 1 << 26,
-      stdio: ['ignore', 'pipe', 'ignore'],
-      env: {
-        ...process.env,
-        GIT_AUTHOR_NAME: 'GitHub',
-        GIT_AUTHOR_EMAIL: 'noreply@github.com',
-        GIT_COMMITTER_NAME: 'GitHub',
-        GIT_COMMITTER_EMAIL: 'noreply@github.com',
-      },
-    })
-    return output.trimEnd()
-  } catch {
-    return null
-  }
-}
-
 /**
  * The commit of a pull request's head: as written in the file, else where its branch is now. The
  * branch of a fork isn't here, only what GitHub keeps of it.
@@ -129,7 +107,7 @@ export const headOf = (repo, pr) => {
   const kept = `refs/pull/${pr.number}/head`
   if (pr.fork) git(['fetch', '-q', pr.fork, `+refs/heads/${pr.headRefName}:${kept}`], repo.git)
   const ref = pr.isCrossRepository ? kept : `refs/heads/${pr.headRefName}`
-  return (repo.git && git(['rev-parse', '--verify', '-q', ref], repo.git)) ?? ''
+  return (repo.git && commitAt(repo.git, ref)) ?? ''
 }
 
 /** @param {any} repo @param {any} pr */
@@ -137,14 +115,18 @@ export function mergeable(repo, pr) {
   if (pr.mergeable) return pr.mergeable
   const head = headOf(repo, pr)
   if (!repo.git || !head || (pr.state ?? 'OPEN') !== 'OPEN') return 'MERGEABLE'
-  const tree = git(['merge-tree', '--write-tree', `refs/heads/${baseOf(repo, pr)}`, head], repo.git)
+  const tree = git(['merge-tree', '--write-tree', baseNow(repo, pr), head], repo.git)
   return tree === null ? 'CONFLICTING' : 'MERGEABLE'
 }
 
 export const defaultBranch = repo => repo.defaultBranch ?? 'main'
 export const baseOf = (repo, pr) => pr.baseRefName ?? defaultBranch(repo)
+const baseNow = (repo, pr) => {
+  const ref = `refs/heads/${baseOf(repo, pr)}`
+  return (repo.git && commitAt(repo.git, ref)) || ref
+}
 /** What a pull request is compared with: its base branch, or where that stood when it was merged. */
-export const baseCommit = (repo, pr) => pr.baseRefOid ?? `refs/heads/${baseOf(repo, pr)}`
+export const baseCommit = (repo, pr) => pr.baseRefOid ?? baseNow(repo, pr)
 export const webUrl = (repo, kind, number) => `https://${HOST}/${repo.name}/${kind}/${number}`
 
 /** The checks as they stand now: one with `settlesAt` (epoch ms) runs until then. */
@@ -204,7 +186,7 @@ const checkRules = repo =>
 export function isBehind(repo, pr) {
   if (!checkRules(repo).some(rule => rule.strict_required_status_checks_policy)) return false
   if (pr.behind !== undefined || !repo.git) return Boolean(pr.behind)
-  const range = `${headOf(repo, pr)}..refs/heads/${baseOf(repo, pr)}`
+  const range = `${headOf(repo, pr)}..${baseNow(repo, pr)}`
   return git(['rev-list', '--count', range], repo.git) !== '0'
 }
 

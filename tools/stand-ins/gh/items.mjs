@@ -1,3 +1,4 @@
+import { commitAt, git } from './git.mjs'
 import {
   baseCommit,
   baseOf,
@@ -5,7 +6,6 @@ import {
   checksOf,
   currentRepo,
   defaultBranch,
-  git,
   headOf,
   hub,
   nextNumber,
@@ -87,7 +87,7 @@ export const COMMANDS = {
       const head = flags.head ?? git(['branch', '--show-current']) ?? ''
       const from = repository(state, originRepo() ?? repo.name)
       const isCrossRepository = from !== repo
-      if (from.git && !git(['rev-parse', '--verify', '-q', `refs/heads/${head}`], from.git)) {
+      if (from.git && !commitAt(from.git, `refs/heads/${head}`)) {
         refuse(`the branch ${head} has not been pushed`)
       }
       const open = repo.pullRequests.find(

@@ -1,9 +1,9 @@
+import { commitAt, git } from './git.mjs'
 import {
   baseCommit,
   baseOf,
   changeHub,
   defaultBranch,
-  git,
   headOf,
   mergeable,
   passingRefusal,
@@ -67,7 +67,7 @@ function commitOf(repo, ref) {
   const number = /^refs\/pull\/(\d+)\/head$/.exec(ref)?.[1]
   const pr = number && repo.pullRequests.find(one => one.number === Number(number))
   if (pr) return headOf(repo, pr)
-  return git(['rev-parse', '--verify', '-q', `refs/heads/${ref}`], repo.git) ?? ref
+  return commitAt(repo.git, `refs/heads/${ref}`) ?? ref
 }
 
 function compare(repo, [from, to]) {
@@ -160,7 +160,7 @@ function deleteBranch(state, name, [branch = '']) {
   const repo = repository(state, name)
   if (branch === defaultBranch(repo)) refuse('gh: Cannot delete the default branch (HTTP 422)')
   if (repo.git) {
-    const there = git(['rev-parse', '--verify', '-q', `refs/heads/${branch}`], repo.git)
+    const there = commitAt(repo.git, `refs/heads/${branch}`)
     if (!there) refuse('gh: Reference does not exist (HTTP 422)')
     git(['update-ref', '-d', `refs/heads/${branch}`], repo.git)
   }
