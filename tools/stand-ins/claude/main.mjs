@@ -29,10 +29,14 @@ process.once('SIGTERM', async () => {
   process.kill(process.pid, 'SIGTERM')
 })
 
-const rule = pickRule('STANDIN_CLAUDE', 'starts', scenario.starts, { mode: modeOf(args) })
-if (rule?.steps) await runSteps(null, rule.steps)
-const opening = await play(claude(args, scenario, record, [rule?.reject ?? []].flat()))
-if (opening) converse(opening)
+void begin()
+
+async function begin() {
+  const rule = pickRule('STANDIN_CLAUDE', 'starts', scenario.starts, { mode: modeOf(args) })
+  if (rule?.steps) await runSteps(null, rule.steps)
+  const opening = await play(claude(args, scenario, record, [rule?.reject ?? []].flat()))
+  if (opening) converse(opening)
+}
 
 /** @param {string[]} words */
 function modeOf(words) {

@@ -1,4 +1,16 @@
-import { readdirSync } from 'node:fs'
+import { PROMPTS as aiReview } from './prompts/ai-review.mjs'
+import { PROMPTS as brief } from './prompts/brief.mjs'
+import { PROMPTS as cardSummary } from './prompts/card-summary.mjs'
+import { PROMPTS as concierge } from './prompts/concierge.mjs'
+import { PROMPTS as handoff } from './prompts/handoff.mjs'
+import { PROMPTS as mailResult } from './prompts/mail-result.mjs'
+import { PROMPTS as organizeInstructions } from './prompts/organize-instructions.mjs'
+import { PROMPTS as pullRequest } from './prompts/pull-request.mjs'
+import { PROMPTS as repoSetupDraft } from './prompts/repo-setup-draft.mjs'
+import { PROMPTS as slackLink } from './prompts/slack-link.mjs'
+import { PROMPTS as specPage } from './prompts/spec-page.mjs'
+import { PROMPTS as workStatus } from './prompts/work-status.mjs'
+import { PROMPTS as writers } from './prompts/writers.mjs'
 
 /**
  * What the stand-in answers to a prompt that the application itself writes. Each feature has a file
@@ -9,11 +21,22 @@ import { readdirSync } from 'node:fs'
  *   an object is meant as JSON; a function does what an instruction asks for
  */
 
-const folder = new URL('./prompts/', import.meta.url)
-const files = readdirSync(folder).filter(name => name.endsWith('.mjs'))
-const modules = await Promise.all(files.map(name => import(new URL(name, folder).href)))
 /** @type {KnownPrompt[]} */
-const known = modules.flatMap(({ PROMPTS }) => PROMPTS)
+const known = [
+  ...aiReview,
+  ...brief,
+  ...cardSummary,
+  ...concierge,
+  ...handoff,
+  ...mailResult,
+  ...organizeInstructions,
+  ...pullRequest,
+  ...repoSetupDraft,
+  ...slackLink,
+  ...specPage,
+  ...workStatus,
+  ...writers,
+]
 
 /**
  * Undefined for a prompt that nobody taught it.
