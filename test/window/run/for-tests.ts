@@ -4,14 +4,13 @@ import type { Args, ChannelName, InvokeName } from '../../../src/shared/api-spec
 import type { CardData } from '../../../src/shared/session/card'
 import type { SessionEvent } from '../../../src/shared/session/events'
 import { findTestBrowser } from '../../browser'
-import { Gallery, type GalleryHouse, openHouse, type ShowOptions } from './gallery'
+import { Gallery, openHouse, type ShowOptions } from './gallery'
 
 /** One for all files that this process runs. It ends with the process. */
-const shared = globalThis as { galleryHouse?: Promise<GalleryHouse> }
+const shared = globalThis as { gallery?: Promise<Gallery> }
 
 /**
- * The window's scenes for the tests of one file, on one page, and what most tests do with the one
- * that is shown. A test fails too when its scene reported an error.
+ * The window's scenes for the tests of one file, and what most tests do with the one that is shown. A test fails too when its scene reported an error.
  */
 export function openGallery() {
   // Browsers take their time on a busy machine.
@@ -19,13 +18,13 @@ export function openGallery() {
   let gallery: Gallery | undefined
   let page: Page
   beforeAll(async () => {
-    shared.galleryHouse ??= openHouse(findTestBrowser())
-    gallery = await Gallery.open(await shared.galleryHouse)
+    shared.gallery ??= openHouse(findTestBrowser()).then(house => new Gallery(house))
+    gallery = await shared.gallery
   })
   afterEach(() => {
     expect(gallery?.errors.splice(0)).toEqual([])
   })
-  afterAll(() => gallery?.close())
+  afterAll(() => gallery?.leave())
   return {
     async show(scene: string, options?: ShowOptions): Promise<Page> {
       if (!gallery) throw new Error('The gallery opens before the first test')

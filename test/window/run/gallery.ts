@@ -27,66 +27,100 @@ export interface ShowOptions extends Partial<Look> {
 export class Gallery {
   /** What any scene reported as an error so far. */
   readonly errors: string[] = []
-  /** The page keeps its clock from one scene to the next. */
-  private stands = false
+  /** One for all scenes: a new one costs as much as five of them. */
+  private page: Page | null = null
+  /** Whether its things may move; unknown at first. */
+  private moves: boolean | null = null
+  /** Once it was set, a page keeps its clock from one scene to the next. */
+  private clock: 'stands' | 'runs' | null = null
 
-  private constructor(
+  constructor(
     private readonly house: GalleryHouse,
-    private readonly page: Page,
-    private readonly leave: () => Promise<void>,
-  ) {
-    page.setDefaultTimeout(60_000)
-    page.on('pageerror', error => this.errors.push(String(error.stack)))
-    page.on('console', message => {
-      if (message.type() === 'error') this.errors.push(message.text())
-    })
-  }
+    private readonly isForPictures = false,
+  ) {}
 
-  /** In a house of its own, or as one of several that take turns in theirs. */
-  static async open(theirs?: GalleryHouse): Promise<Gallery> {
-    const house = theirs ?? (await openHouse())
-    const page = await house.browser.newPage()
-    // Pictures are taken in a house of their own.
-    if (theirs) await spareBlur(page)
-    return new Gallery(house, page, () => (theirs ? page.close() : closeHouse(house)))
-  }
+  /** In a house of its own, with all that a user sees. */
+  static open = async () => new Gallery(await openHouse(), true)
 
-  /**
-   * Shows one scene, in place of the last: a new page would cost a second. `window.fake` in it is
-   * the main process.
-   */
+  /** Shows one scene, in place of the last. `window.fake` in it is the main process. */
   async show(scene: string, options: ShowOptions = {}): Promise<Page> {
     const { locale = 'en', theme = 'vantrel', width = 1280, height = 840, motion, clock } = options
-    await this.page.setViewportSize({ width, height })
-    await this.page.emulateMedia({ reducedMotion: motion ? 'no-preference' : 'reduce' })
+    const page = await this.open()
+    // The new scene would begin with the pointer where the last one left it.
+    await page.mouse.move(-1, -1)
+    // Either would draw the last scene anew.
+    const size = page.viewportSize()
+    if (size?.width !== width || size.height !== height) {
+      await page.setViewportSize({ width, height })
+    }
+    if (this.moves !== Boolean(motion)) {
+      this.moves = Boolean(motion)
+      await page.emulateMedia({ reducedMotion: motion ? 'no-preference' : 'reduce' })
+    }
     if (clock) {
-      await this.page.clock.install({ time: Date.now() })
-      await this.page.clock.pauseAt(Date.now() + 60_000)
-    } else if (this.stands) await this.page.clock.resume()
-    this.stands = clock === true
-    await this.page.goto(`${this.address}?${new URLSearchParams({ scene, locale, theme })}`)
-    await this.page.waitForSelector('html[data-drawn]', { state: 'attached' })
-    return this.page
+      await page.clock.install({ time: Date.now() })
+      await page.clock.pauseAt(Date.now() + 60_000)
+      this.clock = 'stands'
+    } else if (this.clock === 'stands') {
+      await page.clock.resume()
+      this.clock = 'runs'
+    }
+    await this.go(page, `?${new URLSearchParams({ scene, locale, theme })}`)
+    return page
   }
 
   async scenes(): Promise<{ name: string; layout?: string }[]> {
-    await this.page.goto(this.address)
-    await this.page.waitForSelector('html[data-drawn]', { state: 'attached' })
-    return this.page
+    const page = await this.open()
+    await this.go(page, '')
+    return page
       .locator('nav a')
       .evaluateAll(links =>
         links.map(link => ({ name: link.textContent, layout: link.dataset.layout })),
       )
   }
 
-  close(): Promise<void> {
-    return this.leave()
+  async close(): Promise<void> {
+    const { browser, server } = this.house
+    await browser.close()
+    server.closeAllConnections()
+    server.close()
   }
 
-  private get address(): string {
-    return `http://127.0.0.1:${(this.house.server.address() as AddressInfo).port}/`
+  /** Who comes next begins with the right time. */
+  async leave(): Promise<void> {
+    if (this.clock === null) return
+    await this.page?.close()
+    this.page = null
+  }
+
+  private async open(): Promise<Page> {
+    if (this.page) return this.page
+    const page = await this.house.browser.newPage()
+    page.setDefaultTimeout(60_000)
+    page.on('pageerror', error => this.errors.push(String(error.stack)))
+    page.on('console', message => {
+      if (message.type() === 'error') this.errors.push(message.text())
+    })
+    if (!this.isForPictures) await spareBlur(page)
+    this.moves = null
+    this.clock = null
+    this.page = page
+    return page
+  }
+
+  private async go(page: Page, query: string): Promise<void> {
+    const { port } = this.house.server.address() as AddressInfo
+    await page.goto(`http://127.0.0.1:${port}/${query}`)
+    // To ask for the element itself would send the page a second copy of what finds it: 350 KB.
+    await page.locator('html[data-drawn]').waitFor({ state: 'attached' })
   }
 }
+
+/**
+ * From one scene to the next, the page keeps what it draws on: half of the memory that a scene takes.
+ * Of such lists the browser heeds only the last, so the one that matters of the test tool's own is here.
+ */
+const KEEP_CANVAS = '--disable-features=RenderDocument,PaintHolding'
 
 /** The built scenes and a browser: what takes the time. */
 export interface GalleryHouse {
@@ -96,14 +130,11 @@ export interface GalleryHouse {
 
 export async function openHouse(executablePath = findBrowser()): Promise<GalleryHouse> {
   if (!executablePath) throw new Error('This needs a browser such as chromium on PATH')
-  const [browser, files] = await Promise.all([chromium.launch({ executablePath }), buildPages()])
+  const [browser, files] = await Promise.all([
+    chromium.launch({ executablePath, args: [KEEP_CANVAS] }),
+    buildPages(),
+  ])
   return { server: await serve(files), browser }
-}
-
-async function closeHouse({ server, browser }: GalleryHouse): Promise<void> {
-  await browser.close()
-  server.closeAllConnections()
-  server.close()
 }
 
 type Files = Map<string, string | Uint8Array>
