@@ -68,10 +68,12 @@ export function testTeam() {
     of: (id: string) => resumes.get(id) ?? null,
     ...{ turnEnded() {}, look() {} },
   }
+  /** Members that wait for their manager's answer. */
+  const asking = new Set<string>()
   const holds = new TurnHolds({
     ...{ mates, talk, letters, resumes: limits },
     publish: () => registry.publish(),
-    asks: () => false,
+    asks: id => asking.has(id),
     goesOnAfter: () => false,
     notify,
   })
@@ -142,6 +144,7 @@ export function testTeam() {
       removed,
       uncommitted,
       toldReplies,
+      asking,
       resumes,
       prs,
       join,

@@ -128,6 +128,20 @@ test('a manager that was interrupted with letters left waits for the person', ()
   expect(isWaiting(lead.card)).toBe(true)
 })
 
+test('a manager that read a question and rests without an answer waits for the person', () => {
+  const { lead, member, instruct, turn, letters, holds, asking } = atWork()
+  instruct(member)
+  asking.add('m1')
+  turn.end(member)
+  letters.deliver(lead, [letter('Red or blue?', 'question')])
+  turn.end(lead)
+  expect(holds.waitsFor(lead)).toBe('person')
+  // The answer has come, and opened a turn.
+  asking.clear()
+  turn.start(member)
+  expect(holds.waitsFor(lead)).toBeNull()
+})
+
 test('after a restart the list says that a manager was cut off while it answered the person', () => {
   const { lead, instruct, holds } = atWork()
   instruct(lead)

@@ -112,12 +112,16 @@ export class TurnHolds implements TurnHolder {
     const { mates, talk, letters, asks } = this.deps
     const members = mates.membersOf(session.record.groupId ?? '')
     const hasLetters = !session.snapshot.teamInbox.every(isAside)
-    const isAwaited = hasLetters || members.some(({ record }) => asks(record.id))
+    const isAsked = members.some(({ record }) => asks(record.id))
+    const isAwaited = hasLetters || isAsked
     if (talk.isStopped(session)) return isAwaited || this.works(session)
     // Nobody wakes it for what the last run of the application left, or cut off.
-    return session.record.state === 'dormant'
-      ? (isAwaited || session.openTurn.begun) && !letters.isWaking(session)
-      : talk.circles(session) || this.isLeftTo(session)
+    if (session.record.state === 'dormant') {
+      return (isAwaited || session.openTurn.begun) && !letters.isWaking(session)
+    }
+    // It has read the question, and nothing else comes that would make it answer.
+    const isLeftOpen = isAsked && !hasLetters && !this.works(session)
+    return isLeftOpen || talk.circles(session) || this.isLeftTo(session)
   }
 
   /** Letters lie there until the person has written to it. */
