@@ -33,7 +33,12 @@ async function bundleClaude() {
   await build({
     configFile: false,
     logLevel: 'warn',
-    build: { ssr: standIn('claude/main.mjs'), outDir, rolldownOptions: { output } },
+    build: {
+      ssr: standIn('claude/main.mjs'),
+      outDir,
+      emptyOutDir: false,
+      rolldownOptions: { output },
+    },
   })
   process.env.STANDIN_CLAUDE_FILE = join(outDir, 'claude.cjs')
 }

@@ -20,8 +20,8 @@ const server = createServer(socket => {
   // Whoever asked may be gone.
   socket.on('error', () => {})
   socket.once('data', data => {
-    const [program = '', pid = ''] = data.toString().trim().split(' ')
-    answer(socket, program, pid).then(
+    const [name = '', pid = ''] = data.toString().trim().split(' ')
+    answer(socket, name === 'xdg-open' ? 'open' : name, pid).then(
       text => socket.end(text),
       () => socket.destroy(),
     )
@@ -56,7 +56,7 @@ async function answer(socket, program, pid) {
 function runOf(program, args, record) {
   const words = args.slice(0, 2).join(' ')
   if (program === 'gh') return words === 'auth login' ? null : gh(args)
-  if (program !== 'claude') return system(program === 'xdg-open' ? 'open' : program, args)
+  if (program !== 'claude') return system(program, args)
   const scenario = steeringFile('STANDIN_CLAUDE')
   const hasSteps = scenario.starts?.length || scenario.sideRuns?.some(rule => rule.steps)
   const isWatched =
