@@ -9,8 +9,8 @@ export default defineConfig({
     globalSetup: ['test/temporary-folder.ts', 'test/stand-in-desk.ts'],
     include: ['test/journeys/**/*.test.ts'],
     isolate: false,
-    // The other tests run beside them, on half the cores. These wait for a part of their time.
-    maxWorkers: '75%',
+    // The other tests run beside them.
+    maxWorkers: '50%',
     // Only for what hangs: all of them run at once, and some wait for looks half a minute apart.
     testTimeout: 600_000,
     hookTimeout: 60_000,

@@ -29,7 +29,9 @@ if (!browser) {
 await Promise.all([
   check('Format and lint', 'npx', ['--no-install', 'biome', 'check', '.']),
   check('Types', 'npm', ['run', '--silent', 'types']),
-  tests('Unit and process tests', []),
+  // The shares of the cores that end all three at the same time.
+  tests('Unit and process tests', ['--project=main', '--maxWorkers=40%']),
+  tests('Window tests', ['--project=window', '--maxWorkers=25%']),
   journeys(),
 ])
 
