@@ -45,7 +45,8 @@ export class GitReader {
   ): Promise<Map<string, { commit: string; target: string }>> {
     const format = '--format=%(refname) %(objectname) %(symref)'
     const { stdout } = await this.run(['for-each-ref', format, ...names], cwd)
-    const rows = stdout.matchAll(/^(\S+) (\S+) (.*)$/gm)
+    // A name may hold any blank but the plain one.
+    const rows = stdout.matchAll(/^([^ \n]+) (\w+) (.*)$/gm)
     return new Map(
       [...rows].map(([, name = '', commit = '', target = '']) => [name, { commit, target }]),
     )

@@ -9,7 +9,7 @@ import {
   parseWorktrees,
   placeWithin,
   type Registration,
-  sameWorktree,
+  worktreeAt,
 } from './worktree-list'
 
 type KeptCommit =
@@ -56,13 +56,16 @@ export class SessionBranches extends GitReader {
     return { ...(tip && { tip }), purgeBranch, ...(purgeTip && { purgeTip }) }
   }
 
-  /** Where those of the branches stand that there are. */
+  /**
+   * Where those of the branches stand that there are. A listing of refs would lack the "One" of a
+   * worktree whose branch a Mac's disk has as "one".
+   */
   private async tips(repoPath: string, branches: string[]): Promise<Map<string, string>> {
-    const refs = await this.refs(
-      branches.map(branch => `refs/heads/${branch}`),
-      repoPath,
-    )
-    return new Map([...refs].map(([ref, { commit }]) => [ref.slice('refs/heads/'.length), commit]))
+    const input = branches.map(branch => `refs/heads/${branch}\n`).join('')
+    const ask = ['cat-file', '--batch-check=%(objectname)']
+    const answers = (await this.run(ask, repoPath, { input })).stdout.split('\n')
+    const found = branches.map((branch, at) => [branch, answers[at] ?? ''] as const)
+    return new Map(found.filter(([, answer]) => /^\w+$/.test(answer)))
   }
 
   /** Whether anybody changed the branch since its session was removed. What can't be told counts. */
@@ -118,8 +121,7 @@ export class SessionBranches extends GitReader {
    */
   async registration(repoPath: string, worktreePath: string): Promise<Registration | null> {
     if ((await recordOf(repoPath, worktreePath)) === null) return null
-    const trees = await this.worktrees(repoPath)
-    return trees.find(tree => sameWorktree(tree.path, worktreePath)) ?? null
+    return worktreeAt(await this.worktrees(repoPath), worktreePath)
   }
 
   /** The worktrees inside that one. */

@@ -57,6 +57,12 @@ export function sameWorktree(listed: string, path: string): boolean {
   return listed.normalize().endsWith(tail.normalize())
 }
 
+/** Another with the same tail may lie elsewhere, as of a copy of the application's folder. */
+export function worktreeAt(trees: Registration[], path: string): Registration | null {
+  const exact = trees.find(tree => tree.path === path)
+  return exact ?? trees.find(tree => sameWorktree(tree.path, path)) ?? null
+}
+
 /** Where inside the worktree another one lies, or null: `claude` makes them for its helpers. */
 export function placeWithin(listed: string, path: string): string | null {
   const tail = `/${basename(dirname(path))}/${basename(path)}/`.normalize()

@@ -16,7 +16,7 @@ import { dropSubmodules } from './submodules'
 import { cloneAt, obstacleIn, soundCloneAt } from './typed-clone'
 import { checkSha, WorkReader } from './work-reader'
 import { deleteAside, mainCloneOf, recordOf, stateOf } from './worktree-folder'
-import { branchIn, placeWithin, sameWorktree } from './worktree-list'
+import { branchIn, placeWithin, worktreeAt } from './worktree-list'
 import { WorktreePlacer } from './worktree-placer'
 import { removalPathOf, worktreePathOf } from './worktree-places'
 import { type KeptWork, type RestoredWorktree, WorktreeRestorer } from './worktree-restorer'
@@ -255,7 +255,7 @@ export class WorktreeManager extends WorkReader {
         const noted = keptBranch ?? (await this.branches.given(repoPath, name))
         return { removed: true, branch: noted, purgeBranch: null, keepsFolder: true }
       }
-      const own = trees.find(tree => sameWorktree(tree.path, path)) ?? null
+      const own = worktreeAt(trees, path)
       const known = branchIn(own) ?? (stands ? null : keptBranch)
       const branch = known ?? (await this.branches.given(repoPath, name))
       const isDetached = !stands || !own?.branch
