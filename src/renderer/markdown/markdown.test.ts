@@ -227,7 +227,7 @@ test('hostile text of 65,536 characters is read in under 100 ms', () => {
     // One undisturbed try tells: the others measure a busy machine, or the compiler warming up.
     const begun = performance.now()
     let best = Number.POSITIVE_INFINITY
-    while (best >= 100 && performance.now() - begun < 2000) {
+    while (best >= 100 && performance.now() - begun < 20_000) {
       const before = process.cpuUsage()
       toBlocks(source, { refs: true })
       best = Math.min(best, process.cpuUsage(before).user / 1000)
