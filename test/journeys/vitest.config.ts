@@ -10,7 +10,7 @@ export default defineConfig({
     include: ['test/journeys/**/*.test.ts'],
     isolate: false,
     // The other tests run beside them.
-    maxWorkers: '50%',
+    maxWorkers: '40%',
     // Only for what hangs: all of them run at once, and some wait for looks half a minute apart.
     testTimeout: 600_000,
     hookTimeout: 60_000,

@@ -29,9 +29,10 @@ if (!browser) {
 await Promise.all([
   check('Format and lint', 'npx', ['--no-install', 'biome', 'check', '.']),
   check('Types', 'npm', ['run', '--silent', 'types']),
-  // The shares of the cores that end all three at the same time.
+  // Shares of the cores that end all three at the same time. Starting processes keeps a machine busy
+  // in ways that don't add up: with one more worker for each, the same tests take a sixth longer.
   tests('Unit and process tests', ['--project=main', '--maxWorkers=40%']),
-  tests('Window tests', ['--project=window', '--maxWorkers=25%']),
+  tests('Window tests', ['--project=window', '--maxWorkers=10%']),
   journeys(),
 ])
 
