@@ -14,6 +14,8 @@ export default function setup(): () => void {
   process.env.TEST_REPO_TEMPLATE = join(folder, 'repo-template')
   // Each Node.js process would read these certificates as it starts, for a quarter of that time.
   delete process.env.NODE_EXTRA_CA_CERTS
+  // Each program that a process starts costs it a little for every further heap of its threads.
+  process.env.MALLOC_ARENA_MAX = '1'
   // A browser may still be on its way out of it.
   return () => rmSync(folder, { recursive: true, force: true, maxRetries: 20 })
 }
