@@ -13,10 +13,12 @@ journey('the sample opens on sessions in every state, and a new one works', asyn
   await expect
     .poll(async () => new Set((await quorl.listSessions()).map(({ state }) => state)))
     .toEqual(new Set(['running', 'waiting_permission', 'waiting_input', 'pending']))
+  // Each state is there before all sessions are in theirs.
+  const stopped = async () => (await quorl.listSessions()).filter(({ stopReason }) => stopReason)
+  await expect.poll(stopped).toHaveLength(2)
   const cards = await quorl.listSessions()
   expect(cards.filter(({ groupName, teamRole }) => groupName && !teamRole)).toHaveLength(2)
   expect(cards.filter(({ teamRole }) => teamRole)).toHaveLength(4)
-  expect(cards.filter(({ stopReason }) => stopReason)).toHaveLength(2)
   await page.locator('[data-folder]').first().waitFor()
   expect(await page.locator('[data-frame-notification]').count()).toBe(0)
   await kit.shot(page, 'first look')

@@ -248,6 +248,21 @@ test('what was found so far is chosen while the others are looked for', async ()
   expect(await launched()).toEqual([[BILLING, {}]])
 })
 
+test('the only repository isn’t taken between the press of a key and its letter', async () => {
+  await hold('listRepos')
+  await page.evaluate(() => window.fake.push('onCards', []))
+  await press('Meta+n')
+  await page.locator('[data-modal=repo-picker] input').first().waitFor()
+  await page.evaluate(async path => {
+    const pressed = new KeyboardEvent('keydown', { key: '/', bubbles: true })
+    document.activeElement?.dispatchEvent(pressed)
+    window.fake.settle({ entries: [{ label: 'acme/new', path }], notice: null })
+    for (let i = 0; i < 4; i++) await new Promise(requestAnimationFrame)
+  }, '/code/acme/new')
+  await page.keyboard.insertText('/far')
+  expect(await page.locator(':focus').inputValue()).toBe('/far')
+})
+
 test('everything by keyboard: only what was chosen is sent', async () => {
   await choose('shop')
   expect(await focused()).toBe('Repository')

@@ -176,8 +176,11 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
     onClose(true)
   }
 
+  /** The letter of a key that went down here is still to come, and would be lost with the field. */
+  const isTypedIn = useRef(false)
   const takeOnly = useEffectEvent(() => {
-    if (only !== undefined && selectedKey === null && query === firstQuery) pick(only)
+    if (isTypedIn.current || only === undefined || selectedKey !== null) return
+    if (query === firstQuery) pick(only)
   })
   const onlyKey = only === undefined ? null : keyOf(only)
   // biome-ignore lint/correctness/useExhaustiveDependencies: it may turn out later that there is no other
@@ -205,6 +208,7 @@ function OpenField<Row>({ field, firstQuery, onClose }: OpenFieldProps<Row>) {
   }
 
   const onKeyDown = (event: React.KeyboardEvent) => {
+    if (isWriting(event.nativeEvent)) isTypedIn.current = true
     if (isComposing(event.nativeEvent)) return
     const submits = event.metaKey || event.ctrlKey
     switch (event.key) {
