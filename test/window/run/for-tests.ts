@@ -6,6 +6,12 @@ import type { SessionEvent } from '../../../src/shared/session/events'
 import { findTestBrowser } from '../../browser'
 import { Gallery, openHouse, type ShowOptions } from './gallery'
 
+/**
+ * From one scene to the next, the page keeps what it draws on: half of the memory that a scene takes.
+ * Of such lists the browser heeds only the last, so the one that matters of the test tool's own is here.
+ */
+const KEEP_CANVAS = '--disable-features=RenderDocument,PaintHolding'
+
 /** One for all files that this process runs. It ends with the process. */
 const shared = globalThis as { gallery?: Promise<Gallery> }
 
@@ -18,7 +24,7 @@ export function openGallery() {
   let gallery: Gallery | undefined
   let page: Page
   beforeAll(async () => {
-    shared.gallery ??= openHouse(findTestBrowser()).then(house => new Gallery(house))
+    shared.gallery ??= openHouse(findTestBrowser(), [KEEP_CANVAS]).then(house => new Gallery(house))
     gallery = await shared.gallery
   })
   afterEach(() => {

@@ -45,7 +45,7 @@ export class Gallery {
   /** Shows one scene, in place of the last. `window.fake` in it is the main process. */
   async show(scene: string, options: ShowOptions = {}): Promise<Page> {
     const { locale = 'en', theme = 'vantrel', width = 1280, height = 840, motion, clock } = options
-    const page = await this.open()
+    const page = await this.ownPage()
     // The new scene would begin with the pointer where the last one left it.
     await page.mouse.move(-1, -1)
     // Either would draw the last scene anew.
@@ -70,7 +70,7 @@ export class Gallery {
   }
 
   async scenes(): Promise<{ name: string; layout?: string }[]> {
-    const page = await this.open()
+    const page = await this.ownPage()
     await this.go(page, '')
     return page
       .locator('nav a')
@@ -93,7 +93,7 @@ export class Gallery {
     this.page = null
   }
 
-  private async open(): Promise<Page> {
+  private async ownPage(): Promise<Page> {
     if (this.page) return this.page
     const page = await this.house.browser.newPage()
     page.setDefaultTimeout(60_000)
@@ -116,22 +116,19 @@ export class Gallery {
   }
 }
 
-/**
- * From one scene to the next, the page keeps what it draws on: half of the memory that a scene takes.
- * Of such lists the browser heeds only the last, so the one that matters of the test tool's own is here.
- */
-const KEEP_CANVAS = '--disable-features=RenderDocument,PaintHolding'
-
 /** The built scenes and a browser: what takes the time. */
 export interface GalleryHouse {
   server: Server
   browser: Browser
 }
 
-export async function openHouse(executablePath = findBrowser()): Promise<GalleryHouse> {
+export async function openHouse(
+  executablePath = findBrowser(),
+  args: string[] = [],
+): Promise<GalleryHouse> {
   if (!executablePath) throw new Error('This needs a browser such as chromium on PATH')
   const [browser, files] = await Promise.all([
-    chromium.launch({ executablePath, args: [KEEP_CANVAS] }),
+    chromium.launch({ executablePath, args }),
     buildPages(),
   ])
   return { server: await serve(files), browser }
