@@ -226,6 +226,7 @@ const overheard =
 
 export const gh: Subject<Gh> = {
   name: 'gh',
+  version: ['gh', '--version'],
   rows: [...LOGIN, ...TERMINAL, ...LINKS, ...QUERIES, ...FIELDS],
   async open(clone) {
     if (!findProgram('gh')) return 'it isn’t installed'
