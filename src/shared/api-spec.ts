@@ -110,17 +110,9 @@ export const API_SPEC = {
   shellOutput: invoke<(id: string, runId: string) => string | null>(),
   stopShell: send<(id: string, runId: string) => void>(),
   respondPermission: send<(id: string, requestId: string, decision: PermissionDecision) => void>(),
-  /** `words`: what of the answers stood in the box. `open`: the questions that have no other answer. */
+  /** `words`: what of the answers stood in the box. */
   answerQuestions:
-    send<
-      (
-        id: string,
-        requestId: string,
-        answers: QuestionAnswers,
-        words?: string,
-        open?: string[],
-      ) => void
-    >(),
+    send<(id: string, requestId: string, answers: QuestionAnswers, words?: string) => void>(),
   setTitle: invoke<(id: string, title: string) => void>(),
   markSeen: invoke<(id: string) => void>(),
   uncommittedFiles: invoke<(id: string) => number | null>(),

@@ -61,11 +61,8 @@ function sessionActions(id: string, dispatch: Dispatch) {
 
     respondPermission: (requestId: string, decision: PermissionDecision) =>
       api.respondPermission(id, requestId, decision),
-    answerQuestions: (
-      requestId: string,
-      answers: QuestionAnswers,
-      ...inBox: [words?: string, open?: string[]]
-    ) => api.answerQuestions(id, requestId, answers, ...inBox),
+    answerQuestions: (requestId: string, answers: QuestionAnswers, ...words: [string?]) =>
+      api.answerQuestions(id, requestId, answers, ...words),
     answerMailSend: (read: MailDraftCard, send: boolean) => api.answerMailSend(id, read, send),
 
     stopBackgroundTask: (taskId: string) => api.stopBackgroundTask(id, taskId),

@@ -117,9 +117,7 @@ export function useSessionControls(
       const given = question && answersBeside(question, memory, words)
       if (!given) return
       followEnd(memory)
-      const { answers, open } = given
-      if (words === '') actions.answerQuestions(question.requestId, answers)
-      else actions.answerQuestions(question.requestId, answers, words, open)
+      actions.answerQuestions(question.requestId, given, ...(words === '' ? [] : [words]))
     },
     [question, memory, actions],
   )

@@ -11,7 +11,6 @@ import {
   answersOf,
   answersWith,
   choose,
-  openQuestions,
   overrule,
   type Picked,
   type Written,
@@ -24,17 +23,16 @@ const writtenKey = (id: string) => `${id}:other`
 
 /**
  * The answers of a card, with what was written in the box beside it. Null as long as one is missing.
- * `open`: the questions that only those words answer. `memory`: that of its conversation.
+ * `memory`: that of its conversation.
  */
 export function answersBeside(
   { id, questions }: ChatItemOf<'question'>,
   memory: ReadonlyMap<string, unknown>,
   words: string,
-): { answers: QuestionAnswers; open: string[] } | null {
+): QuestionAnswers | null {
   const picked = (memory.get(pickedKey(id)) as Picked | undefined) ?? NOTHING
   const written = (memory.get(writtenKey(id)) as Written | undefined) ?? NOTHING
-  const answers = answersWith(questions, picked, written, words)
-  return answers && { answers, open: openQuestions(questions, picked, written) }
+  return answersWith(questions, picked, written, words)
 }
 
 /** What a card of questions knows and does, however it is drawn. */
