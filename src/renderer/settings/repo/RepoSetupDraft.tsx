@@ -6,6 +6,7 @@ import {
   type RepoSetup,
   type RepoSetupDraftResult,
 } from '../../../shared/setup/repo-setup'
+import { useUnsaved } from '../../drawers/unsaved'
 import { Spinner } from '../../motion/marks'
 import { PickField } from '../../pick/PickField'
 
@@ -102,6 +103,7 @@ type Drafted = Extract<RepoSetupDraftResult, { ok: true }>
 
 function useDraft(port: RepoSetupDraftPort, onApply: RepoSetupDraftProps['onApply']) {
   const [running, setRunning] = useState(false)
+  useUnsaved(running)
   const [done, setDone] = useState<Drafted | null>(null)
   const [error, setError] = useState<string | null>(null)
   const shown = useRef(false)
