@@ -181,6 +181,8 @@ const CASES: [only: string, happened: string, afterwards: (world: World) => Prom
       commit(inner, { 'work.txt': 'work' })
       expect(await hub.removal.unkeptFiles(id)).toBe(1)
       expect(git(worktreePath!, 'status', '--porcelain')).toBe('?? app/')
+      commit(worktreePath!, {})
+      expect(await hub.removal.unkeptFiles(id)).toBe(1)
     },
   ],
   [
