@@ -19,7 +19,7 @@ export function exportJson(
 }
 
 /**
- * An application started from a shell with `direnv` would otherwise get only what differs from that
+ * An application started from a shell with `direnv` or Nix would otherwise get only what differs from that
  * shell's folder, and `layout python` would go on in that shell's virtual environment.
  */
 function runDirenv(
@@ -29,7 +29,9 @@ function runDirenv(
   given?: Variables,
 ): Promise<OutputRead> {
   const own = Object.fromEntries(
-    Object.entries(process.env).filter(([name]) => !/^(?:DIRENV_|VIRTUAL_ENV$|PWD$)/.test(name)),
+    Object.entries(process.env).filter(
+      ([name]) => !/^(?:DIRENV_|(?:VIRTUAL_ENV|IN_NIX_SHELL|PWD)$)/.test(name),
+    ),
   )
   const env = { ...own, ...given }
   return readOutput('direnv', args, { cwd: folder, env, timeoutMs, maxBytes: MAX_BYTES })

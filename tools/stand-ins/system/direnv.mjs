@@ -20,7 +20,10 @@ export function direnv([verb]) {
   }
   if (verb !== 'export') return ''
   if (!allowed) throw new Error(`direnv: error ${rc.path} is blocked. Run \`direnv allow\``)
-  return JSON.stringify({ DIRENV_DIR: `-${dirname(rc.path)}`, ...variablesOf(rc) })
+  const news = Object.entries(variablesOf(rc)).filter(
+    ([name, value]) => process.env[name] !== value,
+  )
+  return JSON.stringify({ DIRENV_DIR: `-${dirname(rc.path)}`, ...Object.fromEntries(news) })
 }
 
 /** The file that counts for a folder lies in it or above it. */
