@@ -129,6 +129,35 @@ test.each([
   }
 })
 
+test.each<[string, object]>([
+  ['a failure that passes', { giveUp: 'API Error: 529 Overloaded' }],
+  ['a quit', { hang: true }],
+])('a command for the end of a turn that %s has cut off waits for the person', async (why, end) => {
+  const its = await evening(['alone'], end)
+  const id = its.ids.alone!
+  sessionHandlers(its.hub).send(id, '/compact the tests')
+  await until(() => its.hub.registry.get(id)!.card.goingCount === 2)
+  if (why === 'a quit') await its.close()
+  else writeFileSync(its.gate, '')
+  const { hub } = why === 'a quit' ? await its.open() : its
+  const session = hub.registry.get(id)!
+  if (why === 'a quit') await hub.sending.resumeStopped('Continue', [id])
+  const heard = [LATE]
+  const answered = () =>
+    its.heard(hub, id).length === heard.length && session.card.state === 'waiting_input'
+  await until(answered)
+  // The first may be answered by work that isn't done, and the second says so.
+  for (const words of ['How far are you?', 'The totals are wrong']) {
+    sessionHandlers(hub).send(id, words)
+    heard.push(words)
+    await until(answered)
+  }
+  expect(its.heard(hub, id)).toEqual(heard)
+  expect(session.card.unread).toBe('/compact the tests')
+  expect(await hub.pending.run(id)).toEqual({ ok: true })
+  await until(() => its.heard(hub, id).at(-1) === '/compact the tests')
+})
+
 type Evening = Awaited<ReturnType<typeof evening>>
 
 /** Answers where the sessions are found afterwards, without a process. */

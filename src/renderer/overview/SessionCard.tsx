@@ -12,6 +12,7 @@ import {
   isLive,
   isWaiting,
   topLine,
+  unreadLine,
 } from '../../shared/session/card-rules'
 import { sessionHeading } from '../../shared/session/heading'
 import { useDragAndDrop } from '../dnd/use-drag-and-drop'
@@ -120,7 +121,7 @@ export const SessionCard = memo(function SessionCard(props: SessionCardProps) {
         </button>
       )}
       {card.unread !== null ? (
-        <p className="two-lines">{t.overview.unread(card.unread)}</p>
+        <p className="two-lines">{unreadLine(card.unread)}</p>
       ) : (
         card.request && (
           <p className="two-lines">

@@ -1,6 +1,7 @@
 import './pending-list.css'
 import { t } from '../../shared/i18n'
 import type { PendingNote } from '../../shared/session/card'
+import { commandOf } from '../../shared/session/slash-commands'
 import { Icon } from '../icons/Icon'
 
 interface PendingListProps {
@@ -14,10 +15,13 @@ export function PendingList({ notes, onRemove }: PendingListProps) {
   const held = notes.filter(note => !note.sent)
   const unsent = notes.filter(note => note.sent && !note.goes)
   const going = notes.filter(note => note.goes)
+  const commands = unsent.filter(({ text }) => commandOf(text, []) !== null)
+  const words = unsent.filter(note => !commands.includes(note))
   return (
     <>
       <Notes kind="held" title={t.pending.count(held.length)} notes={held} onRemove={onRemove} />
-      <Notes kind="unsent" title={t.pending.unsent} notes={unsent} onRemove={onRemove} />
+      <Notes kind="unsent" title={t.pending.unsent} notes={words} onRemove={onRemove} />
+      <Notes kind="unsent" title={t.pending.notRun} notes={commands} onRemove={onRemove} />
       <Notes kind="going" title={t.pending.going} notes={going} onRemove={onRemove} />
     </>
   )

@@ -76,6 +76,7 @@ test.each<[string, Partial<CardData>, string, string]>([
     'For all?',
   ],
   ['words that no claude has read', { unread: 'In cents' }, 'yours you news', unread('In cents')],
+  ['a command that none has run', { unread: '/ship' }, 'yours you news', 'Not run yet: /ship'],
   [
     'the same after a stop',
     { ...stopped, unread: 'In cents', statusLine: 'code 1' },

@@ -48,6 +48,7 @@ export const overview: Dictionary['overview'] = {
   run: 'Run',
   request: 'Request:',
   unread: words => `Not read yet, goes along with your next words: ${words}`,
+  notRun: command => `Not run yet: ${command}`,
   doneNote: 'Latest:',
   removing: 'Deleting',
   trashing: 'Moving to trash',

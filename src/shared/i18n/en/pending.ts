@@ -5,6 +5,7 @@ export const pending: Dictionary['pending'] = {
   count: n => `Pending ${n}`,
   going: 'Goes out by itself as soon as the session can take it',
   unsent: 'Not read yet. Goes along with your next words; × puts it back into the input box',
+  notRun: 'Not run yet. × puts it back into the input box',
   withdraw: 'Withdraw into the input box',
   holdFailed: 'Could not hold the instruction. It is back in the input box',
   withdrawFailed: 'Could not withdraw the instruction',

@@ -45,6 +45,7 @@ export const overview = {
   run: '実行',
   request: '依頼:',
   unread: (words: string) => `まだ読まれていません（次の指示と一緒に届きます）: ${words}`,
+  notRun: (command: string) => `まだ実行されていません: ${command}`,
   doneNote: '直近:',
   removing: '削除しています',
   trashing: 'ゴミ箱へ移しています',
