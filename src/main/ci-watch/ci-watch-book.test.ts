@@ -88,7 +88,7 @@ function watched() {
 const REPLY = ['Replied', 'done']
 
 test('the user hears once, when the checks have ended, and may ask for a fix', async () => {
-  const { card, github, heard, settled, turn, pass } = watched()
+  const { card, github, heard, session, settled, turn, pass } = watched()
   await turn()
   expect(card).toMatchObject({ ciHold: true, ci: { pr: 7, verdict: 'pending' }, unseenTurns: 1 })
   await pass(5)
@@ -107,7 +107,7 @@ test('the user hears once, when the checks have ended, and may ask for a fix', a
   github.check = 'success'
   await pass(1)
   expect(heard.slice(1)).toEqual([['CI passed on PR #7', 'done']])
-  expect(card.ci).toBeNull()
+  expect([card.ci, session.doneNote]).toEqual([null, 'CI passed on PR #7'])
   await pass(60)
   expect(heard).toHaveLength(2)
 })

@@ -306,6 +306,8 @@ test('switched on without GitHub in reach, it says what is missing and stays off
   its.lack = 'gh is not installed'
   await book.set('s1', true)
   expect([session.record.concierge, lines()]).toEqual([false, [t.concierge.noGithub(its.lack)]])
+  // The switch is what they look at, and the card goes on telling of the work.
+  expect(session.news).toBe('')
   its.lack = null
   await book.set('s1', true)
   expect(session.record.concierge).toBe(true)

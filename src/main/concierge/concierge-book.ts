@@ -157,7 +157,7 @@ export class ConciergeBook {
     const session = this.deps.sessionOf(sessionId)
     const lack = session && (await this.deps.githubLack(session.record.repoPath))
     if (!lack || !this.isThere(session) || !this.isOn(session)) return
-    this.news.tell(session, t.concierge.noGithub(lack))
+    void session.recordEvent({ kind: 'notice', text: t.concierge.noGithub(lack) })
     await this.set(sessionId, false)
   }
 

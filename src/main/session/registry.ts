@@ -190,6 +190,7 @@ export class SessionRegistry {
     card.limitResumeAt = deps.limitResumeOf?.(session) ?? null
     card.teamWaits = deps.teamWaitsOf?.(session) ?? null
     card.doneNote = deps.teamQuestionOf?.(session) ?? session.doneNote
+    card.hasNews = session.news !== ''
     card.mailSend = openMailSends(snapshot)
     card.autopilot = runMarkOf(record.conciergeRun, run =>
       whyYouMerge({
@@ -209,8 +210,9 @@ export class SessionRegistry {
     card.unread = unread ? session.heldPreviewOf(unread.text) : null
     card.concierge = record.concierge
     card.pendingPreview = held ? session.heldPreviewOf(held.text) : null
-    // A session that never ran is known by what it will be told.
-    card.firstRequest = session.firstRequest ?? card.pendingPreview
+    // A session that never ran is known by what it will be told first.
+    const [first] = record.pending
+    card.firstRequest = session.firstRequest ?? (first ? session.heldPreviewOf(first.text) : null)
     card.model = deps.modelLabel(session)
     card.accountId = record.accountId
     card.accountLabel = session.paidBy

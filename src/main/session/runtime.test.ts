@@ -277,3 +277,53 @@ test('the card says what goes on, as its state allows', () => {
   session.card.setupProgress = { index: 2, total: 3, target: 'npm ci', line: null }
   expect(activity()).toContain('2/3')
 })
+
+const asked = [said('The pull request is open.\n\nShall the old offer go, too?'), result()]
+const news = (text: string): SessionEvent => ({ kind: 'notice', text, news: true })
+const handedOver = { kind: 'handoff_told', brief: 'The footer', text: 'Told' } as const
+const QUESTION = 'Shall the old offer go, too?'
+
+test.each<[string, SessionEvent[], string | null, string | null]>([
+  ['nothing', [], 'The pull request is open. Shall the old offer go, too?', QUESTION],
+  ['news', [news('CI passed')], `CI passed · ${QUESTION}`, QUESTION],
+  [
+    'long news, which leaves room for the question',
+    [news('x'.repeat(200))],
+    `${'x'.repeat(60)}… · ${QUESTION}`,
+    QUESTION,
+  ],
+  ['an answer', [news('CI passed'), echo('Yes'), init(), said('Gone'), result()], 'Gone', null],
+  [
+    'a command',
+    [news('CI'), echo('/cost'), init(), result({ numTurns: 0 })],
+    `CI · ${QUESTION}`,
+    QUESTION,
+  ],
+  [
+    'a new conversation',
+    [{ kind: 'conversation_reset', sessionId: 'c2' }],
+    'The pull request is open. Shall the old offer go, too?',
+    null,
+  ],
+  // Nobody waits here for what goes on elsewhere.
+  [
+    'a handoff',
+    [news('CI passed'), handedOver, init(), said('Noted'), result()],
+    'CI passed',
+    null,
+  ],
+  [
+    'a turn that goes on',
+    [news('Paused. Answer'), echo('Yes'), init()],
+    'The pull request is open. Shall the old offer go, too?',
+    null,
+  ],
+])(
+  'after an answer with a question, and %s, the card says what is true now',
+  (_, since, line, asks) => {
+    const { session } = world.start()
+    for (const event of [echo('Go'), init(), ...asked, ...since]) session.recordEvent(event)
+    world.registry.refresh(session)
+    expect([session.card.doneNote, session.card.asks]).toEqual([line, asks])
+  },
+)

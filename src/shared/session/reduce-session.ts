@@ -182,7 +182,7 @@ function advance(next: SessionSnapshot, event: SessionEvent, seq: number): void 
       next.lastTurnText = turnTexts.join('\n')
       next.lastAssistantText = turnTexts.at(-1) ?? ''
       next.lastFailure = hasFailed ? next.lastAssistantText : ''
-      next.news = ''
+      if (!next.unaskedTurn || hasFailed) next.news = ''
       if (!next.unaskedTurn) {
         next.lastReplyToHuman = hasFailed
           ? (turnTexts.at(-2) ?? next.lastReplyToHuman)
