@@ -67,7 +67,7 @@ export function sessionHandlers(hub: Orchestrator) {
     stopBackgroundTask: (id, taskId) => parallel.stop(id, taskId),
 
     getPending: id => pending.list(id),
-    addPending: (id, text) => pending.add(id, text, unsent.idOf(id, text)),
+    addPending: (id, text) => pending.add(id, text, { id: unsent.idOf(id, text) }),
     removePending: (id, noteId) => pending.remove(id, noteId),
     openBrief: (id, requestId) => {
       const session = registry.get(id)

@@ -151,7 +151,9 @@ export class HandoffBook {
     const { parentId, childId, text, base } = handoff
     // The note first: a session that is being prepared takes none. No wait in between, since the
     // written instruction takes the place of all notes, and the user may be adding one.
-    const noted = this.deps.pending.add(childId, text)
+    // Should the application end before that, its card says so.
+    const unwritten = t.session.handoff.failure.quit
+    const noted = this.deps.pending.add(childId, text, { unwritten })
     const child = this.registry.get(childId)
     if (child) child.card.preparing = true
     await noted
@@ -208,6 +210,8 @@ export class HandoffBook {
     if (!outcome.ok) {
       // Nothing was ever recorded for this session, so its card is the place to say it.
       setStatus(child.card, fixAndRun(outcome.reason))
+      for (const note of child.record.pending) if (note.unwritten) note.unwritten = outcome.reason
+      void this.registry.save(child.record)
       toasts.show(childFailed(outcome.reason))
       return { failed: outcome.reason }
     }

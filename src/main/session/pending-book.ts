@@ -73,14 +73,19 @@ export class PendingBook {
     return record.pending.filter(({ id }) => !this.leaving.has(id))
   }
 
-  /** `id`: that of the unsent text which is held from now on. */
-  async add(sessionId: string, text: string, id?: string): Promise<PendingNote[]> {
+  /** `id`: that of the unsent text which is held from now on. `unwritten`: what its note says of it. */
+  async add(
+    sessionId: string,
+    text: string,
+    { id, unwritten }: { id?: string | undefined; unwritten?: string } = {},
+  ): Promise<PendingNote[]> {
     const rt = this.registry.get(sessionId)
     if (!rt || rt.disposed) return []
     const { record, card } = rt
     // An empty note would blank the session's heading.
     if (text.trim() === '' || card.preparing) return this.shown(rt)
-    record.pending = [...record.pending, newNote(text.trim(), id)]
+    const note = { ...newNote(text.trim(), id), ...(unwritten && { unwritten }) }
+    record.pending = [...record.pending, note]
     return this.persist(rt)
   }
 

@@ -31,6 +31,8 @@ export interface PendingNote {
   late?: true
   /** The application's words, which the user only pressed. */
   own?: true
+  /** The user's own few words for a handoff, and why no instruction was made of them. */
+  unwritten?: string
   /** It goes by itself, as soon as the session can take it. Never stored. */
   goes?: true
 }
