@@ -471,3 +471,18 @@ test('a handoff and a lost process take the session from the run', async () => {
   road.book.noteHandoff('s1')
   expect(road.run).toMatchObject({ result: 'stopped', stopDetail: t.autopilot.handedOff })
 })
+
+test('what the person merged themselves isn’t left to them any more', async () => {
+  road.repo.mergeBy = 'human'
+  await waiting()
+  await road.pass(1)
+  const { handedOver, mergedElsewhere } = t.autopilot.notice
+  const asks = handedOver(7, t.autopilot.waits.yours)
+  const row = { number: 7, title: 'Dates', url: '' }
+  for (const state of ['open', 'merged', 'merged'] as const)
+    road.book.notePrs('s1', [{ ...row, state }])
+  expect(road.told()).toEqual([asks, mergedElsewhere(7)])
+  await road.turn()
+  road.book.notePrs('s1', [{ ...row, state: 'merged' }])
+  expect(road.told()).toHaveLength(2)
+})

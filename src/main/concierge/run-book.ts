@@ -5,6 +5,7 @@ import { beginTurn, endTurn } from '../../shared/concierge/run-turns'
 import type { RunResult } from '../../shared/concierge/workflow'
 import { untilNextLook } from '../../shared/github/ci'
 import type { PrFix } from '../../shared/github/pr-fixes'
+import type { PrListRow } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import { runsBuiltIn } from '../../shared/session/slash-commands'
@@ -167,6 +168,19 @@ export class ConciergeRunBook {
       run.stopDetail = t.autopilot.handedOff
       this.leaveMerge(session, run)
     } else this.stop(session, run, t.autopilot.handedOff)
+  }
+
+  /** Nobody watches what was left to the person, and the card still asks them to merge it. */
+  notePrs(sessionId: string, prs: PrListRow[]): void {
+    const session = this.deps.sessionOf(sessionId)
+    const run = session?.record.conciergeRun
+    const isLeft = run?.phase === 'paused' || run?.result === 'handed_over'
+    if (!session?.news || !isLeft) return
+    const merged = prs.find(({ number, state }) => number === run.pr && state === 'merged')
+    const text = merged && t.autopilot.notice.mergedElsewhere(merged.number)
+    if (!text || session.news === text) return
+    this.news.tell(session, text)
+    this.deps.refresh(session)
   }
 
   /** The session runs again: what waited for that comes at once. */

@@ -135,6 +135,7 @@ export class Orchestrator {
       registry,
       worktrees,
       sessionPrs: this.sessionPrs,
+      notePrs: (sessionId, prs) => this.features.runs.notePrs(sessionId, prs),
       trashed: id => this.trash.events(id),
     })
     this.prLookups = new PrLookups(this)

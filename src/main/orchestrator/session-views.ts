@@ -1,4 +1,5 @@
 import type { Carryout, CommitList, DiffText, WorkPlace } from '../../shared/changes'
+import type { PrListRow } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
 import type { ChatItem } from '../../shared/session/chat-item'
@@ -13,6 +14,8 @@ interface ViewDeps {
   registry: SessionRegistry
   worktrees: WorktreeManager
   sessionPrs: Pick<SessionPrs, 'all'>
+  /** What GitHub says of them now. */
+  notePrs(sessionId: string, prs: PrListRow[]): void
   /** The history of a session in the trash. */
   trashed(sessionId: string): Promise<SessionEvent[]>
 }
@@ -98,6 +101,7 @@ export class SessionViews {
         error => ({ prs: [], prError: messageOf(error) }),
       ),
     ])
+    this.deps.notePrs(sessionId, listed.prs)
     return { ...work, ...listed }
   }
 
