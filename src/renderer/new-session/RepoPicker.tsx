@@ -81,8 +81,9 @@ export function RepoPicker(props: RepoPickerProps) {
     if (chosen.path !== repo?.path) {
       setBase({})
       setAccount(null)
-      reject(null)
     }
+    // The one of before may still lack its login, and the way there is about to be pressed.
+    if (chosen.path !== repo?.path || error === t.common.pickRepo) reject(null)
     setRepo(chosen)
   }
 
