@@ -83,11 +83,13 @@ test.each(ENDS)('%s ends what the session left running, and nothing else', async
 
 test('a key of the shell pays for no session, one from the settings of claude does and is named', async () => {
   vi.stubEnv('ANTHROPIC_API_KEY', 'of the shell')
+  vi.stubEnv('ANTHROPIC_BASE_URL', 'http://its.address')
   vi.stubEnv('CLAUDECODE', '1')
   const { its, open } = testWorld({ turns: [{ steps: [{ say: 'Hi' }] }] })
   keepKeysAside()
   onTestFinished(() => {
     delete shellKeys.ANTHROPIC_API_KEY
+    delete shellKeys.ANTHROPIC_BASE_URL
   })
   const { hub, launch, ask } = await open()
   const session = await launch()
@@ -95,7 +97,9 @@ test('a key of the shell pays for no session, one from the settings of claude do
   const [start] = sessionStarts(its)
   expect(start!.env).not.toHaveProperty('ANTHROPIC_API_KEY')
   expect(start!.env).not.toHaveProperty('CLAUDECODE')
-  expect(start!.args.at(-1)).toContain(t.prompt.keysLeftOut('ANTHROPIC_API_KEY'))
+  expect(start!.args.at(-1)).toContain(
+    t.prompt.keysLeftOut('ANTHROPIC_API_KEY, ANTHROPIC_BASE_URL'),
+  )
   const shown = () => hub.registry.list().find(card => card.sessionId === session.record.id)
   expect(shown()?.accountLabel).toBeNull()
 

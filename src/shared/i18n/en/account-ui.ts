@@ -13,7 +13,7 @@ export const accountUi: Dictionary['accountUi'] = {
   defaultMark: ' (default)',
   key: name => `API key (${name})`,
   keysLeftOut: names =>
-    `Sessions aren't paid with ${names} from your shell. To pay that way, put it under env in ~/.claude/settings.json.`,
+    `Sessions don't use ${names} from your shell. To pay that way, set the same under env in ~/.claude/settings.json.`,
   mcpApart:
     'Accounts added with a login have your settings, skills and plugins, but not the MCP servers of your own login.',
   reaccount: {
