@@ -159,8 +159,10 @@ test('a merge is asked for, told when it fails, and read again when it is done',
   await confirmable(true)
   await part('merge-confirm').press('Enter')
   await hold('githubView')
+  const looks = (await calls('getCarryout')).length
   await settle({ ok: true })
   await dialog.waitFor({ state: 'detached' })
+  expect(await calls('getCarryout')).toHaveLength(looks + 1)
   // What stands there was read before the merge.
   expect(await part('merge').isEnabled()).toBe(false)
   const merge = { ...makePr().merge, kind: 'merged', canMerge: false } as const

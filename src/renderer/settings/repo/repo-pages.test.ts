@@ -229,7 +229,7 @@ test('without any session the drawer asks for the repository', async () => {
   await page.locator('[data-repo-setup="save"]').waitFor()
 })
 
-test('a press beside the drawer closes it and presses nothing, unless typed lines would go', async () => {
+test('a press beside the drawer closes it and presses nothing, unless a draft or typed lines would go', async () => {
   page = await gallery.show('dialogs/list')
   const card = page.locator('.card').first()
   const beside = () => page.mouse.click(60, 300)
@@ -243,6 +243,12 @@ test('a press beside the drawer closes it and presses nothing, unless typed line
 
   await page.click('[data-setup="open"]')
   await page.click('[data-settings-scope="repo"]')
+  await gallery.hold('draftRepoSetup')
+  await handle('repo-setup-draft', 'run').click()
+  await beside()
+  await gallery.painted()
+  expect(await gallery.calls('cancelRepoSetupDraft')).toHaveLength(0)
+  await gallery.settle({ ok: true, setup: { files: [], commands: [] }, notes: [] })
   await page.locator('[data-repo-setup-add="commands"]').click()
   await page.keyboard.type('make')
   await beside()
