@@ -66,6 +66,30 @@ test('a manager that asks the person needs them while its members work, until th
   holds.look()
 })
 
+test('a turn that ends with a question calls, whoever opened it, and once until they have looked', () => {
+  const { lead, member, instruct, turn, letters, notices, settle } = atWork()
+  instruct(member)
+  const heard = () => notices.splice(0).map(({ body }) => body)
+  const report = () => letters.deliver(lead, [letter('Done', 'report', 'm2')])
+  report()
+  turn.end(lead, { words: 'It is there. Shall I merge it?' })
+  expect([heard(), isWaiting(lead.card)]).toEqual([['Shall I merge it?'], true])
+  report()
+  turn.end(lead, { words: 'Another one.\nStill open: Shall I merge it?' })
+  settle()
+  expect(heard()).toEqual([])
+  // It asked nothing this time.
+  report()
+  turn.end(lead, { error: true, words: 'API Error: 400' })
+  expect(heard()).toHaveLength(1)
+  lead.card.unseenTurns = 0
+  settle()
+  // Something that it had left running has ended.
+  turn.start(lead)
+  turn.end(lead, { words: 'The checks have passed. Shall I merge it?' })
+  expect(heard()).toEqual(['Shall I merge it?'])
+})
+
 test('what was asked for one member alone is settled by words to that member, or its removal', () => {
   const { lead, member, instruct, turn, letters, heard, settle, join, talk } = atWork()
   const [{ session: second }, { session: third }] = [join('m2'), join('m3')]
@@ -90,6 +114,15 @@ test('what was asked for one member alone is settled by words to that member, or
   letters.deliver(lead, [letter('Something else', 'status')])
   turn.end(lead)
   expect(heard()).toEqual(['lead', 'lead'])
+})
+
+test('words to a member settle no question that answers the person’s own to its manager', () => {
+  const { lead, member, instruct, turn, letters, talk } = atWork()
+  letters.deliver(lead, [letter('Done')])
+  instruct(lead, 'Make it larger')
+  turn.end(lead, { words: 'All of it?' })
+  talk.noteWords(member)
+  expect(talk.questionOf(lead)).toBe('All of it?')
 })
 
 test('the end of the work calls once while a question is open, and names it', () => {
