@@ -81,6 +81,7 @@ export function buildTeams(hub: Orchestrator): Teams {
     publish,
     asks,
     goesOnAfter: id => runs.goesOnAfter(id),
+    reviewAt: id => running.get(id)?.retry?.at ?? null,
     answersPerson: member => work.answersPerson(member),
     notify,
   })

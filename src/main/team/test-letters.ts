@@ -53,6 +53,8 @@ export function testTeam() {
   const uncommitted = { files: 0 as number | null }
   const toldReplies: string[] = []
   const resumes = new Map<string, number>()
+  /** When those are tried again that met a limit. */
+  const reviews = new Map<string, number>()
   const prs: Partial<TeamLedgerEntry>[] = []
   const notify = (notice: DesktopNotice) => void world.notices.push(notice)
   const talk = new PersonTalk({
@@ -91,6 +93,7 @@ export function testTeam() {
     publish: () => registry.publish(),
     asks: id => asking.has(id),
     goesOnAfter: () => false,
+    reviewAt: id => reviews.get(id) ?? null,
     answersPerson: member => work.answersPerson(member),
     notify,
   })
@@ -169,6 +172,7 @@ export function testTeam() {
     toldReplies,
     asking,
     resumes,
+    reviews,
     prs,
     join,
     turn,

@@ -90,6 +90,43 @@ test('a turn that ends with a question calls, whoever opened it, and once until 
   expect(heard()).toEqual(['Shall I merge it?'])
 })
 
+test.each([
+  ['for a usage limit', 'resumes'],
+  ['for the review of its work, which met one', 'reviews'],
+] as const)('who waits %s is at work only when that goes on soon', (_, waits) => {
+  const world = atWork()
+  const { lead, member, instruct, turn, letters, heard } = world
+  instruct(member)
+  turn.end(member)
+  const hour = 60 * 60_000
+  for (const [inMs, calls] of [
+    [hour / 2, 0],
+    [5 * hour, 1],
+  ] as const) {
+    world[waits].set('m1', Date.now() + inMs)
+    member.card.carrying = waits === 'reviews'
+    letters.deliver(lead, [letter('Done', 'report', 'm2')])
+    turn.end(lead)
+    expect(heard()).toHaveLength(calls)
+  }
+})
+
+test('a limit that the last member at work meets is told with its manager’s words, and once', () => {
+  const { lead, member, instruct, turn, letters, heard, holds, resumes, settle } = atWork()
+  instruct(member)
+  letters.deliver(lead, [letter('Done', 'report', 'm2')])
+  turn.end(lead)
+  resumes.set('m1', Date.now() + 5 * 60 * 60_000)
+  turn.end(member, { error: true, words: "You've hit your session limit" })
+  holds.look()
+  // So long it is gathered whom else it stops.
+  vi.advanceTimersByTime(10_000)
+  letters.deliver(lead, [letter('It stopped', 'status')])
+  turn.end(lead)
+  settle()
+  expect(heard()).toEqual(['lead'])
+})
+
 test('what was asked for one member alone is settled by words to that member, or its removal', () => {
   const { lead, member, instruct, turn, letters, heard, settle, join, talk } = atWork()
   const [{ session: second }, { session: third }] = [join('m2'), join('m3')]
