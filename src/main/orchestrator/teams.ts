@@ -83,6 +83,7 @@ export function buildTeams(hub: Orchestrator): Teams {
     goesOnAfter: id => runs.goesOnAfter(id),
     reviewAt: id => running.get(id)?.retry?.at ?? null,
     answersPerson: member => work.answersPerson(member),
+    asksThrough: member => work.asksThrough(member),
     notify,
   })
   const prWatches = new PrWatchBook({

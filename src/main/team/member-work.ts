@@ -86,6 +86,11 @@ export class MemberWork {
     return this.spoken.has(member) && !isCarried
   }
 
+  /** What only the person may decide, it wrote to its manager in the turn that ends. */
+  asksThrough(member: SessionRuntime): boolean {
+    return this.wrote.get(member) === 'policy'
+  }
+
   /** Its manager is done with it, or has found more for it to do. */
   leave({ record }: SessionRuntime, when: NonNullable<SessionRecord['leaves']> | null): void {
     if ((record.leaves ?? null) === when) return

@@ -14,6 +14,7 @@ import { teamMates } from './mates'
 import { MemberSteps } from './member-steps'
 import { MemberWork } from './member-work'
 import { PersonTalk } from './person-talk'
+import type { MemberRun } from './run/member-run'
 import { type TeamBooks, Teams } from './teams'
 import { TurnHolds } from './turn-holds'
 
@@ -55,6 +56,7 @@ export function testTeam() {
   const resumes = new Map<string, number>()
   /** When those are tried again that met a limit. */
   const reviews = new Map<string, number>()
+  const carried = new Map<string, MemberRun>()
   const prs: Partial<TeamLedgerEntry>[] = []
   const notify = (notice: DesktopNotice) => void world.notices.push(notice)
   const talk = new PersonTalk({
@@ -95,6 +97,7 @@ export function testTeam() {
     goesOnAfter: () => false,
     reviewAt: id => reviews.get(id) ?? null,
     answersPerson: member => work.answersPerson(member),
+    asksThrough: member => work.asksThrough(member),
     notify,
   })
   const waiting = { lookAgain() {} }
@@ -103,7 +106,7 @@ export function testTeam() {
     mates,
     letters,
     resumes: limits,
-    runs: new Map(),
+    runs: carried,
     save: record => registry.save(record),
   })
   const steps = new MemberSteps({
@@ -173,6 +176,7 @@ export function testTeam() {
     asking,
     resumes,
     reviews,
+    carried,
     prs,
     join,
     turn,

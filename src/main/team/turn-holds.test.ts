@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { isWaiting } from '../../shared/session/card-rules'
 import { init } from '../../shared/session/test-events'
+import { newRecord, runOf } from './run/member-run'
 import { letter, testTeam } from './test-letters'
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
@@ -213,6 +214,24 @@ test('a finished member that answers the person calls them, and needs them until
   turn.start(member)
   turn.end(member)
   expect(isWaiting(member.card)).toBe(false)
+})
+
+test.each<[string, asked: boolean, policy: boolean, calls: string[]]>([
+  ['at work leaves it to its manager', false, false, []],
+  ['that waits for its manager calls', true, false, ['m1']],
+  ['that asks them through its manager again lets that call', true, true, []],
+])('what a member answers the person: one %s', (_, asked, policy, calls) => {
+  const { member, instruct, turn, heard, team, work, carried, settle } = atWork()
+  const run = runOf(member, newRecord('m1', { text: 'Build it', grill: true, named: null }))
+  run.record.asked = asked
+  carried.set('m1', run)
+  instruct(member)
+  team.noteHumanSend(member, 'Red')
+  if (policy) work.noteReport(member, true)
+  turn.end(member, { words: 'Then it is red.' })
+  expect(heard()).toEqual(calls)
+  settle()
+  expect(isWaiting(member.card)).toBe(asked)
 })
 
 test('an answer of a member comes once what cut it off has passed, and counts until they look', () => {

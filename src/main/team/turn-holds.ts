@@ -27,6 +27,8 @@ interface HoldsDeps {
   reviewAt(memberId: string): number | null
   /** What the member answers is the person's to read, and not its manager's to tell. */
   answersPerson(member: SessionRuntime): boolean
+  /** It has asked what only the person may decide, and its manager calls them with that. */
+  asksThrough(member: SessionRuntime): boolean
   notify(notice: DesktopNotice): void
 }
 
@@ -77,7 +79,7 @@ export class TurnHolds implements TurnHolder {
     if (!turn.normal || mates.managerOf(session) === null) return null
     if (this.deps.answersPerson(session)) {
       card.answersPerson = true
-      return null
+      if (!this.deps.asksThrough(session)) return null
     }
     card.teamHold = 'member'
     this.handedIn.add(session)
