@@ -55,6 +55,7 @@ export class MemberWork {
     const isCutOff = turn.how === 'limit' || turn.how === 'lost'
     const isOver = !turn.empty && !isCutOff && !hasAgentTask(member.backgroundTaskCards())
     if (isOver) this.spoken.delete(member)
+    if (isCutOff) this.stay(member)
     // Its manager may be in the trash, and come back.
     const isMember = mates.managerOf(member) !== null || runs.has(member.record.id)
     if (turn.how !== null && !turn.asked && isMember) this.end(member, turn.how, { turn, spoken })
@@ -97,6 +98,11 @@ export class MemberWork {
     if (when) record.leaves = when
     else delete record.leaves
     void this.deps.save(record)
+  }
+
+  /** Cut off, its work isn't done, though it was to go at its end. */
+  stay(member: SessionRuntime): void {
+    if (member.record.leaves === 'atRest') this.leave(member, null)
   }
 
   next(member: SessionRuntime): WorkStep {

@@ -44,6 +44,17 @@ test('a member that was to go stays when there is more for it, and goes however 
   expect(removed).toEqual(['m1'])
 })
 
+test('a member that was to go stays when a usage limit cuts its work off', async () => {
+  const { join, turn, work, removed } = testTeam()
+  join('lead')
+  const { session: member } = join('m1', 'running')
+  work.leave(member, 'atRest')
+  turn.end(member, { error: true, words: "You've hit your session limit" })
+  await settled()
+  expect([removed, member.record.leaves]).toEqual([[], undefined])
+  await member.recorded()
+})
+
 test('a manager that the end of the application cut off is told to go on, once', async () => {
   const { join, letters, mates, registry, holds } = testTeam()
   const { session: lead } = join('lead')
