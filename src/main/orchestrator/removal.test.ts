@@ -163,6 +163,19 @@ test('a locked worktree keeps its session where it is in the list, and its seat 
   expect(toasts).toEqual([expect.stringMatching(/^Lead: .*locked/)])
 })
 
+test('a session of a group comes back with the answer that another one has left for it', async () => {
+  const { hub, launchAsleep } = await testWorld({ turns: [HI] }).open()
+  const sessions = [await launchAsleep(), await launchAsleep()]
+  const ids = sessions.map(({ record }) => record.id)
+  const [id = ''] = ids
+  expect(await hub.groups.createGroup('Shop', ids)).toEqual({ ok: true })
+  const letter = { from: 'b', fromTitle: 'Menu', role: 'answer', text: 'Blue' } as const
+  hub.registry.get(id)!.keepLetters([letter])
+  expect(await hub.removal.trashSession(id)).toEqual({ removed: true })
+  expect(await hub.removal.restoreTrash(id)).toEqual({ ok: true })
+  expect(hub.registry.get(id)!.snapshot.teamInbox).toEqual([letter])
+})
+
 test('a team goes to the trash as one, without a member that was still starting', async () => {
   const world = testWorld({ turns: [HI] })
   const { hub, launch } = await world.open()
