@@ -27,7 +27,7 @@ const BUILT = new Set([
 
 /** Settings of an editor, which some keep by hand. No session misses them. */
 export const EDITORS: readonly string[] = ['.idea', '.vscode']
-const BUILT_FILE = /(?:\.(?:pyc|class|o|log|pid|swp|tsbuildinfo|coverage|egg-info)|cache)$/
+const BUILT_FILE = /(?:\.(?:pyc|class|o|log|pid|swp|tsbuildinfo|coverage|egg-info)|cache|~)$/
 
 /** What the application itself puts into a worktree. */
 const OURS = /^\.(?:vantrel|quorl)(?:-worktrees)?\//
@@ -42,6 +42,20 @@ export async function placedByHand(run: GitRunner, folder: string): Promise<stri
   return ignored.filter(path => {
     const isBuilt = namesIn(path).some(name => BUILT.has(name) || BUILT_FILE.test(name))
     return !isBuilt && !CLAUDES.test(path) && !comesBack(path)
+  })
+}
+
+/** What the person has changed in a clone and not committed; nothing if git can't tell. */
+export async function uncommittedIn(run: GitRunner, folder: string): Promise<string[]> {
+  // A submodule differs as soon as others have moved it on, or a build has left something in there.
+  const list = ['status', '--porcelain', '-z', '--no-renames', '--ignore-submodules']
+  const { code, stdout } = await run(list, folder)
+  const comesBack = returningIn(folder)
+  const rows = code === 0 ? stdout.split('\0').slice(0, -1) : []
+  return rows.flatMap(row => {
+    const path = row.slice(3)
+    const isLeft = row.startsWith('??') && (BUILT_FILE.test(path) || comesBack(path))
+    return isLeft ? [] : path
   })
 }
 
