@@ -69,7 +69,7 @@ export const accounts: Dictionary['accounts'] = {
     notInstalled: command => `gh is not installed. Install it in a terminal:\n${command}`,
     loggedOut: command => `gh is not logged in to GitHub. Log in from a terminal:\n${command}`,
     noRemote: command =>
-      `This repository is not on GitHub yet. Put it there from a terminal, in its folder:\n${command}`,
+      `This repository is not on GitHub yet. Put it there from a terminal:\n${command}`,
     nothingPushed: command =>
       `This repository has no branch on GitHub yet. Push one from a terminal, in its folder:\n${command}`,
     elsewhere: (there, here, command) =>

@@ -73,7 +73,7 @@ export const accounts = {
     loggedOut: (command: string) =>
       `gh が GitHub にログインしていません。ターミナルでログインしてください：\n${command}`,
     noRemote: (command: string) =>
-      `このリポジトリはまだ GitHub にありません。ターミナルを開き、リポジトリのフォルダで実行してください：\n${command}`,
+      `このリポジトリはまだ GitHub にありません。ターミナルで次を実行してください：\n${command}`,
     nothingPushed: (command: string) =>
       `このリポジトリは、まだ GitHub に push されていません。ターミナルを開き、リポジトリのフォルダで実行してください：\n${command}`,
     elsewhere: (there: string, here: string, command: string) =>
