@@ -84,6 +84,36 @@ const CASES: [only: string, happened: string, afterwards: (world: World) => Prom
     },
   ],
   [
+    'everything: the repository on GitHub is new',
+    'a session begins: whose branch becomes the default one is said until something is pushed',
+    async ({ folder, repo, launch, textsOf }) => {
+      const empty = join(folder, 'empty.git')
+      git(folder, 'init', '--quiet', '--bare', empty)
+      git(repo, 'remote', 'remove', 'origin')
+      git(repo, 'remote', 'add', 'origin', empty)
+      const told = async () => textsOf((await launch()).record.id)
+      const words = (await told()).join()
+      expect(words).toContain('GitHub makes the first branch that is pushed the default one')
+      git(repo, ...words.split('git ')[1]!.split(' '))
+      expect(await told()).toEqual([])
+    },
+  ],
+  [
+    'changes that an interrupted rebase had put aside',
+    'git has tidied them away: the session can be removed all the same, and brought back',
+    async ({ repo, worked, thereAndBack }) => {
+      const { id, path } = await worked()
+      git(path, 'checkout', '--quiet', '-b', 'other', 'HEAD~')
+      commit(path, { 'work.txt': 'theirs' })
+      git(path, 'checkout', '--quiet', '-')
+      write(path, { 'a.txt': 'half done' })
+      expect(() => git(path, 'rebase', '--autostash', 'other')).toThrow()
+      git(repo, 'gc', '--quiet', '--prune=now')
+      await thereAndBack(id)
+      expect(readFileSync(join(path, 'work.txt'), 'utf8')).toBe('work')
+    },
+  ],
+  [
     "the person's stash",
     'a session looks whether a test failed before: refused, and the entry stays',
     async ({ repo, launch, ask, textsOf, hub }) => {
