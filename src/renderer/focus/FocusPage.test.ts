@@ -71,6 +71,9 @@ test('whoever takes a note back has it in the box, behind what is written there'
   await settle([])
   await painted()
   expect(await box().inputValue()).toBe(`And then\n\n${note}`)
+  // Written anew, it is held again.
+  await change({ pendingCount: 0 })
+  expect(await page.getAttribute('[data-pending="switch"]', 'aria-pressed')).toBe('true')
 })
 
 test('a note that was sent at that moment isn’t in the box, too', async () => {
@@ -117,6 +120,18 @@ test('running what is held turns the switch off; with nothing held no question i
   expect(await on()).toBe('true')
   await page.click('[data-pending="switch"]')
   expect(await on()).toBe('false')
+  expect(await dialog().count()).toBe(0)
+})
+
+test('what was sent and only waits to be read isn’t run by the switch', async () => {
+  await show('idle')
+  const note = { id: 'n1', text: '/ship', createdAt: '', sent: true } as const
+  await page.evaluate(sent => window.fake.answer({ getPending: [sent] }), note)
+  await change({ pendingCount: 1, sentCount: 1 })
+  for (const on of ['true', 'false']) {
+    await page.click('[data-pending="switch"]')
+    await page.locator(`[data-pending="switch"][aria-pressed="${on}"]`).waitFor()
+  }
   expect(await dialog().count()).toBe(0)
 })
 

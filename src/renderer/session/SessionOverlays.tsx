@@ -54,7 +54,7 @@ function RunPending({ card, controls }: OverlayProps) {
       onRun={async () => {
         followEnd(memory)
         const result = await actions.runPending()
-        if (result.ok) dispatch({ type: 'holding', id, on: false })
+        if (result.ok) controls.setHolding(false)
         return result
       }}
       onClose={() => dispatch({ type: 'dialog', dialog: null })}

@@ -3,11 +3,18 @@ import type { Unsent } from '../../shared/session/unsent'
 import { typed } from '../chat/composer/draft'
 import { Drafts } from './drafts'
 
-const unsent = (text: string): Unsent => ({ text, chips: [], shell: false, paths: [], handoff: '' })
+const unsent = (text: string, hold?: true): Unsent => ({
+  text,
+  chips: [],
+  shell: false,
+  paths: [],
+  handoff: '',
+  hold,
+})
 
 test.each([
   ['nothing', null, 'Half a tea'],
-  ['half a text', unsent('Half a milk'), 'Half a milk\n\nHalf a tea'],
+  ['half a text', unsent('Half a milk', true), 'Half a milk\n\nHalf a tea'],
 ])('what is written before %s was found is kept', async (_, found, whole) => {
   const saved: Unsent[] = []
   let answer = (_: Unsent | null) => {}
@@ -18,6 +25,6 @@ test.each([
   const draft = new Drafts().of('s1')
   draft.change(now => typed(now, 'Half a tea', 10))
   answer(found)
-  await vi.waitFor(() => expect(saved).toEqual([unsent(whole)]))
+  await vi.waitFor(() => expect(saved).toEqual([unsent(whole, found?.hold)]))
   expect(draft.get().text).toBe(whole)
 })

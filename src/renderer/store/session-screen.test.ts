@@ -86,54 +86,6 @@ test('a session that never ran has nothing but its conversation', () => {
   expect(screen().tab).toBe('chat')
 })
 
-test('the switch follows what is held when a session comes onto the screen, and when it first runs', () => {
-  cards({}, { pendingCount: 2 })
-  expect(screen().holding).toBe(false)
-  focus('b')
-  expect(screen().holding).toBe(true)
-  store.dispatch({ type: 'holding', id: 'b', on: false })
-  cards({}, { pendingCount: 1 })
-  expect(screen().holding).toBe(false)
-
-  // Sent, and not taken before the application ended.
-  focus('a')
-  cards({}, { pendingCount: 1, sentCount: 1 })
-  focus('b')
-  expect(screen().holding).toBe(false)
-
-  // Run by a handoff, say: nobody has touched the switch.
-  cards({ state: 'pending', pendingCount: 1 })
-  focus('a')
-  expect(screen().holding).toBe(true)
-  cards({ state: 'starting', pendingCount: 0 })
-  expect(screen().holding).toBe(false)
-})
-
-test('what runs by itself turns the switch off as soon as it was taken, unless the user has a say in it', () => {
-  const holding = () => screen().holding
-  const start = () => {
-    cards({ state: 'pending', pendingCount: 1 })
-    focus('b')
-    focus('a')
-    cards({ state: 'waiting_input', settingUp: true, pendingCount: 1 })
-    expect(holding()).toBe(true)
-  }
-  start()
-  cards({ state: 'running' })
-  expect(holding()).toBe(false)
-
-  start()
-  store.dispatch({ type: 'holding', id: 'a', on: true })
-  cards({ state: 'running' })
-  expect(holding()).toBe(true)
-})
-
-test('a late answer turns no other session’s switch', () => {
-  store.dispatch({ type: 'holding', id: 'a', on: true })
-  store.dispatch({ type: 'holding', id: 'b', on: false })
-  expect(screen().holding).toBe(true)
-})
-
 test('each wish to see a text is a new one; another tab ends it', () => {
   const reveal = (text: string) => store.dispatch({ type: 'revealInChat', text })
   reveal('cart')

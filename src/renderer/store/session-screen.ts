@@ -20,12 +20,6 @@ interface SessionScreen {
   carried: TabKey
   /** A text to be found in the conversation; each wish has a larger `seq`. */
   reveal: { text: string; seq: number } | null
-  /** What is written is held instead of sent. */
-  holding: boolean
-  /** Nobody but the user changes that from here on. */
-  holdingChosen: boolean
-  /** The session has never been started. */
-  fresh: boolean
   dialog: SessionDialog | null
   panel: PanelAnchor | null
   /** The branch's drawer covers all that lies under the session's head. */
@@ -37,9 +31,6 @@ const noScreen: SessionScreen = {
   tab: 'chat',
   carried: 'chat',
   reveal: null,
-  holding: false,
-  holdingChosen: false,
-  fresh: false,
   dialog: null,
   panel: null,
   subExpanded: false,
@@ -59,12 +50,6 @@ export const sessionScreenChanges = {
     const { reveal } = state.screen
     const wish = text === '' ? reveal : { text, seq: (reveal?.seq ?? 0) + 1 }
     return withScreen(state, { tab: 'chat', reveal: wish })
-  },
-
-  /** An answer that comes late must not turn the switch of another session. */
-  holding(state: AppState, { id, on }: { id: string; on: boolean }): AppState {
-    if (state.screen.sessionId !== id) return state
-    return withScreen(state, { holding: on, holdingChosen: true })
   },
 
   dialog(state: AppState, { dialog }: { dialog: SessionDialog | null }): AppState {
@@ -106,7 +91,6 @@ function withoutStrays(screen: SessionScreen, state: AppState, card: CardData): 
 
 function fitTo(screen: SessionScreen, card: CardData): SessionScreen {
   const fresh = card.state === 'pending'
-  const holds = card.pendingCount > card.sentCount
   if (screen.sessionId !== card.sessionId) {
     const isBegun = !fresh && !isUntold(card)
     return {
@@ -115,21 +99,11 @@ function fitTo(screen: SessionScreen, card: CardData): SessionScreen {
       carried: screen.carried,
       sessionId: card.sessionId,
       reveal: null,
-      holding: fresh || holds,
-      holdingChosen: false,
-      fresh,
       dialog: null,
       // It is about whichever session is on the screen.
       panel: screen.panel,
       subExpanded: false,
     }
   }
-  // Run by a handoff or from the list, and not by the switch: left on, it would go on holding what the
-  // user writes. The notes leave the card only when the session takes them, which is after its start.
-  if (screen.fresh && !fresh) return { ...screen, fresh, holding: holds, holdingChosen: false }
-  if (screen.holding && !screen.holdingChosen && !fresh && !holds) {
-    return { ...screen, holding: false }
-  }
-  if (fresh && (!screen.fresh || screen.tab !== 'chat')) return { ...screen, fresh, tab: 'chat' }
-  return screen
+  return fresh && screen.tab !== 'chat' ? { ...screen, tab: 'chat' } : screen
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { makeCard } from '../../../test/window/cards'
 import type { CardData } from './card'
-import { answersQuestion, hasComposer, shownActivity } from './screen-rules'
+import { answersQuestion, hasComposer, holdsWords, shownActivity } from './screen-rules'
 import type { Activity } from './snapshot'
 import { type TabKey, tabMarkOf } from './tabs'
 
@@ -27,6 +27,20 @@ test('words answer the question of an open turn, unless they are held', () => {
   expect(answersQuestion(asked, false)).toBe(true)
   expect(answersQuestion(asked, true)).toBe(false)
   expect(answersQuestion({ ...asked, state: 'waiting_input' }, false)).toBe(false)
+})
+
+test.each<[string, Partial<CardData>, boolean | null, boolean]>([
+  ['nothing held', {}, null, false],
+  ['what the session holds', { pendingCount: 1 }, null, true],
+  // Sent, and not taken before the application ended.
+  ['what was only sent', { pendingCount: 1, sentCount: 1 }, null, false],
+  // Run from the list, say: left on, the switch would go on holding what is written.
+  ['what it has taken', { state: 'running', pendingCount: 0 }, null, false],
+  ['a session that never ran', { state: 'pending' }, false, true],
+  ['the user’s own choice', {}, true, true],
+  ['the same, with something held', { pendingCount: 1 }, false, false],
+])('the switch for holding goes by %s', (_, card, chosen, holds) => {
+  expect(holdsWords(makeCard(card), chosen)).toBe(holds)
 })
 
 const TOOL: Activity = { kind: 'tool', label: 'make' }

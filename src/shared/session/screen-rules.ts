@@ -12,6 +12,12 @@ export function isInTurn({ state }: Pick<CardData, 'state'>): boolean {
   return state === 'running' || state === 'waiting_permission'
 }
 
+/** What is written is held. `chosen`: what the user has said of it; null as long as they haven't. */
+export function holdsWords(card: CardData, chosen: boolean | null): boolean {
+  // One that was never started can do nothing else.
+  return card.state === 'pending' || (chosen ?? card.pendingCount > card.sentCount)
+}
+
 /** What is written can answer a question. What is held goes to nobody. */
 export function answersQuestion(card: CardData, holds: boolean): boolean {
   return card.awaitingPermission && isInTurn(card) && !holds

@@ -13,6 +13,8 @@ export interface Unsent {
   paths: string[]
   /** What another session is to take over. It is no part of the message. */
   handoff: string
+  /** It is to be held, and not sent. */
+  hold?: true
 }
 
 /** The parts become one text only when they are sent. */
@@ -22,7 +24,7 @@ export function unsentMessage({ text, chips, shell, paths }: Omit<Unsent, 'hando
 
 /** Null when there is nothing to keep. */
 export function readUnsent(value: unknown): Unsent | null {
-  const { text, chips, shell, paths, handoff } = asRecord(value)
+  const { text, chips, shell, paths, handoff, hold } = asRecord(value)
   const unsent = {
     text: asText(text),
     chips: asList(chips).flatMap(readCommand),
@@ -31,7 +33,7 @@ export function readUnsent(value: unknown): Unsent | null {
     handoff: asText(handoff),
   }
   const isEmpty = Object.values(unsent).every(part => !part || (part !== true && part.length === 0))
-  return isEmpty ? null : unsent
+  return isEmpty ? null : { ...unsent, ...(hold === true && { hold }) }
 }
 
 function readCommand(value: unknown): ComposerCommand[] {
