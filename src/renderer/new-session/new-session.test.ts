@@ -88,6 +88,33 @@ test.each(['listed first', 'answered first'])(
   },
 )
 
+test.each(['while it starts', 'once it is listed'])(
+  'what is pasted %s is its first instruction',
+  async when => {
+    await page.evaluate(() => {
+      const field = document.body.appendChild(document.createElement('textarea'))
+      field.value = 'Write the menu'
+      field.select()
+      document.execCommand('copy')
+      field.remove()
+    })
+    await hold('launch')
+    await choose('shop')
+    await press('Meta+Enter')
+    await expect.poll(launched).toHaveLength(1)
+    if (when === 'while it starts') await press('Control+v')
+    await settle({ ok: true, sessionId: 'new' })
+    await startedCard('new')
+    if (when !== 'while it starts') {
+      await page.locator('[data-session-id="new"]:focus').waitFor()
+      await press('Control+v')
+    }
+    await expect.poll(() => box().inputValue()).toBe('Write the menu')
+    await page.keyboard.type(', please')
+    expect(await box().inputValue()).toBe('Write the menu, please')
+  },
+)
+
 test('whoever goes to another session during a start writes there, and stays', async () => {
   await hold('launch')
   const other = await page.evaluate(async () => {
