@@ -82,11 +82,6 @@ journey('the work board tells whose move it is, and leads there', async kit => {
     hub.failures = [{ if: { args: ['pr'] }, stderr: 'no route to github.com', exit: 1 }]
   })
   await open()
-  // A look from before may still be under way, and then this one only waits for it.
-  await until(async () => {
-    await quorl.workBoardOpened(team.sessionId)
-    return (await card(team.sessionId))?.workBoard?.githubFailedAt
-  })
   await page.getByText("Couldn't read the PR stages").waitFor()
   await page.click('[data-work-board="read"]')
   await status.getByText('Could not read at').waitFor()

@@ -46,6 +46,8 @@ interface Board {
   /** A turn ended meanwhile: what is being read is old already. */
   again: boolean
   lookingAtPrs: Promise<void> | null
+  /** Somebody asked meanwhile: what that look reads may be from before. */
+  lookAgain: boolean
   /** GitHub's limit was spent at the last look. */
   nextLook?: NodeJS.Timeout
   /** As it was last built, and for what. */
@@ -123,6 +125,7 @@ export class WorkStatusBook {
         reading: null,
         again: false,
         lookingAtPrs: null,
+        lookAgain: false,
       }
       this.boards.set(sessionId, board)
       this.midnight ??= this.awaitMidnight()
@@ -218,12 +221,17 @@ export class WorkStatusBook {
 
   // The pull requests
 
+  /** Who merges on GitHub and opens the board sees that: a look that began before isn't enough. */
   private lookAtPrs(session: SessionRuntime): Promise<void> {
-    const board = this.boardOf(session.record.id)
+    const { id } = session.record
+    const board = this.boardOf(id)
     clearTimeout(board.nextLook)
+    board.lookAgain = board.lookingAtPrs !== null
     board.lookingAtPrs ??= this.readStages(session, board).finally(() => {
       board.lookingAtPrs = null
-      if (this.isOn(session.record.id, board)) this.changed(board)
+      if (!this.isOn(id, board)) return
+      this.changed(board)
+      if (board.lookAgain && this.managerOf(id)) return this.lookAtPrs(session)
     })
     return board.lookingAtPrs
   }
