@@ -35,12 +35,17 @@ async function travel(seed: number): Promise<string> {
   }
   const isOpen = () => hub.pr !== null && hub.state === 'OPEN'
   const isQuiet = next() < 0.6
+  const tells = (text: string) => {
+    const isOff = !road.session.record.concierge
+    if (isOff && road.run?.phase === 'paused') speaks('the person has taken over', true)
+    road.say(text)
+  }
   const says = async (text: string) => {
     // Nobody is as fast as to write in the moment in which it is opened.
     await pass(0.01)
     if (!isLive()) return
     if (isOpen()) speaks('the person wrote', true)
-    road.say(text)
+    tells(text)
   }
   const merge = gh.mergePr
   gh.mergePr = (...args) => {
@@ -58,12 +63,12 @@ async function travel(seed: number): Promise<string> {
     hub.pr ??= 7
     hub.head++
     hub.newer = 0
-    leaves(false)
+    leaves(false, next() < 0.3)
     return road.turn()
   }
-  /** A commit that nobody has pushed. */
-  const leaves = (commits: boolean) => {
-    hub.beside = { commits, files: false }
+  /** A commit that nobody has pushed, or an edit that nobody has committed. */
+  const leaves = (commits: boolean, files = false) => {
+    hub.beside = { commits, files }
     speaks('a commit is missing', commits)
   }
   const steps: Record<string, () => unknown> = {
@@ -88,7 +93,13 @@ async function travel(seed: number): Promise<string> {
       speaks('the person handed it over', true)
       road.book.noteHandoff('s1')
     },
-    'is told to go on': () => isLive() && road.say(t.overview.stopped.defaultText),
+    'is told to go on': () => isLive() && tells(t.overview.stopped.defaultText),
+    'is switched': () => {
+      const { record } = road.session
+      record.concierge = isQuiet || pick([true, false])
+      speaks('the person has switched it off', !record.concierge)
+      return road.world.registry.save(record)
+    },
     dies: () => isLive() && road.die(),
     wakes: () => isLive() || road.resume(),
     'starts again': () => road.restart(),
@@ -115,7 +126,7 @@ async function travel(seed: number): Promise<string> {
       hub.refused = pick([false, false, true])
       speaks('ann wants changes', hub.refused)
     },
-    'leaves a commit': () => runs() && leaves(pick([true, false])),
+    'leaves something': () => runs() && leaves(pick([true, false]), pick([true, false])),
     'is pushed to': () => {
       if (isOpen()) hub.head++
     },
@@ -165,6 +176,13 @@ async function travel(seed: number): Promise<string> {
     expect(isRunDriving(road.session.card.autopilot)).toBe(false)
     expect(hub.issues).toBe(1)
     expect(hub.merged.length).toBe(run?.result === 'merged' ? 1 : 0)
+    if (run?.result === 'handed_over') {
+      const { changes } = t.github.remainder
+      const isTold = [changes, t.autopilot.waits.unpushed].some(left =>
+        run.stopDetail?.includes(left),
+      )
+      expect(isTold).toBe(hub.beside.commits || hub.beside.files)
+    }
     const asked = (words: string) => sent.filter(text => text.includes(words)).length
     expect(asked('CI failed')).toBeLessThanOrEqual(3)
     expect(asked('unresolved review')).toBeLessThanOrEqual(3)

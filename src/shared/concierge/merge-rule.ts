@@ -51,13 +51,14 @@ interface Merge extends Here {
 export function whyItWaits({ pr, ...here }: Merge): string | null {
   const { run } = here
   const { waits } = t.autopilot
+  // Nobody sees that on GitHub.
+  if (pr.lacksWork) return waits.unpushed
   if (pr.number <= run.after) return waits.older
   if (!pr.isMine) return waits.opened
   if (!pr.isOwnWork) return waits.mixed
   if (pr.base !== run.base) return waits.retargeted(pr.base)
   if (pr.isDeadEnd) return waits.deadEnd(pr.base)
   if (pr.isDraft) return waits.draft
-  if (pr.lacksWork) return waits.unpushed
   if (pr.missing.length > 0) return waits.missing(pr.missing.join(', '))
   if (pr.objectors.length > 0) return waits.objected(pr.objectors)
   if (pr.youWrote) return waits.commented

@@ -63,6 +63,7 @@ export const autopilot: Dictionary['autopilot'] = {
     unpushed: 'some commits of this session could not be pushed',
     missing: names => `${names} has not run`,
     queued: base => `${base} has a merge queue: add it there on GitHub`,
+    andMore: (why, left) => `${why}. ${left}`,
   },
   noResult: names => `no result from ${names}`,
   ruledOut: base => `the rules of ${base} do not let it in yet`,

@@ -65,6 +65,7 @@ export const autopilot = {
     unpushed: 'push できていないコミットが残っています',
     missing: (names: string) => `${names} がまだ動いていません`,
     queued: (base: string) => `${base} にはマージキューがあります。GitHub で追加してください`,
+    andMore: (why: string, left: string) => `${why}。${left}`,
   },
   noResult: (names: string) => `${names} の結果が出ません`,
   ruledOut: (base: string) => `${base} のルールがまだマージを許していません`,
