@@ -212,6 +212,36 @@ const CASES: Record<string, Case> = {
     },
     became: waits('Autopilot is off for this session'),
   },
+  'the person goes on without Autopilot after a pause, and later switches it on for more': {
+    turn: () => {},
+    async meanwhile(road) {
+      const { hub, session } = road
+      expect(road.run?.phase).toBe('paused')
+      session.record.concierge = false
+      road.say('I take it from here. Show me the dates')
+      await road.turn()
+      session.record.concierge = true
+      road.say('Now the prices')
+      hub.pr = 7
+      await road.turn()
+    },
+    became: 'stopped: Autopilot is off for this session',
+  },
+  'the person only asks for the costs while it is off after a pause': {
+    turn: () => {},
+    async meanwhile(road) {
+      const { hub, session } = road
+      session.skillNames = new Set(['dates'])
+      session.record.concierge = false
+      road.say('/cost')
+      await road.turn({ numTurns: 0 })
+      session.record.concierge = true
+      road.say(t.autopilot.goOn)
+      hub.pr = 7
+      await road.turn()
+    },
+    became: 'merged',
+  },
   'the person merges in this repository': {
     before: ({ repo }) => {
       repo.mergeBy = 'human'
