@@ -83,8 +83,10 @@ test('a member’s pull request is checked, reviewed, mended and reported', asyn
     'echo dark > theme.txt && git add -A && git commit -qm Theme',
     'git push -q origin HEAD && gh pr create --base main --title Theme --body Dark',
   ]
-  const team = await openTeam(['FAILURE', 'SUCCESS', 'SUCCESS'], {
+  const repaint = "echo black > theme.txt && git commit -qam 'Paint it' && git push -q origin HEAD"
+  const team = await openTeam(['FAILURE', 'SUCCESS', 'SUCCESS', 'FAILURE'], {
     turns: [
+      { if: { text: '/Paint it black$/' }, steps: [{ run: repaint }, { say: 'It is black' }] },
       {
         if: { text: 'Build the theme' },
         steps: [...build.map(run => ({ run })), { say: 'The theme is there' }],
@@ -124,9 +126,14 @@ test('a member’s pull request is checked, reviewed, mended and reported', asyn
   expect(told.filter(({ line }) => line.includes('You are a member of the team'))).toHaveLength(1)
   await until(() => manager.card.state === 'waiting_input' && !manager.card.teamHold)
   expect(member.card).toMatchObject({ carrying: false, reviewing: false, ci: null })
-  expect(hub.features.teams.books.ledger.rows(manager.record.groupId!)).toMatchObject([
-    { state: 'reported', pr: 1, ci: t.prompt.team.ledger.ci.green(1) },
-  ])
+  const { green, red } = t.prompt.team.ledger.ci
+  const rows = () => hub.features.teams.books.ledger.rows(manager.record.groupId!)
+  expect(rows()).toMatchObject([{ state: 'reported', pr: 1, ci: green(1) }])
+
+  // The person has something changed after the report.
+  hub.sending.send(member.record.id, 'Paint it black')
+  await until(() => member.card.ci?.verdict === 'red')
+  expect(rows()).toMatchObject([{ state: 'reported', pr: 1, ci: red(1) }])
 }, 180_000)
 
 test('a spec is asked about, agreed, approved and built', async () => {

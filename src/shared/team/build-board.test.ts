@@ -122,6 +122,18 @@ describe('an assignment stands where its next move is', () => {
     ],
     ['is green', green, {}, ['turn merge: Decide whether to merge']],
     [
+      'was green, and turned red after a change that the person asked for',
+      { ...green, ci: 'red' },
+      {},
+      ['turn decide: Decide the next step (needs instructions)'],
+    ],
+    [
+      'was red, until somebody ran its checks again on GitHub',
+      { ...green, ci: 'red' },
+      { stages: new Map([[41, stage({ ci: 'green' })]]) },
+      ['turn merge: Decide whether to merge'],
+    ],
+    [
       'is green, and a draft',
       green,
       { stages: new Map([[41, stage({ draft: true })]]) },

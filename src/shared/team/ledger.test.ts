@@ -52,6 +52,13 @@ test.each<[string, Partial<TeamLedgerEntry>, LedgerLive | null, string]>([
     'reported, CI red (0 fixes), AI review round 1, findings fixed',
   ],
   [
+    'red since a change that the person asked for',
+    { pr: 4, end: 'green', ci: 'red' },
+    null,
+    'reported, CI red (0 fixes)',
+  ],
+  ['green since such a change', { pr: 4, end: 'red', ci: 'green' }, null, 'reported, CI green'],
+  [
     'merged later',
     { pr: 4, end: 'ciStalled', prState: 'merged' },
     null,
