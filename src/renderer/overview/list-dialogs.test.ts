@@ -86,6 +86,9 @@ test('before a session goes, its pull request and what nobody can count are told
   await page.evaluate(() => window.fake.answer({ uncommittedFiles: 5 }))
   await page.getByText('5 files with uncommitted changes').waitFor()
   expect(await calls('ignoredFiles')).toHaveLength(1)
+  // Nobody looks at it while Autopilot pauses: the person may have merged it.
+  await pushCards({ sessionId: 'a', autopilot: { issue: 18, phase: 'paused', pr: 19 } })
+  await page.getByText('and PR #19 stays open').waitFor({ state: 'detached' })
 })
 
 test('the button waits for what the person has to know first, and for nothing else', async () => {
