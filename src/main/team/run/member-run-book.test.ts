@@ -150,8 +150,15 @@ test.each([
 test('a spec is settled with the manager, page and all, before anything is built', async () => {
   await run.spawn('Build it', { grill: true })
   expect(run.to('m1').at(-1)?.text).toContain('This assignment settles the spec')
+  const waitsForPerson = async () => {
+    await run.manager.recorded()
+    await run.pass(0)
+    return ledgerMember(run.member, JSON.parse(run.file.get('m1')!))?.live?.asks
+  }
   await run.turn('Which colour? [POLICY]')
+  expect(await waitsForPerson()).toBe(true)
   await run.turn('And the size?')
+  expect(await waitsForPerson()).toBe(false)
   await run.turn('I have asked', {}, true)
   expect(run.to('boss').map(({ role, text }) => [role, text])).toEqual([
     ['policy', 'Which colour? [POLICY]'],
