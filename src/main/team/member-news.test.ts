@@ -335,6 +335,11 @@ test('a silent member is told about once, and a night asleep is no silence', asy
   silence.noteActivity(member)
   await pass(16)
   expect(read()).toHaveLength(1)
+  // Its sub-agent asks whether something may run.
+  member.card.awaitingPermission = true
+  silence.noteActivity(member)
+  await pass(60)
+  expect(read()).toEqual([])
 })
 
 test('checks and conflicts are told once', async () => {
