@@ -260,6 +260,17 @@ test('a question in the middle of the work is no report, unless its manager leav
   expect(report()).toHaveLength(2)
 })
 
+test('a question to its manager waits for that, though the one before was the person’s', async () => {
+  await run.spawn()
+  await run.turn('I have asked', {}, 'policy')
+  // They have answered it on the member's own page.
+  await run.turn('I have asked again', {}, true)
+  await run.restart()
+  run.turns.ended(run.manager, result())
+  await run.pass(5)
+  expect(report()).toHaveLength(1)
+})
+
 test('a spec that is to be settled first is, also by a member that has other work', async () => {
   const { carryingNote, grill } = t.prompt.team.run
   await waiting({ check: 'pending' })

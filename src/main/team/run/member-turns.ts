@@ -47,8 +47,10 @@ export class MemberTurns {
     else if (next.kind === 'look') {
       change(record, { asked: false, policy: false })
       carrying.begin(run)
-    } else if (next.kind === 'rest' && next.on === 'manager' && !record.asked) {
-      change(record, { phase: 'working', asked: true, policy: wrote === 'policy' })
+    } else if (next.kind === 'rest' && next.on === 'manager') {
+      const policy = wrote === 'policy'
+      if (record.asked && record.policy === policy) return
+      change(record, { phase: 'working', asked: true, policy })
       void keep(run)
     }
   }

@@ -228,9 +228,13 @@ export function testRun() {
     tell: (text: string, { answer = false, grill = false } = {}) =>
       book.assign(manager, member, { text, grill, named: null }, answer),
     /** The member has done what it was told. */
-    async turn(last = 'Done', how: Parameters<typeof result>[0] = {}, report = false) {
+    async turn(
+      last = 'Done',
+      how: Parameters<typeof result>[0] = {},
+      report: boolean | 'policy' = false,
+    ) {
       turns.started(member)
-      if (report) work.noteReport(member, false)
+      if (report) work.noteReport(member, report === 'policy')
       if (last) note(said(last))
       const event = result(how)
       note(event)
