@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../shared/i18n'
@@ -114,11 +114,13 @@ test('words that the end of the application overtakes wait for the next turn', a
 
 test('whatever ends the application, words that claude got are in the conversation, and there only', async () => {
   const world = testWorld()
-  const killed = join(world.folder, 'killed')
-  mkdirSync(killed)
-  // What the next start would find, were the application killed as soon as claude reads something.
-  const copy = `cp -r '${world.at('')}' '${killed}'`
-  world.its.claude({ turns: [{ times: 1, steps: [{ run: copy }] }, HI] })
+  const { at, folder, root } = world
+  // What the next start would find, were the application killed at that moment.
+  const killed = (name: string) => ({ run: `cp -r '${at('')}' '${join(folder, name)}'` })
+  const isKnown = join(folder, 'is-known')
+  const steps = [killed('read'), { until: isKnown }, killed('known')]
+  world.its.claude({ turns: [{ times: 1, steps }, HI] })
+  for (const name of ['read', 'known']) mkdirSync(join(folder, name))
   const { hub, launch } = await world.open()
   const session = await launch()
   const { id } = session.record
@@ -126,13 +128,18 @@ test('whatever ends the application, words that claude got are in the conversati
   for (let line = 0; line < 5000; line++) session.recordEvent(said(`A busy session: ${line}`))
   expect(await hub.pending.run(id)).toEqual({ ok: true })
   expect(hub.pending.list(id)).toEqual([])
+  const eventsOf = async (kind: string, { views } = hub) =>
+    (await views.historyEvents(id)).flatMap(({ event }) => (event.kind === kind ? event : []))
+  await until(async () => (await eventsOf('taken_up')).length)
+  writeFileSync(isKnown, '')
   await until(() => session.completedTurns === 1)
 
-  const next = await openTestHub({ folder: killed, root: world.root })
-  onTestFinished(next.close)
-  const events = (await next.hub.views.historyEvents(id)).map(({ event }) => event)
-  expect(events.filter(({ kind }) => kind === 'user_echo')).toMatchObject([
-    { text: 'Build the footer' },
-  ])
-  expect(next.hub.pending.list(id)).toEqual([])
+  const leftBy = async (name: string) => {
+    const next = await openTestHub({ folder: join(folder, name), root })
+    onTestFinished(next.close)
+    return { told: await eventsOf('user_echo', next.hub), held: next.hub.pending.list(id) }
+  }
+  const told = [{ text: 'Build the footer' }]
+  expect(await leftBy('read')).toMatchObject({ told })
+  expect(await leftBy('known')).toMatchObject({ told, held: [] })
 })
