@@ -387,7 +387,8 @@ export class SessionRuntime {
     card.specPhase = snapshot.specPhase
     card.specSheetFile = snapshot.specSheetFile
     card.doneNote = this.doneNote
-    card.asks = this.asks
+    // In plain words it holds up nobody else, and would hide why its process ended.
+    card.asks = this.lost || record.concierge ? this.asks : null
     card.backgroundTasks = this.backgroundCards
     card.parallelUnread = Math.max(0, snapshot.parallel.settled.length - record.seenParallel)
     card.activity = this.activity()
