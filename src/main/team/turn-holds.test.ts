@@ -163,6 +163,17 @@ test('words to a member settle no question that answers the person’s own to it
   expect(talk.questionOf(lead)).toBe('All of it?')
 })
 
+test('what only the person may decide calls once where the work waits for nothing else', () => {
+  const { lead, member, instruct, turn, letters, heard } = atWork()
+  instruct(member)
+  turn.end(member)
+  letters.deliver(lead, [letter('Which way?', 'policy')])
+  turn.end(lead, { words: 'Which way shall it go?' })
+  letters.deliver(lead, [letter('Merged', 'pr')])
+  turn.end(lead, { words: 'It is merged.' })
+  expect(heard()).toEqual(['lead'])
+})
+
 test('the end of the work calls once while a question is open, and names it', () => {
   const { lead, member, instruct, turn, letters, notices, settle } = atWork()
   instruct(member)
