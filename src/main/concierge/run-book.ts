@@ -178,11 +178,11 @@ export class ConciergeRunBook {
     const session = this.deps.sessionOf(sessionId)
     const run = session?.record.conciergeRun
     const isLeft = run?.phase === 'paused' || run?.result === 'handed_over'
-    if (!session?.news || !isLeft) return
+    // Any later news is of something else, such as the next pull request.
+    if (!isLeft || !run.stopDetail || !session?.news.includes(run.stopDetail)) return
     const merged = prs.find(({ number, state }) => number === run.pr && state === 'merged')
-    const text = merged && t.autopilot.notice.mergedElsewhere(merged.number)
-    if (!text || session.news === text) return
-    this.news.tell(session, text)
+    if (!merged) return
+    this.news.tell(session, t.autopilot.notice.mergedElsewhere(merged.number))
     this.deps.refresh(session)
   }
 
