@@ -388,7 +388,8 @@ export class SessionRuntime {
     card.specSheetFile = snapshot.specSheetFile
     card.doneNote = this.doneNote
     // In plain words it holds up nobody else, and would hide why its process ended.
-    card.asks = this.lost || record.concierge ? this.asks : null
+    const isCarried = record.concierge && !record.conciergeRun?.result
+    card.asks = this.lost || isCarried ? this.asks : null
     card.backgroundTasks = this.backgroundCards
     card.parallelUnread = Math.max(0, snapshot.parallel.settled.length - record.seenParallel)
     card.activity = this.activity()
