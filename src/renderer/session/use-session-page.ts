@@ -63,7 +63,7 @@ export function useSessionPage(card: CardData) {
     dispatch({ type: 'uncoverInput' })
     composer.current?.focus()
   }
-  useTypedAnywhere(write)
+  useTypedAnywhere(write, () => composer.current?.send())
   useSessionKeys({
     selectTab(place) {
       const chosen = TABS[place]

@@ -55,6 +55,8 @@ export interface ComposerHandle extends BoxFocus {
   isEmpty(): boolean
   /** Sends all that was given for the question. False when nothing here belongs to it. */
   answer(): boolean
+  /** As its button does. */
+  send(): void
 }
 
 export interface ComposerProps {
@@ -143,6 +145,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const hands = useBoxFocus(field)
   useImperativeHandle(ref, () => ({
     ...hands,
+    send: () => send(),
     attachFiles: files.take,
     isEmpty: () => draft.get().text.trim() === '',
     answer() {
