@@ -78,6 +78,12 @@ test.each<[string, Partial<CardData>, string, string]>([
     'yours you answer',
     'For all?',
   ],
+  [
+    'the same where it has paused',
+    { ...paused, concierge: true, asks: 'Push it?', hasNews: true, doneNote: 'Paused · Push it?' },
+    'yours you answer',
+    'Paused · Push it?',
+  ],
   ['an instruction that is held', { ...note, doneNote: 'Old' }, 'rest done', HELD],
   ['the same in a session that starts', { ...note, state: 'starting' }, 'running run', 'Starting'],
   ['a reply beside it', { ...note, doneNote: 'New', unseenTurns: 1 }, 'yours you news', 'New'],
