@@ -313,7 +313,10 @@ export class Sending {
     const { card } = session
     const stopped = card.state === 'exited' || card.state === 'dormant'
     if (stopped) {
-      const resumed = await resuming.resumeSession(sessionId)
+      // Whoever has just opened it is waking it already.
+      const resumed = session.starting
+        ? await processes.startSettled(session)
+        : await resuming.resumeSession(sessionId)
       if (goesOn()) return null
       const late = block()
       if (late !== null) return late

@@ -37,6 +37,13 @@ const WAYS: Record<string, Way> = {
     go: (hub, id) => hub.sending.resumeStopped('Continue', [id]),
     heard: [LATE],
   },
+  'resumed by a press while it wakes': {
+    go(hub, id) {
+      void hub.resuming.resumeSession(id)
+      return hub.sending.resumeStopped('Continue', [id])
+    },
+    heard: [LATE],
+  },
   'resumed with other words': {
     go: (hub, id) => hub.sending.resumeStopped('Only the tests', [id]),
     heard: [behind('Only the tests')],
