@@ -129,7 +129,7 @@ export class PendingBook {
     return ids ? rt.record.pending.filter(({ id }) => ids.has(id)).length : 0
   }
 
-  /** What the user has sent and no process took. It goes with whatever opens the next turn. */
+  /** What the user has sent and no process took. If it may, it goes with whatever opens the next turn. */
   unreadOf(rt: SessionRuntime): PendingNote[] {
     const ids = this.going.get(rt)
     return this.heldBy(rt).filter(note => note.sent && !ids?.has(note.id))
