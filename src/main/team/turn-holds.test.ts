@@ -191,9 +191,15 @@ test('the end of the work calls once while a question is open, and names it', ()
   turn.end(lead, { words: 'It is merged.' })
   settle()
   expect(notices).toHaveLength(1)
+  // What had waited for the merge is done, too.
+  turn.start(member)
+  turn.end(member)
+  letters.deliver(lead, [letter('Done')])
+  turn.end(lead, { words: 'The rest is done.' })
+  expect(notices).toHaveLength(2)
   letters.deliver(lead, [letter('No rights', 'pr')])
   turn.end(lead, { error: true })
-  expect(notices).toHaveLength(2)
+  expect(notices).toHaveLength(3)
 })
 
 test('an answer to the person that a failure cut off is announced when it comes', () => {
