@@ -112,6 +112,18 @@ test.each([
   }
 })
 
+test('who waits for checks is at work, though the review beside them waits hours for its limit', () => {
+  const { lead, member, instruct, turn, letters, heard, reviews } = atWork()
+  instruct(member)
+  turn.end(member)
+  reviews.set('m1', Date.now() + 5 * 60 * 60_000)
+  member.card.carrying = true
+  member.card.ci = { pr: 7, verdict: 'pending', failed: [], since: 0, checks: [] }
+  letters.deliver(lead, [letter('Done', 'report', 'm2')])
+  turn.end(lead)
+  expect(heard()).toEqual([])
+})
+
 test('a limit that the last member at work meets is told with its manager’s words, and once', () => {
   const { lead, member, instruct, turn, letters, heard, holds, resumes, settle } = atWork()
   instruct(member)

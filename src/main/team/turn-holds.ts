@@ -206,7 +206,9 @@ export class TurnHolds implements TurnHolder {
     const { id } = record
     if (isBurning(card) || card.settingUp || card.routing) return true
     if (starting || letters.isWaking(member) || isSoon(resumes.of(id))) return true
-    return card.carrying ? isSoon(reviewAt(id) ?? Date.now()) : goesOnAfter(id)
+    if (!card.carrying) return goesOnAfter(id)
+    // Its checks may turn red long before the review.
+    return card.ci !== null || isSoon(reviewAt(id) ?? Date.now())
   }
 
   /** The manager has closed a turn: what it had read of its members is dealt with. */
