@@ -157,17 +157,17 @@ ${last20}
   test('tells what only the main clone has, until there is a setup, and once for each clone', async () => {
     const packages = '.direnv/python-3.12/lib/python3.12/site-packages'
     write(clone.repo, { '.git/info/exclude': '.direnv\n.idea\n*.sql', '.idea/a.xml': '' })
-    write(clone.repo, { '.env': 'KEY=1', 'certs/ca': 'ca', 'dump-1.sql': '' })
+    write(clone.repo, { '.env': 'KEY=1', 'certs/ca': 'ca', 'dump-1.sql': '', 'up/ab.sql': '' })
     await start({ commands: ['true'] })
     await settled()
     const { notHere, noPackages } = t.session.repoSetup
-    const told = notHere(['.env', 'certs/', 'dump-1.sql'], 0)
+    const told = notHere(['.env', 'certs/', 'dump-1.sql', 'up/ab.sql'], 0)
     expect(await notices()).not.toContain(told)
     await start({})
     await eventually(async () => expect((await notices()).at(-1)).toBe(told))
 
     write(clone.repo, { [`${packages}/django/a.py`]: '', [`${packages}/pip/a.py`]: '' })
-    write(clone.repo, { '.env.local': 'KEY=2', 'dump-2.sql': '' })
+    write(clone.repo, { '.env.local': 'KEY=2', 'dump-2.sql': '', 'up/cd.sql': '' })
     write(worktree, { [`${packages}/pip/a.py`]: '', [`${packages}/pip-23.2.dist-info/a`]: '' })
     await store.load()
     const { session } = its.start({ id: 's2', repoPath: clone.repo, worktreePath: worktree })

@@ -9,8 +9,9 @@ import {
 import { Held } from './held'
 import { JsonFile } from './json-file'
 
-/** The dump of each day, or a report of each test, is no news. */
-const kindOf = (lack: string) => lack.replace(/\d+/g, '0')
+/** The dump of each day is no news, nor is one more upload in a folder. An `.env` is, wherever it lies. */
+const kindOf = (lack: string) =>
+  lack.replace(/\d+/g, '0').replace(/(?<=\/)[^/.]+(?=[^/]*\/?$)/, '*')
 
 /** `repo-setup.json`: how new worktrees are prepared, by the main clone's path. */
 export class RepoSetupStore {
