@@ -30,7 +30,7 @@ function runDirenv(
 ): Promise<OutputRead> {
   const own = Object.fromEntries(
     Object.entries(process.env).filter(
-      ([name]) => !/^(?:DIRENV_|(?:VIRTUAL_ENV|IN_NIX_SHELL|PWD)$)/.test(name),
+      ([name]) => !/^(?:DIRENV_|(?:VIRTUAL_ENV|IN_NIX_SHELL|outputs|shellHook|PWD)$)/.test(name),
     ),
   )
   const env = { ...own, ...given }

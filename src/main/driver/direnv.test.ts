@@ -106,7 +106,9 @@ describe('in a worktree', () => {
 
   test('without anything of its own, a worktree has what the clone has, at once', async () => {
     const { clone, tree, direnv, read, recorded } = cloneAndWorktree()
-    vi.stubEnv('IN_NIX_SHELL', 'impure')
+    // The application was started from such a shell.
+    const ofShell = { IN_NIX_SHELL: 'impure', outputs: 'out dev', shellHook: 'install' }
+    for (const [name, value] of Object.entries(ofShell)) vi.stubEnv(name, value)
     const FLAKE =
       'export IN_NIX_SHELL=impure\nexport CC=gcc\nexport outputs="out dev"\nexport out=$PWD/outputs/out\n'
     // Newer tools for Nix have a program of their own there.
