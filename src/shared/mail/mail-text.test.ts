@@ -183,12 +183,15 @@ test('a thread is read between marks, oldest first', () => {
   ])
 })
 
-test('of a long thread the oldest bodies go first', () => {
-  const messages = Array.from({ length: 6 }, (_, at) => message(`m${at}`, 'x'.repeat(8000)))
+test('of a long thread the oldest bodies go first, and the newest mail keeps its links', () => {
+  const link = `https://x.example/${'a'.repeat(400)}`
+  const bodies = [...Array(6).fill('x'.repeat(8000)), `${link}\n`.repeat(5)]
+  const messages = bodies.map((body, at) => message(`m${at}`, body))
   const options = { account: 'me', first: false, fence: 'f' }
   const text = formatThread(readThread({ id: 't', messages }), options)
-  expect(text).toContain('the oldest 1 mails (8,000 characters)')
-  expect(text.match(/x{8000}/g)).toHaveLength(5)
+  expect(text).toContain('the oldest 2 mails (16,000 characters)')
+  expect(text.match(/x{8000}/g)).toHaveLength(4)
+  expect(text.split(link)).toHaveLength(6)
 })
 
 test.each([

@@ -34,8 +34,8 @@ export function formatThread(
   const texts = t.mail.read
   const earlier = new EarlierWords()
   const mails = messages.map(message => ({ message, ...readMail(message, earlier) }))
-  // Of a full thread long addresses go before whole mails do, and the newest ones last.
-  for (const mail of mails) {
+  // Of a full thread long addresses go before whole mails do, but never those of the newest one.
+  for (const mail of mails.slice(0, -1)) {
     if (lengthOf(mails) > THREAD_LIMIT) Object.assign(mail, shown(mail.own, ADDRESS_ROOM))
   }
   const dropped = dropOldest(mails)
