@@ -1,7 +1,13 @@
 import { ciRedText } from '../../shared/github/ci'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
-import { cardBottom, isUntold, oldestBackgroundStartedAt } from '../../shared/session/card-rules'
+import {
+  cardBottom,
+  goesOnLater,
+  isUntold,
+  oldestBackgroundStartedAt,
+} from '../../shared/session/card-rules'
+import { stopText } from '../../shared/session/stop-reason'
 import { CiFixButton } from '../ci/CiFixButton'
 import { Spinner } from '../motion/marks'
 import { Elapsed, RunnerTag } from './card-marks'
@@ -10,12 +16,14 @@ import { Elapsed, RunnerTag } from './card-marks'
 export function CardNews({ card, onOpen }: { card: CardData; onOpen(): void }) {
   const status = cardBottom(card)
   switch (status) {
-    case null:
-      return isUntold(card) ? (
-        <p className="card-line muted" data-card-status="untold">
-          {t.overview.untold}
+    case null: {
+      const rests = isUntold(card) ? t.overview.untold : stopLine(card)
+      return rests ? (
+        <p className="card-line muted" data-card-status="rests">
+          {rests}
         </p>
       ) : null
+    }
     case 'removing':
       return (
         <p className="card-line muted" data-card-status={status}>
@@ -53,6 +61,14 @@ export function CardNews({ card, onOpen }: { card: CardData; onOpen(): void }) {
     case 'ci-red':
       return <CiRed card={card} />
   }
+}
+
+/** What a notice said in the evening is gone in the morning. A question or unread words say more. */
+function stopLine(card: CardData): string | null {
+  const { asks, stopReason, teamRole, unread } = card
+  if (!stopReason || asks || unread !== null || teamRole === 'member' || goesOnLater(card))
+    return null
+  return stopText(stopReason, t.nextSessions.line.stopped)
 }
 
 function runnerOf({ settingUp, state }: CardData): string {

@@ -410,3 +410,13 @@ test('in a quiet window the sessions still grow older', async () => {
   await press('Meta+[')
   await card('a').getByText('3h').waitFor()
 })
+
+test('the morning after, a card says that its work was cut off', async () => {
+  const cutOff = { state: 'dormant', stopReason: { kind: 'exited' } } as const
+  await show({ sessionId: 'a', ...cutOff }, { sessionId: 'b', ...cutOff, asks: 'Which?' })
+  const stopped = page.locator('[data-card-status]')
+  expect(await stopped.allTextContents()).toEqual(['Stopped because the process exited'])
+  // Looked at, its process runs again, and the work is still not done.
+  await push({ sessionId: 'a', ...cutOff, state: 'waiting_input' })
+  expect(await stopped.count()).toBe(1)
+})
