@@ -1,7 +1,11 @@
 import { defineConfig } from 'vitest/config'
 
 // Only for what hangs: beside other work, tests of real processes take ten times as long.
-const patience = { testTimeout: 60_000, hookTimeout: 60_000 }
+const patience = {
+  testTimeout: 60_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 30_000 } },
+}
 
 export default defineConfig({
   test: {
