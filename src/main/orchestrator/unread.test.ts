@@ -165,6 +165,18 @@ test.each<[string, object]>([
   await until(() => its.heard(hub, id).at(-1) === '/compact the tests')
 })
 
+test('a command that was typed while the login had lapsed doesn’t take the place of “Continue”', async () => {
+  const its = await evening(['alone'])
+  const id = its.ids.alone!
+  await its.close()
+  const { hub } = await its.open()
+  const note = { id: 'n1', text: '/compact the tests', createdAt: '', sent: true as const }
+  hub.registry.get(id)!.record.pending = [note]
+  await hub.sending.resumeStopped('Continue', [id])
+  await until(() => hub.registry.get(id)!.completedTurns === 2)
+  expect(its.heard(hub, id)).toEqual([note.text, 'Continue'])
+})
+
 type Evening = Awaited<ReturnType<typeof evening>>
 
 /** Answers where the sessions are found afterwards, without a process. */
