@@ -2,7 +2,7 @@ import { cpSync, existsSync, rmSync } from 'node:fs'
 import fs from 'node:fs/promises'
 import { syncBuiltinESMExports } from 'node:module'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../shared/i18n'
 import type { Unsent } from '../../shared/session/unsent'
 import { EventLog } from '../session/event-log'
@@ -113,7 +113,11 @@ test.each<[string, string, (calls: Calls, id: string) => unknown]>([
     const session = await launch()
     const { id } = session.record
     const calls = sessionHandlers(hub)
-    if (how === 'sent to nobody') await stop(session)
+    if (how === 'sent to nobody') {
+      await stop(session)
+      // No other process comes to take them.
+      vi.stubEnv('PATH', '/usr/bin:/bin')
+    }
     if (how === 'given to the Autopilot') await calls.setConcierge(id, true)
     const kept = world.at(`sessions/${id}/unsent.json`)
     calls.saveUnsent(id, { ...writing(WORDS), shell: how === 'run in the shell' })
