@@ -97,7 +97,15 @@ test.each(['vantrel', 'paper'] as const)(
     await open(one?.sessionId)
     expect(await holds.count()).toBe(0)
 
-    const kept = { text: 'Tomorrow', chips: [], shell: false, paths: [], handoff: '', hold: true }
+    const kept = {
+      text: 'Tomorrow',
+      chips: [],
+      shell: false,
+      paths: [],
+      handoff: '',
+      written: [],
+      hold: true,
+    }
     await page.evaluate(unsent => window.fake.answer({ getUnsent: unsent }), kept as never)
     await open(third?.sessionId)
     await holds.waitFor()

@@ -65,6 +65,25 @@ for (const layout of ['old', 'new'] as const) {
       await first.locator('[data-cancel]').click()
       await reaches(id, 'waiting_input')
 
+      // What is written on a card stays there as long as it can be answered.
+      const field = first.locator('[data-chat="question"] textarea')
+      await quorl.send(id, 'Ask me something')
+      await field.fill('Sent from the card')
+      await field.press('Meta+Enter')
+      await reaches(id, 'waiting_input')
+      await quorl.send(other, 'Ask me something')
+      await reaches(other, 'waiting_permission')
+      await first.keyboard.press('Meta+[')
+      await openOn(first, other)
+      await field.fill('Cleared')
+      await field.fill('')
+      await field.fill('Half an answer')
+      await first.reload()
+      await openOn(first, other)
+      await expect.poll(() => field.inputValue()).toBe('Half an answer')
+      await first.keyboard.press('Meta+[')
+      await openOn(first, id)
+
       // Each box keeps its own text, with what belongs to it, and nothing that was sent.
       await box.click()
       await first.keyboard.type('Half a tea')
@@ -88,7 +107,7 @@ for (const layout of ['old', 'new'] as const) {
       await expect.poll(() => boxOn(second).inputValue()).toBe('Half a tea')
       await second.keyboard.press('Meta+[')
       await openOn(second, other)
-      await expect.poll(() => boxOn(second).inputValue()).toBe('Half a milk')
+      await expect.poll(() => boxOn(second).inputValue()).toBe('Half a milk\n\nHalf an answer')
       await kit.shot(second, 'after a crash')
     },
   )

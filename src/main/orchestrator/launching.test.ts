@@ -177,7 +177,14 @@ test('what the user wrote for a session that then could not start is kept', asyn
 test('what the user was still writing for such a session is kept, too', async () => {
   const { hub, session, refuse } = await startThatFails()
   const { id } = session.record
-  const unsent = { text: 'Begin with', chips: [], shell: false, paths: [], handoff: '' }
+  const unsent = {
+    text: 'Begin with',
+    chips: [],
+    shell: false,
+    paths: [],
+    handoff: '',
+    written: [],
+  }
   hub.unsent.save(id, unsent)
   await refuse()
   expect(await hub.unsent.get(id)).toEqual(unsent)

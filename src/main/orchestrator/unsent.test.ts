@@ -20,6 +20,7 @@ const writing = (text: string): Unsent => ({
   shell: false,
   paths: [],
   handoff: '',
+  written: [],
 })
 
 /** Copies the files of the sessions each time that one of them was written, replaced or taken away. */

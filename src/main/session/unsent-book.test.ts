@@ -14,6 +14,7 @@ const writing = (text: string, handoff = ''): Unsent => ({
   shell: false,
   paths: ['/a.png'],
   handoff,
+  written: [],
   hold: true,
 })
 
@@ -45,7 +46,14 @@ test('what was being written is there at the next start, and what was sent is no
   // The application ends before the window has said that its box is empty.
   await second.session.recordEvent({ ...echo('Half'), notes: [id] } as never)
   const third = await open()
-  const left = { text: '', chips: [], shell: false, paths: [], handoff: 'The tax rates' }
+  const left = {
+    text: '',
+    chips: [],
+    shell: false,
+    paths: [],
+    handoff: 'The tax rates',
+    written: [],
+  }
   expect(await third.book.get('s1')).toEqual(left)
   // The same words once more are others.
   third.book.save('s1', writing('Half'))
@@ -76,6 +84,23 @@ test('words that are held now stand in one place only', async () => {
   expect(await next.book.get('s1')).toBe(null)
   await ledgersWritten()
   expect(isKept()).toBe(false)
+})
+
+test('words on the card of a question that closed stand in the box, unless they were sent', async () => {
+  const { open } = world()
+  const { book, session } = await open()
+  await book.get('s1')
+  const written = ['q1', 'q2'].map(id => ({ requestId: id, question: 'Where?', text: `For ${id}` }))
+  for (const { requestId } of written) {
+    session.addPendingPermission(requestId, { line: 'Where?', questions: [], byAgent: false })
+  }
+  book.save('s1', { ...writing('Half'), written })
+  expect(await book.get('s1')).toEqual({ ...writing('Half'), written })
+  // The application ends before the window has said that its field is empty.
+  const answers = { 'Where?': 'For q1' }
+  await session.recordEvent({ kind: 'permission_response', requestId: 'q1', allow: true, answers })
+  const next = await open()
+  expect(await next.book.get('s1')).toEqual(writing('Half\n\nFor q2'))
 })
 
 test('a session that is on its way out gets no file any more', async () => {

@@ -42,10 +42,12 @@ export class UnsentBook {
       if (!this.newest.has(sessionId)) this.newest.set(sessionId, kept)
     }
     const kept = this.newest.get(sessionId)
-    if (!kept || !session.hasTaken(kept.id)) return kept?.unsent ?? null
+    if (!kept) return null
+    if (!session.hasTaken(kept.id)) return withLostAnswers(session, kept.unsent)
     // The application ended between the sending and the taking away. A held note that is withdrawn
     // would come back from here.
-    const left = readUnsent({ handoff: kept.unsent.handoff })
+    const { handoff, written } = kept.unsent
+    const left = withLostAnswers(session, { handoff, written })
     this.save(sessionId, left)
     return left
   }
@@ -101,6 +103,16 @@ export class UnsentBook {
     this.files.set(sessionId, file)
     return file
   }
+}
+
+/** What was written on the card of a question stands in the box once nobody can answer it there. */
+function withLostAnswers(session: SessionRuntime, unsent: Partial<Unsent>): Unsent | null {
+  const { text = '', written = [] } = unsent
+  const open = written.filter(each => session.hasPendingPermission(each.requestId))
+  const lost = written.filter(each => !open.includes(each) && !session.hasTaken(each.requestId))
+  const whole = [text, ...lost.map(each => each.text.trim())].filter(Boolean).join('\n\n')
+  const shell = unsent.shell && whole === text
+  return readUnsent({ ...unsent, text: whole, shell, written: open })
 }
 
 function readKept(value: unknown): Kept | null {

@@ -1,6 +1,7 @@
 import { createContext, useLayoutEffect, useMemo, useRef } from 'react'
 import type { BriefMark } from '../../shared/brief'
 import type { ChatPaneProps } from './chat-pane-props'
+import { Draft } from './composer/draft'
 
 /** What rows can ask of the place in which their conversation is drawn. */
 export type RowServices = Pick<
@@ -23,6 +24,9 @@ export const RowServices = createContext<RowServices>({
 
 /** A turn runs. */
 export const RunningTurn = createContext(false)
+
+/** Keeps what is written on the cards of questions. */
+export const CardDraft = createContext(new Draft())
 
 export const QuestionBrief = createContext<BriefMark | null>(null)
 

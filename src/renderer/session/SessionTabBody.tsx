@@ -9,6 +9,7 @@ import type { TabKey } from '../../shared/session/tabs'
 import { Boundary } from '../boundary/Boundary'
 import { ChatPane } from '../chat/ChatPane'
 import type { ChatLook } from '../chat/chat-pane-props'
+import { CardDraft } from '../chat/row-services'
 import { CiTail } from '../ci/CiTail'
 import { NextCiTail } from '../ci/NextCiTail'
 import { useOpenRepoPage } from '../settings/open-repo-page'
@@ -45,7 +46,9 @@ export function SessionTabBody(props: PaneProps) {
       of={`${tab} ${sessionId}`}
       instead={reason => <p className="empty">{t.session.logUnreadable(reason)}</p>}
     >
-      <Pane key={sessionId} {...props} />
+      <CardDraft value={props.controls.draft}>
+        <Pane key={sessionId} {...props} />
+      </CardDraft>
     </Boundary>
   )
 }

@@ -9,6 +9,7 @@ const unsent = (text: string, hold?: true): Unsent => ({
   shell: false,
   paths: [],
   handoff: '',
+  written: [],
   hold,
 })
 

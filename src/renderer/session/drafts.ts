@@ -40,7 +40,7 @@ export class Drafts {
 
 /** A move of the caret is no change. */
 function isSame(one: DraftState, other: DraftState): boolean {
-  const parts = ['text', 'chips', 'shell', 'attached', 'handoff', 'hold'] as const
+  const parts = ['text', 'chips', 'shell', 'attached', 'handoff', 'written', 'hold'] as const
   return parts.every(part => one[part] === other[part])
 }
 

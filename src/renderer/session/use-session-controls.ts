@@ -113,12 +113,12 @@ export function useSessionControls(
   /** `words`: what stood in the box beside the card. Sends nothing while an answer is missing. */
   const answer = useCallback(
     (words: string) => {
-      const given = question && answersBeside(question, memory, words)
+      const given = question && answersBeside(question, memory, draft.get().written, words)
       if (!given) return
       followEnd(memory)
       actions.answerQuestions(question.requestId, given, ...(words === '' ? [] : [words]))
     },
-    [question, memory, actions],
+    [question, memory, draft, actions],
   )
 
   /** From the card. What was written beside it for the same question goes along. */

@@ -50,7 +50,7 @@ export class History {
   readonly openShells: Map<string, EventOf<'shell_started'>>
   /** The ids of the conversations that the session had, oldest first. */
   readonly conversations: Set<string>
-  /** The ids of the held notes and unsent texts that the user's words were made of. */
+  /** The ids of what the user's words were made of, held notes and unsent texts, and of questions answered. */
   readonly sentNotes: Set<string>
 
   constructor(stored?: StoredHistory) {
@@ -155,6 +155,7 @@ export class History {
         break
       case 'permission_response':
       case 'permission_cancel':
+        if ('answers' in event) this.sentNotes.add(event.requestId)
         this.openRequests.delete(event.requestId)
         break
       case 'shell_started':

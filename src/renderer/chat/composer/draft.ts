@@ -9,7 +9,7 @@ import {
   pickChip,
   removeLine,
 } from '../../../shared/session/slash-commands'
-import type { Unsent } from '../../../shared/session/unsent'
+import type { Unsent, WrittenAnswer } from '../../../shared/session/unsent'
 import type { AttachmentItem } from '../attachments/Attachments'
 
 /** What the user is writing. The parts become one text only when it is sent. */
@@ -25,6 +25,8 @@ export interface DraftState {
   attached: AttachmentItem[]
   /** What another session is to take over, which isn't written here. */
   handoff: string
+  /** In the fields of questions, on their cards. */
+  written: WrittenAnswer[]
   /** Whether the user wants it held instead of sent. Null: as the session does. */
   hold: boolean | null
   /** The question that was open when the user began to write this. Other words don't answer it. */
@@ -51,6 +53,7 @@ const EMPTY: DraftState = {
   shell: false,
   attached: [],
   handoff: '',
+  written: [],
   hold: null,
   begunFor: null,
   active: 0,
@@ -182,26 +185,37 @@ export function withFiles(state: DraftState, files: Omit<AttachmentItem, 'id'>[]
   }
 }
 
-/** The parts of it that make the message. */
-export function unsentOf({ text, chips, shell, attached, handoff, hold }: DraftState): Unsent {
+export function withAnswer(state: DraftState, answer: WrittenAnswer): DraftState {
+  const { requestId, question, text } = answer
+  const others = state.written.filter(
+    each => each.requestId !== requestId || each.question !== question,
+  )
+  return { ...state, written: text === '' ? others : [...others, answer] }
+}
+
+/** The parts of it that are kept. */
+export function unsentOf(state: DraftState): Unsent {
+  const { text, chips, shell, attached, handoff, written, hold } = state
   const paths = attached.map(({ path }) => path)
-  return { text, chips, shell, paths, handoff, ...(hold && { hold }) }
+  return { text, chips, shell, paths, handoff, written, ...(hold && { hold }) }
 }
 
 /** What was kept, with whatever was written before it was found behind it. */
 export function reopened(state: DraftState, unsent: Unsent): DraftState {
   const { text, chips, shell, paths } = unsent
   const handoff = state.handoff || unsent.handoff
+  const written = [...unsent.written, ...state.written]
   const hold = state.hold ?? unsent.hold ?? null
   const files = paths.map(path => ({ path, url: null }))
   const isUntouched = state.text === '' && !state.shell
-  const open = { ...withFiles(state, files), chips: [...chips, ...state.chips], handoff, hold }
+  const all = { chips: [...chips, ...state.chips], handoff, written, hold }
+  const open = { ...withFiles(state, files), ...all }
   if (isUntouched) return { ...open, text, shell, caret: text.length }
   return withText(open, [text, state.text].filter(Boolean).join('\n\n'))
 }
 
-export function sent({ epoch, nextId, handoff, hold }: DraftState): DraftState {
-  return { ...EMPTY, epoch: epoch + 1, nextId, handoff, hold }
+export function sent({ epoch, nextId, handoff, written, hold }: DraftState): DraftState {
+  return { ...EMPTY, epoch: epoch + 1, nextId, handoff, written, hold }
 }
 
 export type Menu = { kind: 'slash'; rows: ComposerCommand[] } | { kind: 'arg'; rows: string[] }

@@ -1,10 +1,12 @@
-import { useContext } from 'react'
+import { useContext, useEffect, useSyncExternalStore } from 'react'
 import type { ChatItemOf } from '../../../shared/session/chat-item'
 import type { QuestionAnswers } from '../../../shared/session/permission'
 import type { Question } from '../../../shared/session/questions'
+import type { WrittenAnswer } from '../../../shared/session/unsent'
 import { letGo } from '../../keys/hands-free'
 import { useRowState } from '../../row-memory/row-memory'
-import { RowServices } from '../row-services'
+import { withAnswer } from '../composer/draft'
+import { CardDraft, RowServices } from '../row-services'
 import { useFreedFocus } from './focus-question'
 import {
   answersAtOnce,
@@ -19,30 +21,44 @@ import {
 const NOTHING = new Map<string, never>()
 
 const pickedKey = (id: string) => `${id}:picked`
-const writtenKey = (id: string) => `${id}:other`
+
+function writtenFor(requestId: string, written: WrittenAnswer[]): Written {
+  const own = written.filter(each => each.requestId === requestId)
+  return new Map(own.map(({ question, text }) => [question, text]))
+}
 
 /**
  * The answers of a card, with what was written in the box beside it. Null as long as one is missing.
  * `memory`: that of its conversation.
  */
 export function answersBeside(
-  { id, questions }: ChatItemOf<'question'>,
+  { id, requestId, questions }: ChatItemOf<'question'>,
   memory: ReadonlyMap<string, unknown>,
+  written: WrittenAnswer[],
   words: string,
 ): QuestionAnswers | null {
   const picked = (memory.get(pickedKey(id)) as Picked | undefined) ?? NOTHING
-  const written = (memory.get(writtenKey(id)) as Written | undefined) ?? NOTHING
-  return answersWith(questions, picked, written, words)
+  return answersWith(questions, picked, writtenFor(requestId, written), words)
 }
 
 /** What a card of questions knows and does, however it is drawn. */
-export function useQuestion({ id, requestId, questions, resolution }: ChatItemOf<'question'>) {
+export function useQuestion(item: ChatItemOf<'question'>) {
+  const { id, requestId, questions, resolution } = item
   const { onAnswerQuestions } = useContext(RowServices)
   const [picked, setPicked] = useRowState<Picked>(pickedKey(id), NOTHING)
-  const [written, setWritten] = useRowState<Written>(writtenKey(id), NOTHING)
+  const draft = useContext(CardDraft)
+  const all = useSyncExternalStore(draft.subscribe, () => draft.get().written)
+  const written = writtenFor(requestId, all)
   const answers = answersOf(questions, picked, written)
 
   useFreedFocus(resolution !== null)
+
+  const keep = (question: string, text: string) =>
+    draft.change(now => withAnswer(now, { requestId, question, text }))
+  useEffect(() => {
+    // Only now that the conversation holds the answer.
+    if (item.answers) for (const question of written.keys()) keep(question, '')
+  })
 
   const answer = (given: QuestionAnswers) => {
     letGo()
@@ -68,7 +84,7 @@ export function useQuestion({ id, requestId, questions, resolution }: ChatItemOf
       if (given) answer(given)
     },
     write(question: Question, text: string) {
-      setWritten(new Map(written).set(question.question, text))
+      keep(question.question, text)
       setPicked(overrule(picked, question, text))
     },
     send() {
