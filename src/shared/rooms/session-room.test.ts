@@ -84,6 +84,12 @@ test.each<[string, Partial<CardData>, string, string]>([
     'yours you answer',
     'Paused · Push it?',
   ],
+  [
+    'its next one, after the same pause',
+    { ...paused, concierge: true, asks: 'And now?', doneNote: 'Renamed' },
+    'yours you answer',
+    'And now?',
+  ],
   ['an instruction that is held', { ...note, doneNote: 'Old' }, 'rest done', HELD],
   ['the same in a session that starts', { ...note, state: 'starting' }, 'running run', 'Starting'],
   ['a reply beside it', { ...note, doneNote: 'New', unseenTurns: 1 }, 'yours you news', 'New'],

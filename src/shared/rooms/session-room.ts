@@ -157,11 +157,14 @@ function workLine(card: CardData): string {
   const aside = asideWork(card)
   if (aside === 'ci' && ci) return t.nextSessions.line.ciWaiting(ci.pr)
   if (aside) return t.overview.aside[aside]
-  if (autopilot && state === 'waiting_input' && !hasNews) return runPhaseText(autopilot.phase)
+  const isAsking = awaitsAnswer(card)
+  if (autopilot && state === 'waiting_input' && !hasNews && !isAsking) {
+    return runPhaseText(autopilot.phase)
+  }
   if (card.unread !== null) return unreadLine(card.unread)
   if (isUntold(card)) return t.overview.untold
   if (state === 'running' || state === 'starting') return t.overview.state[state]
-  const isOld = unseenTurns === 0 && !hasNews && !awaitsAnswer(card)
+  const isOld = unseenTurns === 0 && !hasNews && !isAsking
   return (isOld && heldLine(card)) || lastWord(card) || t.overview.state[state]
 }
 
