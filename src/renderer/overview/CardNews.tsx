@@ -1,13 +1,7 @@
 import { ciRedText } from '../../shared/github/ci'
 import { t } from '../../shared/i18n'
 import type { CardData } from '../../shared/session/card'
-import {
-  cardBottom,
-  goesOnLater,
-  isUntold,
-  oldestBackgroundStartedAt,
-} from '../../shared/session/card-rules'
-import { stopText } from '../../shared/session/stop-reason'
+import { cardBottom, isUntold, oldestBackgroundStartedAt } from '../../shared/session/card-rules'
 import { CiFixButton } from '../ci/CiFixButton'
 import { Spinner } from '../motion/marks'
 import { Elapsed, RunnerTag } from './card-marks'
@@ -64,11 +58,10 @@ export function CardNews({ card, onOpen }: { card: CardData; onOpen(): void }) {
 }
 
 /** What a notice said in the evening is gone in the morning. A question or unread words say more. */
-function stopLine(card: CardData): string | null {
-  const { asks, stopReason, teamRole, unread } = card
-  if (!stopReason || asks || unread !== null || teamRole === 'member' || goesOnLater(card))
-    return null
-  return stopText(stopReason, t.nextSessions.line.stopped)
+function stopLine({ asks, stopReason, teamRole, unread }: CardData): string | null {
+  // Of any other stop the last answer tells.
+  if (stopReason?.kind !== 'exited' || asks || unread !== null || teamRole === 'member') return null
+  return t.nextSessions.line.stopped.exited
 }
 
 function runnerOf({ settingUp, state }: CardData): string {

@@ -420,3 +420,9 @@ test('the morning after, a card says that its work was cut off', async () => {
   await push({ sessionId: 'a', ...cutOff, state: 'waiting_input' })
   expect(await stopped.count()).toBe(1)
 })
+
+test('why claude refused is said once', async () => {
+  const words = 'Your credit balance is too low'
+  await show({ sessionId: 'a', stopReason: { kind: 'refused', words }, doneNote: words })
+  expect(await card('a').getByText(words).count()).toBe(1)
+})
