@@ -8,6 +8,7 @@ import type { PrFix } from '../../shared/github/pr-fixes'
 import type { PrListRow } from '../../shared/github/pull-requests'
 import { t } from '../../shared/i18n'
 import { messageOf } from '../../shared/result'
+import { awaitsAnswer } from '../../shared/session/card-rules'
 import { runsBuiltIn } from '../../shared/session/slash-commands'
 import type { TurnEnd } from '../../shared/session/turn-end'
 import type { GhClient } from '../github/gh-client'
@@ -177,11 +178,19 @@ export class ConciergeRunBook {
   notePrs(sessionId: string, prs: PrListRow[]): void {
     const session = this.deps.sessionOf(sessionId)
     const run = session?.record.conciergeRun
-    const isLeft = run?.phase === 'paused' || run?.result === 'handed_over'
-    // Any later news is of something else, such as the next pull request.
-    if (!isLeft || !run.stopDetail || !session?.news.includes(run.stopDetail)) return
-    const merged = prs.find(({ number, state }) => number === run.pr && state === 'merged')
+    if (!run) return
+    const isOwn = (pr: number) => (run.pr === null ? pr > run.after : pr === run.pr)
+    const merged = prs.find(({ number, state }) => state === 'merged' && isOwn(number))
     if (!merged) return
+    if (run.phase === 'paused' && awaitsAnswer(session.card)) {
+      // Nobody has to answer any more what it asked. Its end is told as that of any other.
+      change(run, { phase: 'ci', pr: merged.number, stopDetail: null })
+      this.watch(session, run)
+      return
+    }
+    // Any later news is of something else, such as the next pull request.
+    const isLeft = run.phase === 'paused' || run.result === 'handed_over'
+    if (!isLeft || !run.stopDetail || !session.news.includes(run.stopDetail)) return
     this.news.tell(session, t.autopilot.notice.mergedElsewhere(merged.number))
     this.deps.refresh(session)
   }
