@@ -197,7 +197,7 @@ export function withAnswer(state: DraftState, answer: WrittenAnswer): DraftState
 export function unsentOf(state: DraftState): Unsent {
   const { text, chips, shell, attached, handoff, written, hold } = state
   const paths = attached.map(({ path }) => path)
-  return { text, chips, shell, paths, handoff, written, ...(hold && { hold }) }
+  return { text, chips, shell, paths, handoff, written, ...(hold && !isBlank(state) && { hold }) }
 }
 
 /** What was kept, with whatever was written before it was found behind it. */
