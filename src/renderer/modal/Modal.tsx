@@ -99,7 +99,10 @@ export function Modal(props: ModalProps) {
       if (document.activeElement && document.activeElement !== document.body) return
       const below = topPanel()
       if (below && !below.contains(opener)) below.focus()
-      else if (opener instanceof HTMLElement && opener.isConnected) opener.focus()
+      // Its button may stick to the top of a list, which would otherwise move to where that begins.
+      else if (opener instanceof HTMLElement && opener.isConnected) {
+        opener.focus({ preventScroll: true })
+      }
     },
     [opener],
   )

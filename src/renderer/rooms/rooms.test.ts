@@ -287,3 +287,18 @@ describe('the team room', () => {
     expect(await shown()).toBe('boss')
   })
 })
+
+test('a list stays where it was when “New session” is closed again', async () => {
+  page = await gallery.show('root/app', { theme: 'paper', height: 500 })
+  const cards = Array.from({ length: 30 }, (_, i) => makeCard({ sessionId: `s${i}` }))
+  await page.evaluate(all => window.fake.push('onCards', all), cards)
+  const last = page.locator('[data-row]').last()
+  await last.scrollIntoViewIfNeeded()
+  const before = await last.boundingBox()
+  const start = await page.getByRole('button', { name: 'New session' }).boundingBox()
+  await page.mouse.click(start!.x + 9, start!.y + 9)
+  await page.locator('[data-modal=repo-picker]').waitFor()
+  await press('Escape')
+  await page.locator('[data-modal=repo-picker]').waitFor({ state: 'detached' })
+  expect(await last.boundingBox()).toEqual(before)
+})
