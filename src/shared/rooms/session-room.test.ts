@@ -91,6 +91,12 @@ test.each<[string, Partial<CardData>, string, string]>([
     'And now?',
   ],
   ['an instruction that is held', { ...note, doneNote: 'Old' }, 'rest done', HELD],
+  [
+    'the same before it has ever run',
+    { ...note, firstRequest: 'Then the footer', lastRespondedAt: null },
+    'rest wait',
+    HELD,
+  ],
   ['the same in a session that starts', { ...note, state: 'starting' }, 'running run', 'Starting'],
   ['a reply beside it', { ...note, doneNote: 'New', unseenTurns: 1 }, 'yours you news', 'New'],
   ['news beside it', { ...note, hasNews: true, doneNote: 'CI passed' }, 'rest done', 'CI passed'],

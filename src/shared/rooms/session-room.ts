@@ -72,7 +72,14 @@ export function placeOf(card: CardData): RowPlace {
   }
   if (hasStopped(card)) return { section: 'rest', mark: mark('err') }
   if (isCiWaiting(card)) return { section: 'rest', mark: { ...mark('wait'), ci: true } }
-  if (card.state === 'pending' || card.ciHold || isAutopilotDriven(card) || isUntold(card)) {
+  const isHeld = card.lastRespondedAt === null && heldLine(card) !== null
+  if (
+    card.state === 'pending' ||
+    card.ciHold ||
+    isAutopilotDriven(card) ||
+    isUntold(card) ||
+    isHeld
+  ) {
     return { section: 'rest', mark: mark('wait') }
   }
   return { section: 'rest', mark: mark('done') }
