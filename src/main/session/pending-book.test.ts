@@ -195,3 +195,10 @@ test.each(['no process', 'refused'])(
     expect(world.sent.slice(1)).toEqual(['/compact'])
   },
 )
+
+test('a fix stands behind no command, also where the session’s list lacks it', async () => {
+  const { session, world, book } = await holding([])
+  session.slashCommands = [{ name: 'compact', description: '', argumentHint: '' }]
+  session.record.pending = [{ id: 'n1', text: '/ship staging', createdAt: '', sent: true }]
+  expect([book.goFirst(session, 'Mend the CI'), world.sent]).toEqual([false, []])
+})
