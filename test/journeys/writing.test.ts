@@ -67,6 +67,8 @@ for (const layout of ['old', 'new'] as const) {
 
       // What is written on a card stays there as long as it can be answered.
       const field = first.locator('[data-chat="question"] textarea')
+      // That of the question before.
+      await field.waitFor({ state: 'detached' })
       await quorl.send(id, 'Ask me something')
       await field.fill('Sent from the card')
       await field.press('Meta+Enter')
