@@ -116,12 +116,14 @@ test.each(['Documents', 'code'])(
     const read = async (dir: string) => {
       if (dir.endsWith(folder)) {
         reads += 1
-        await pause(150)
+        await pause(800)
       }
       return readdir(dir, { withFileTypes: true })
     }
     const pushed: RepoList[] = []
-    await listRepos(home, { dirMs: 50 }, read, { opened: list => void pushed.push(list) })
+    // Far above what any other folder takes, also on a busy machine.
+    await listRepos(home, { dirMs: 400 }, read, { opened: list => void pushed.push(list) })
+    await eventually(() => expect(pushed).not.toEqual([]))
     await pause(1000)
     expect(reads).toBe(2)
     expect(pushed).toMatchObject([{ entries: [{ label: `${folder}/a` }], notice: null }])
