@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { beforeEach, expect, test } from 'vitest'
 import { sampleCards } from '../../test/window/cards'
 import { openGallery } from '../../test/window/run/for-tests'
+import { writing } from '../shared/session/test-events'
 
 const cards = sampleCards()
 const [first, second] = cards
@@ -97,15 +98,7 @@ test.each(['vantrel', 'paper'] as const)(
     await open(one?.sessionId)
     expect(await holds.count()).toBe(0)
 
-    const kept = {
-      text: 'Tomorrow',
-      chips: [],
-      shell: false,
-      paths: [],
-      handoff: '',
-      written: [],
-      hold: true,
-    }
+    const kept = writing('Tomorrow', { hold: true })
     await page.evaluate(unsent => window.fake.answer({ getUnsent: unsent }), kept as never)
     await open(third?.sessionId)
     await holds.waitFor()

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import { t } from '../../shared/i18n'
+import { writing } from '../../shared/session/test-events'
 import { INSTALL_CLAUDE } from '../../shared/shell/install'
 import { git, write } from '../git/test-repo'
 import type { WorktreeManager } from '../git/worktree-manager'
@@ -177,14 +178,7 @@ test('what the user wrote for a session that then could not start is kept', asyn
 test('what the user was still writing for such a session is kept, too', async () => {
   const { hub, session, refuse } = await startThatFails()
   const { id } = session.record
-  const unsent = {
-    text: 'Begin with',
-    chips: [],
-    shell: false,
-    paths: [],
-    handoff: '',
-    written: [],
-  }
+  const unsent = writing('Begin with')
   hub.unsent.save(id, unsent)
   await refuse()
   expect(await hub.unsent.get(id)).toEqual(unsent)

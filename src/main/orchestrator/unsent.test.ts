@@ -4,7 +4,7 @@ import { syncBuiltinESMExports } from 'node:module'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { t } from '../../shared/i18n'
-import type { Unsent } from '../../shared/session/unsent'
+import { writing } from '../../shared/session/test-events'
 import { EventLog } from '../session/event-log'
 import { engine } from '../session/test-kit'
 import { UnsentBook } from '../session/unsent-book'
@@ -14,14 +14,6 @@ import { sessionHandlers } from './handlers'
 import { testWorld, until } from './test-world'
 
 const WORDS = 'true that the footer is built'
-const writing = (text: string): Unsent => ({
-  text,
-  chips: [],
-  shell: false,
-  paths: [],
-  handoff: '',
-  written: [],
-})
 
 /** Copies the files of the sessions each time that one of them was written, replaced or taken away. */
 function copyAtEachWrite(stateDir: string, to: string): string[] {

@@ -1,21 +1,12 @@
 import { expect, test, vi } from 'vitest'
+import { writing } from '../../shared/session/test-events'
 import type { Unsent } from '../../shared/session/unsent'
 import { typed } from '../chat/composer/draft'
 import { Drafts } from './drafts'
 
-const unsent = (text: string, hold?: true): Unsent => ({
-  text,
-  chips: [],
-  shell: false,
-  paths: [],
-  handoff: '',
-  written: [],
-  hold,
-})
-
 test.each([
   ['nothing', null, 'Half a tea'],
-  ['half a text', unsent('Half a milk', true), 'Half a milk\n\nHalf a tea'],
+  ['half a text', writing('Half a milk', { hold: true }), 'Half a milk\n\nHalf a tea'],
 ])('what is written before %s was found is kept', async (_, found, whole) => {
   const saved: Unsent[] = []
   let answer = (_: Unsent | null) => {}
@@ -26,6 +17,6 @@ test.each([
   const draft = new Drafts().of('s1')
   draft.change(now => typed(now, 'Half a tea', 10))
   answer(found)
-  await vi.waitFor(() => expect(saved).toEqual([unsent(whole, found?.hold)]))
+  await vi.waitFor(() => expect(saved).toEqual([writing(whole, found?.hold && { hold: true })]))
   expect(draft.get().text).toBe(whole)
 })

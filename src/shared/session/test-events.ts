@@ -1,4 +1,5 @@
 import type { EventOf, SessionEvent } from './events'
+import type { Unsent } from './unsent'
 
 // Events for tests, with the fields that don't matter to them filled in.
 
@@ -96,4 +97,15 @@ export const draft = (draftId: string, subject = 'Hello'): EventOf<'mail_send_as
   subject,
   body: 'Text',
   attachments: [],
+})
+
+/** What somebody is writing to a session. */
+export const writing = (text: string, more: Partial<Unsent> = {}): Unsent => ({
+  text,
+  chips: [],
+  shell: false,
+  paths: [],
+  handoff: '',
+  written: [],
+  ...more,
 })
