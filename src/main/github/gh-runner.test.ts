@@ -42,6 +42,13 @@ test.each([
   expect(inspect(error)).not.toContain('stdout')
 })
 
+test('an account that a repository is linked to is added again in the settings', async () => {
+  gh('echo "HTTP 401\nTry authenticating with:  gh auth login" >&2; exit 1')
+  const refused = (env: Record<string, string>) => spawnGh(['pr', 'list'], { env })
+  await expect(refused({ GH_TOKEN: 'old' })).rejects.toThrow(t.accounts.github.linkedOut)
+  await expect(refused({ GH_BROWSER: 'firefox' })).rejects.toThrow(LOGGED_OUT)
+})
+
 test('a repository is put on GitHub from its clone, wherever the terminal is', async () => {
   gh('test "$1" = repo && exec pwd -P; echo "no git remotes found" >&2; exit 1')
   const clone = join(realpathSync(folder), "Ken's app")
