@@ -164,6 +164,8 @@ test('one reason why it can’t be merged, the first that counts', () => {
   expect(kind({ mergeable: undefined })).toBe('computing')
   expect(kind({ mergeStateStatus: 'BLOCKED' })).toBe('blocked')
   expect(kind({ mergeStateStatus: 'BLOCKED', isMergeQueueEnabled: true })).toBe('queue')
+  const queued = { ...clean, isMergeQueueEnabled: true, isInMergeQueue: true }
+  expect(prOf(queued).merge).toMatchObject({ kind: 'queued', polling: true })
   expect(kind({ mergeStateStatus: 'BEHIND' }, { viewerPermission: 'ADMIN' })).toBe('behind')
   expect(kind({}, { viewerPermission: 'ADMIN' })).toBe('no_method')
 
