@@ -138,6 +138,12 @@ test('a page that failed keeps what was written, and begins anew when it is open
   })
   await book.open(REF)
   await until(() => its.state() === 'ready')
+
+  await ledgersWritten()
+  answers.push({ ok: false, reason: 'HTTP 502' })
+  expect((await book.remake(REF)).state).toBe('failed')
+  // The one before it can still be read.
+  expect((await book.open(REF)).state).toBe('ready')
 })
 
 test('memory holds the last twenty, and the disk all that are whole', async () => {
