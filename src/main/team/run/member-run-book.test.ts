@@ -147,6 +147,22 @@ test.each([
   expect(run.watched).toEqual([])
 })
 
+const EARLY = "PR #7 was merged without the member's newest commits"
+
+test.each([
+  ['the member adds to it', 'pending', true, EARLY],
+  ['the member adds to it in its next assignment', 'success', true, EARLY],
+  ['the member only looks something up', 'success', false, 'There is no open PR'],
+] as const)('a pull request is merged while %s', async (_, check, commits, line) => {
+  await waiting({ check })
+  await run.pass(3)
+  await run.tell('One more thing')
+  await run.pass(0)
+  Object.assign(run.hub, { state: 'MERGED', beside: { commits, files: false } })
+  await run.turn()
+  expect(report().at(-1)).toContain(line)
+})
+
 test('a spec is settled with the manager, page and all, before anything is built', async () => {
   await run.spawn('Build it', { grill: true })
   expect(run.to('m1').at(-1)?.text).toContain('This assignment settles the spec')
