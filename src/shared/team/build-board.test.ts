@@ -77,6 +77,12 @@ describe('an assignment stands where its next move is', () => {
       ['turn decide: Answer the member'],
     ],
     [
+      'waits for a usage limit to reset',
+      {},
+      { memberOf: () => ({ title: 'theme', live: { ...LIVE, later: 'Resumes at 8/12 06:09' } }) },
+      ['waiting queued: Resumes at 8/12 06:09'],
+    ],
+    [
       'the person stopped',
       {},
       halted('working'),
