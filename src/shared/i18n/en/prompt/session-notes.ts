@@ -34,7 +34,7 @@ export const sessionNotes: typeof ja = {
     ].join('\n'),
 
   writtenBefore:
-    '(From Vantrel) The user wrote the words above before reading your last answer. They answer nothing that you asked there, and agree to nothing that you proposed there.',
+    '(From Vantrel) The user wrote the words above before reading your last answer. They may answer what you had asked earlier, but they answer nothing that you first asked there, and agree to nothing that you first proposed there.',
 
   shell: {
     context:
