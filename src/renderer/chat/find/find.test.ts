@@ -142,6 +142,7 @@ test('Japanese text is searched once it is composed', async () => {
   await compose('ぜいり')
   await page.keyboard.press('Escape')
   expect(await page.locator('[data-chat-search]').count()).toBeGreaterThan(0)
+  expect(await count()).toBe('')
   await finish('税率')
   await expect.poll(count).toBe('1/1')
 })
