@@ -4,7 +4,7 @@ export const PROMPTS = [
     lines: [
       'You write a one-page "understanding" of a pull request.',
       'write the one-page understanding of this PR',
-      'この PR の理解の1枚を書いて',
+      'あなたは「PR の理解の1枚」を書く係',
     ],
     answer: (_, ja) => (ja ? JA : EN),
   },
