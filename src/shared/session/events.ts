@@ -294,7 +294,7 @@ export function takeEach<T extends SessionEvent>(events: Iterable<T>, take: (eve
 /** `seq` counts the readable lines of the log from 0. */
 export type RecordedEvent = { seq: number; event: SessionEvent }
 
-/** The `seq` of an event that could not be written: it is part of no history. */
+/** The `seq` of an event that could not be written when it came: it has no number yet. */
 export const UNRECORDED_SEQ = -1
 
 /**

@@ -46,7 +46,7 @@ export const session: Dictionary['session'] = {
     `${path} is damaged and could not be read. What it held is kept beside it in ${copy}`,
   logUnreadable: reason => `Could not read the conversation record (${reason})`,
   recordFailed:
-    'Could not write one entry to the conversation record. This line will not be kept in the history',
+    'Could not write one entry to the conversation record. Vantrel adds it once that works again, if it stays open until then',
   attachmentFailed: reason => `Could not save a copy of the pasted image (${reason})`,
   keepFailed: (name, reason) =>
     `Could not keep a copy of ${name}, which may soon be deleted where it is (${reason})`,

@@ -44,7 +44,8 @@ export const session = {
   fileSetAside: (path: string, copy: string) =>
     `${path} が壊れていて読めませんでした。中身は隣の ${copy} に残してあります`,
   logUnreadable: (reason: string) => `会話の記録を読めませんでした（${reason}）`,
-  recordFailed: '会話の記録に1件書けませんでした。この行は履歴に残りません',
+  recordFailed:
+    '会話の記録に1件書けませんでした。Vantrel を開いたままにしておくと、書けるようになり次第、書き足します',
   attachmentFailed: (reason: string) => `貼った画像の写しを保存できませんでした（${reason}）`,
   keepFailed: (name: string, reason: string) =>
     `${name} の写しを残せませんでした。元の場所からはまもなく消えるかもしれません（${reason}）`,
