@@ -71,6 +71,8 @@ export class SessionRuntime {
   deafDriver: ClaudeDriver | null = null
   /** How its last turn ended. Null until its process has ended one. */
   ended: HowEnded | null = null
+  /** That was before its work was done, and nothing was run since, not even a command. */
+  cutOff = false
   /** A start is under way; there is no driver before the worktree is ready. */
   starting = false
   /** The AI account that its repository gets with its first start. */

@@ -5,7 +5,7 @@ import { mailSendPending } from '../../shared/session/mail-sends'
 import { runningParallel } from '../../shared/session/parallel-tasks'
 import { isInTurn } from '../../shared/session/screen-rules'
 import { withContext } from '../../shared/session/shell-blocks'
-import { howEnded, type TurnEnd } from '../../shared/session/turn-end'
+import { howEnded, type TurnEnd, wasCutOff } from '../../shared/session/turn-end'
 import type { ClaudeDriver } from '../driver/types'
 import type { SessionRegistry } from './registry'
 import type { SessionRuntime } from './runtime'
@@ -142,6 +142,7 @@ export class TurnBook {
     session.deafDriver = null
     const turn = readTurnEnd(session, event)
     session.ended = turn.how ?? session.ended
+    session.cutOff = wasCutOff(turn.how)
     if (!turn.empty) {
       session.card.unseenTurns++
       session.record.lastRespondedAt = new Date().toISOString()
