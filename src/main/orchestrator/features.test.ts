@@ -381,3 +381,18 @@ test('while the checks run, the card tells who merges then', async () => {
   hub.registry.publish()
   expect(told()).toBe(waitsForYou(2, waits.spoken))
 })
+
+test('a run knows in which of its turns the session wrote on GitHub', async () => {
+  const comments = { tool: { name: 'Bash', input: { command: 'gh pr comment 7 --body Done' } } }
+  const turns = [{ if: { text: 'Answer' }, steps: [comments] }, { steps: [{ say: 'Done' }] }]
+  const { hub, launch } = await testWorld({ turns }).open()
+  const session = await launch()
+  const { record } = session
+  const run = readConciergeRun({ parent: 1, title: 'Teas', base: 'main', phase: 'ci', turns: [] })!
+  record.conciergeRun = run
+  for (const [at, text] of ['Mend the CI', 'Answer ann'].entries()) {
+    hub.sending.send(record.id, text, { origin: 'host' })
+    await until(() => session.completedTurns > at)
+  }
+  expect(run.turns.map(({ wroteNothing }) => wroteNothing)).toEqual([true, false])
+})
