@@ -106,6 +106,13 @@ test.each<[string, Partial<CardData>, string, string, string]>([
     'card running aside',
   ],
   [
+    'a run after a restart',
+    { state: 'dormant', autopilot: { issue: 1, phase: 'ci' } },
+    'Waiting for CI',
+    '--text-muted',
+    'card neutral',
+  ],
+  [
     'the run before the hold',
     { autopilot: { issue: 1, phase: 'merging' }, ciHold: true, ...ci('pending') },
     'Merging',

@@ -158,7 +158,12 @@ test.each<[string, Partial<CardData>, string, string]>([
   ['red', ci('red'), 'rest err', 'CI failed on PR #6 (lint)'],
   ['CI', ci('pending'), 'rest wait ci', 'Waiting for CI on PR #6'],
   ['CI beside a review', { ...ci('pending'), reviewing: true }, 'rest wait ci', 'Reviewing the PR'],
-  ['CI of a run', { autopilot: { issue: 1, phase: 'ci' } }, 'rest wait ci', 'Waiting for CI'],
+  [
+    'CI of a run, after a restart',
+    { state: 'dormant', doneNote: 'It is open', autopilot: { issue: 1, phase: 'ci' } },
+    'rest wait ci',
+    'Waiting for CI',
+  ],
   ['is there a pull request?', { ciHold: true }, 'rest wait', 'Waiting for input'],
   ['a run', { autopilot: { issue: 1, phase: 'merging' } }, 'rest wait', 'Merging'],
 ])('%s', (_, fields, place, line) => {
