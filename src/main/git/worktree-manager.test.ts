@@ -25,7 +25,10 @@ describe('places', () => {
     const { path } = await manager.create(it.repo, 'one')
     const moved = join(it.folder, 'moved')
     renameSync(it.repo, moved)
-    for (const wrong of [join(it.root, 'one'), join(path, '..', 'two'), moved, '/']) {
+    // Here lies only a copy of it, maybe an old one.
+    const onDiskThatIsAway = path.replace(it.root, '/Volumes/Away/worktrees')
+    const elsewhere = [join(it.root, 'one'), join(path, '..', 'two'), onDiskThatIsAway, moved, '/']
+    for (const wrong of elsewhere) {
       await expect(manager.discard(moved, 'one', wrong)).rejects.toThrow(
         'Invalid worktree name: one',
       )
