@@ -96,6 +96,8 @@ export class Approvals {
 
     const run = newRun(subject, base, skills)
     record.conciergeRun = run
+    // News of an earlier pull request would take the place of why the run pauses.
+    record.toMerge = null
     await save(record)
     if (session.disposed || isClosed()) return refuse(sessionMissing)
     if (run.phase === null) return refuse(run.stopDetail ?? approveNotSent)
