@@ -70,9 +70,10 @@ interface ClamshellNoticeProps {
 
 function ClamshellNotice({ status, stayAwake }: ClamshellNoticeProps) {
   const { label, copy } = useClamshellCopy(status?.setupCommand ?? '')
-  if (!status || status.ready || !stayAwake) return null
+  if (!status || status.ready) return null
+  // It keeps its place while nothing runs: with each turn of work the list would move under the pointer.
   return (
-    <div>
+    <div style={{ visibility: stayAwake ? 'visible' : 'hidden' }}>
       <span className="tone-waiting clip" title={t.overview.clamshellWarning} data-clamshell="">
         {t.overview.clamshellWarning}
       </span>
