@@ -179,6 +179,7 @@ class World implements Kit {
     const context = await (await sharedBrowser()).newContext({
       viewport: { width: 1280, height: 840 },
       reducedMotion: 'reduce',
+      locale: 'en-US',
       // Without a window of its own, the browser wouldn't let even a press copy.
       permissions: ['clipboard-read', 'clipboard-write'],
     })
