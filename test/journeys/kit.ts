@@ -127,6 +127,9 @@ class World implements Kit {
       env: {
         ...this.standIns.env,
         LANG: 'en_US.UTF-8',
+        // They would go before, and many have them in their shell.
+        LANGUAGE: undefined,
+        LC_ALL: undefined,
         VANTREL_E2E_BACKGROUND: '1',
         VANTREL_HOME: stateDir,
         QUORL_HOME: undefined,
