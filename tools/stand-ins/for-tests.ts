@@ -40,10 +40,6 @@ export function standIns() {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'standins-')))
   const home = join(folder, 'home')
   mkdirSync(home)
-  writeFileSync(
-    join(home, '.gitconfig'),
-    '[user]\n\tname = Sample Person\n\temail = sample@example.com\n[init]\n\tdefaultBranch = main\n[maintenance]\n\tauto = false\n',
-  )
   const file = (name: string) => join(folder, `${name}.json`)
   const write = (name: string, value: unknown) => {
     // A process that lives reads it at any moment, and half a plan ends it.
