@@ -23,7 +23,7 @@ process.on('exit', status => {
 installPackages()
 const browser = await browserForTests()
 if (!browser) {
-  console.error('The journeys need a browser of the Chromium family on PATH, such as chromium.')
+  console.error('The window tests need a browser of the Chromium family, such as Google Chrome.')
 }
 
 await Promise.all([
