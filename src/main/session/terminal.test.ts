@@ -52,14 +52,16 @@ describe('a real shell', () => {
 
   test('exits, is read again, and opens anew', async () => {
     shell(
-      'stty size; echo "in $PWD with $1 $TERM $PORT$GH_TOKEN."; read line; echo "got $line"; read line; exit 3',
+      'stty size; echo "in $PWD with $1 $TERM $PORT$GH_TOKEN$EDITOR$VISUAL."; read line; echo "got $line"; read line; exit 3',
     )
+    vi.stubEnv('EDITOR', 'vi')
+    vi.stubEnv('VISUAL', ' nano')
     const { terminals, session, open, text, exits } = book()
     session.direnvEnv = { PORT: '4000', TERM: 'dumb' }
     session.githubEnv = { GH_TOKEN: 'secret' }
     expect(open()).toEqual({ state: 'running', notice: null })
     await until(() => text().includes('4000'))
-    expect(text()).toContain(`20 90\r\nin ${its.folder} with -l dumb 4000.`)
+    expect(text()).toContain(`20 90\r\nin ${its.folder} with -l dumb 4000 nano.`)
     terminals.write('s1', 'hello\r')
     // On a crowded machine the library closes the terminal before it has read a shell's last words.
     await until(() => text().includes('got hello'))
