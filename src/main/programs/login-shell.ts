@@ -1,3 +1,4 @@
+import { access } from 'node:fs/promises'
 import { delimiter } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { findProgram } from './child-process'
@@ -17,6 +18,11 @@ const BRIEFLY_MS = 3000
 
 /** What a shell says of itself, and what the application read for itself when it started. */
 const NOT_TAKEN = /^(?:_|SHLVL|PWD|OLDPWD|TERM|(?:VANTREL|QUORL)_.*)$/
+/**
+ * A Mac hands its own to whatever it opens. The shell may name the one that has the user's keys, or
+ * one that has ended with it.
+ */
+const AGENT = 'SSH_AUTH_SOCK'
 
 type Variables = Record<string, string | undefined>
 
@@ -94,6 +100,8 @@ export class LoginShell {
     keepKeysAside(env, keys)
     // A Mac gives none to what is opened by a double click, and most shells leave it to the terminal.
     env.LANG ||= ownLang()
+    const agent = answer[AGENT]
+    if (options.first && agent && !(await isMissing(agent))) env[AGENT] = agent
   }
 }
 
@@ -111,6 +119,12 @@ export function parseShellEnv(stdout: string): Variables | null {
       return name === undefined ? [] : [[name, value]]
     }),
   )
+}
+
+/** macOS may ask the user first, or refuse, where another application keeps its agent. */
+async function isMissing(path: string): Promise<boolean> {
+  const failure = await access(path).catch((error: NodeJS.ErrnoException) => error)
+  return failure?.code === 'ENOENT'
 }
 
 /** What the application has already stays as it is; only the two PATHs are joined. */
