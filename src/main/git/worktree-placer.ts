@@ -1,5 +1,5 @@
-import { realpath, rm } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
+import { rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import { t } from '../../shared/i18n'
 import { shorten } from '../../shared/long-text'
 import { messageOf } from '../../shared/result'
@@ -10,7 +10,7 @@ import type { SessionBranches } from './session-branches'
 import { keepSubmodules, returnSubmodules } from './submodules'
 import { type Aside, deleteAside, lockAs, lockOf, moveAside, stateOf } from './worktree-folder'
 import { OUR_LOCK, placeWithin, type Registration, sameWorktree } from './worktree-list'
-import { IN_REPO_ROOTS } from './worktree-places'
+import { IN_REPO_ROOTS, isSamePlace } from './worktree-places'
 
 /** A checkout writes every file of the repository. */
 const CHECKOUT_MS = 600_000
@@ -132,7 +132,9 @@ export class WorktreePlacer {
     const listed = await this.branches.registration(repoPath, path)
     const words = first.stderr.trim()
     if (listed?.locked && !listed.unfinished) return words || t.session.worktree.removeFailed
-    const second = await this.clear(repoPath, path)
+    // Git knows one that is gone with the folder above it by no other name.
+    const known = listed && isSamePlace(listed.path, path) ? listed.path : path
+    const second = await this.clear(repoPath, known)
     if (second.code !== 0 && (await this.branches.registration(repoPath, path))) {
       return second.stderr.trim() || words || t.session.worktree.removeFailed
     }
@@ -177,9 +179,7 @@ export class WorktreePlacer {
     let cleared = false
     for (const tree of await this.branches.worktrees(repoPath)) {
       const concerned = tree.branch === branch || (path !== null && sameWorktree(tree.path, path))
-      if (!concerned || (tree.locked && !tree.unfinished) || !(await this.isOurs(tree.path))) {
-        continue
-      }
+      if (!concerned || (tree.locked && !tree.unfinished) || !this.isOurs(tree.path)) continue
       if (!tree.unfinished && (await stateOf(tree.path)) !== 'none') continue
       // Git says why when it finds the place taken.
       if (!(await this.branches.keepListed(repoPath, tree, branch)).ok) continue
@@ -191,10 +191,8 @@ export class WorktreePlacer {
   }
 
   /** A person's own worktree may lie on a disk that isn't mounted now. */
-  private async isOurs(path: string): Promise<boolean> {
+  private isOurs(path: string): boolean {
     const place = dirname(path)
-    if (IN_REPO_ROOTS.includes(basename(place))) return true
-    const root = await realpath(this.root).catch(() => resolve(this.root))
-    return dirname(place) === root
+    return IN_REPO_ROOTS.includes(basename(place)) || isSamePlace(dirname(place), this.root)
   }
 }

@@ -58,7 +58,9 @@ describe('the copy in a box', () => {
     })
 
     rmSync(join(source, 'rules'), { recursive: true })
-    await sync()
+    // So a session knows its place that began while the state folder was reached through a link.
+    symlinkSync(folder, join(folder, 'link'))
+    await book.sync('/acme/api', join(folder, 'link/worktrees/api-1/one'))
     expect(files(boxPath('api-1'))).toEqual({ ...MARK, 'CLAUDE.md': 'Be brief.\n' })
     rmSync(join(source, 'CLAUDE.md'))
     await sync()
