@@ -32,7 +32,9 @@ export class PowerBlockers {
   }
 
   stop(id: number): void {
-    this.running.get(id)?.kill()
+    const child = this.running.get(id)
+    // Node.js would signal our own group in place of one that hasn't started.
+    if (child?.pid) child.kill()
     this.running.delete(id)
   }
 
