@@ -64,6 +64,7 @@ journey('a session is led from its page, from the first word to the trash', asyn
   await page.locator('[data-pane="chat"] [data-attach="thumb"]').waitFor()
 
   await page.keyboard.press('Meta+f')
+  await page.locator('[data-chat-search] input:focus').waitFor()
   await page.keyboard.type('sugar')
   await expect
     .poll(() => page.locator('[data-chat-search-count]').textContent())
