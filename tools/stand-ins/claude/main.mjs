@@ -60,6 +60,7 @@ function converse({ flags, transcript }) {
       conversation.receive(line)
     }
   })
-  if (scenario.clings) setInterval(() => {}, 1000)
+  // One that nobody has told anything yet has nothing to cling to, and ends with its input.
+  if (scenario.clings) process.stdin.once('data', () => setInterval(() => {}, 1000))
   else process.stdin.on('end', () => conversation.close())
 }
