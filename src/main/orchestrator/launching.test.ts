@@ -270,6 +270,17 @@ test('a start that the end of the application overtakes begins no new worktree',
   expect(branchesOf(world.repo)).toEqual(['main'])
 })
 
+test('a start that the end of the application overtakes is not said to lack `claude`', async () => {
+  const { hub, launchAsleep } = await testWorld().open()
+  const { record } = await launchAsleep()
+  const seek = async () => {
+    hub.stopAll()
+    return false
+  }
+  hub.deps.loginShell = { seek }
+  expect(await hub.resuming.resumeSession(record.id)).toEqual({ ok: true })
+})
+
 test('a path that is no clone is refused at once, a folder inside a clone is not', async () => {
   const world = testWorld()
   const { hub, launch } = await world.open()

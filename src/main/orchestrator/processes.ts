@@ -37,7 +37,8 @@ export class Processes {
     const run = loginShell
       .seek('claude')
       .then(found => {
-        if (!found) throw new Error(t.session.noClaude(INSTALL_CLAUDE))
+        // Quitting cuts the wait for an update short, and says nothing about whether it is installed.
+        if (!found && !this.closed) throw new Error(t.session.noClaude(INSTALL_CLAUDE))
         void loginShell.seek('gh')
         return work()
       })
