@@ -36,7 +36,9 @@ export function ChangesPane(props: ChangesPaneProps) {
   const { carryout: view, overlap, onSelectStation } = props
   const listed = props.error === null ? props.files : null
   const carryout = view.kind === 'ready' ? withListed(view.carryout, listed) : null
-  const station = carryout ? (props.station ?? defaultStation(carryout)) : 'local'
+  const station = carryout
+    ? (props.station ?? defaultStation(carryout))
+    : stationInGit(listed, props.commits)
   const pane = useKeptScroll<HTMLDivElement>(`changes:${station}`)
   return (
     <div ref={pane} className="session-pane changes-pane" data-pane="changes">
@@ -64,6 +66,13 @@ export function ChangesPane(props: ChangesPaneProps) {
       </div>
     </div>
   )
+}
+
+/** GitHub may take long to answer. Until then, the commits stand where they will stand after it. */
+function stationInGit(listed: DiffFile[] | null, view: CommitsView): Station {
+  const commits = view.kind === 'ready' ? view.commits : null
+  if (listed?.length !== 0 || !commits?.length) return 'local'
+  return commits.every(({ pushed }) => pushed) ? 'commits' : 'unpushed'
 }
 
 /** What stands in place of the track. A session without a worktree has nothing to carry out. */
