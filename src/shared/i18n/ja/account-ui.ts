@@ -11,7 +11,7 @@ export const accountUi = {
   defaultMark: '（既定）',
   key: (name: string) => `API キー（${name}）`,
   keysLeftOut: (names: string) =>
-    `シェルの ${names} は、セッションでは使いません。それで支払う場合は、同じものを ~/.claude/settings.json の env に書いてください。`,
+    `シェルの ${names} は、セッションでは使いません。これで支払いたい場合は、同じものを ~/.claude/settings.json の env に書いてください。`,
   mcpApart:
     'ログインで追加したアカウントでも、設定・スキル・プラグインは同じものが使えます。自分のログインの MCP サーバーは使えません。',
   reaccount: {
