@@ -25,7 +25,13 @@ export const scenes: Scenes = {
   search: {
     draw: () => <Conversation events={ordinary} reveal={{ text: 'tax', seq: 1 }} />,
   },
-  long: { draw: () => <Growing /> },
+  long: {
+    draw: () => (
+      <WindowRoot>
+        <Growing />
+      </WindowRoot>
+    ),
+  },
 }
 
 /** In the layout that the page has. */
