@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
-import { closeSync, mkdtempSync, openSync, readFileSync, rmSync } from 'node:fs'
+import { randomUUID } from 'node:crypto'
+import { closeSync, openSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { removesTooMuch } from './permissions.mjs'
@@ -13,9 +14,8 @@ import { removesTooMuch } from './permissions.mjs'
 export function shell(command, signal) {
   if (removesTooMuch(command)) return Promise.resolve('')
   // A pipe would break with this process, and end a server at its next word.
-  const folder = mkdtempSync(join(tmpdir(), 'standin-output-'))
-  const file = join(folder, 'output')
-  const output = openSync(file, 'a')
+  const file = join(tmpdir(), `standin-output-${randomUUID()}`)
+  const output = openSync(file, 'a', 0o600)
   return new Promise((resolve, reject) => {
     const stdio = /** @type {const} */ (['ignore', output, output])
     const child = spawn('/bin/sh', ['-c', command], { stdio, detached: true })
@@ -37,6 +37,6 @@ export function shell(command, signal) {
     })
   }).finally(() => {
     closeSync(output)
-    rmSync(folder, { recursive: true, force: true })
+    rmSync(file, { force: true })
   })
 }
