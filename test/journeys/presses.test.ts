@@ -26,7 +26,7 @@ interface World extends ReturnType<typeof sessionsOn> {
   row(id: string): ReturnType<Page['locator']>
   /** How many of its answers count as unread. */
   unread(name: Name): Promise<number>
-  /** Gives it an instruction, and waits for its answer. */
+  /** Gives it an instruction, and waits until its answer calls. */
   work(name: Name): Promise<void>
   toList(): Promise<void>
   shot(name: string): Promise<void>
@@ -254,7 +254,7 @@ async function afterRestart(kit: Kit, next: boolean): Promise<World> {
     async work(name) {
       const before = await unread(name)
       await on.quorl.send(ids[name], 'Write about sugar')
-      await until(async () => (await unread(name)) > before)
+      await on.called(ids[name], before)
     },
     shot: name => kit.shot(page, name),
     async toList() {

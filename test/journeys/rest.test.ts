@@ -9,15 +9,16 @@ journey('a session that has rested for an hour looks and answers as before', asy
   const { repo } = kit.clone()
   kit.standIns.claude({ turns: [{ steps: [{ say: 'The tea is ready.' }] }] })
   const page = await kit.attach(await kit.start({ env: { NODE_OPTIONS: `--import ${FAST}` } }))
-  const { quorl, launch, tell, eventsOf, card } = sessionsOn(page)
+  const { quorl, launch, tell, called, eventsOf, card } = sessionsOn(page)
   await quorl.setRemoteControl(repo, false)
   const [id, other] = [await launch(repo), await launch(repo)]
   await tell(other, 'Make coffee')
   await tell(id, 'Make tea')
+  for (const one of [id, other]) await called(one)
   await page.locator(`[data-session-id="${id}"]`).click()
   await page.getByText('The tea is ready.').first().waitFor()
   await page.getByText('Make coffee').waitFor({ state: 'detached' })
-  // What told of the answer goes a moment after it was read.
+  // What told of the answers goes a moment after.
   await until(async () => (await page.locator('[data-frame-notification]').count()) === 0)
   await until(async () => (await card(id))?.unseenTurns === 0)
   await kit.shot(page, 'before')

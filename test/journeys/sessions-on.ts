@@ -28,11 +28,17 @@ export function sessionsOn(page: Page) {
     await quorl.send(id, text)
     await end()
   }
+  /** Waits until a further answer calls the person. Before, GitHub is asked whether checks still run. */
+  const called = (id: string, before = 0) =>
+    until(async () => {
+      const now = await card(id)
+      return now && now.unseenTurns > before && !now.ciHold
+    })
   const launch = async (repo: string) => {
     const launched = await quorl.launch(repo)
     if (!launched.ok) throw new Error(launched.reason)
     await reaches(launched.sessionId, 'waiting_input')
     return launched.sessionId
   }
-  return { quorl, card, reaches, eventsOf, nextEnd, tell, launch }
+  return { quorl, card, reaches, eventsOf, nextEnd, tell, called, launch }
 }
