@@ -34,9 +34,13 @@ export function changeShared(file, change) {
   }
   try {
     const value = readShared(file) ?? {}
+    const before = JSON.stringify(value)
     const result = change(value)
-    writeFileSync(`${file}.new`, `${JSON.stringify(value, null, 2)}\n`)
-    renameSync(`${file}.new`, file)
+    // On some disks a file that is being replaced is missing for a moment, and a mere look replaces none.
+    if (JSON.stringify(value) !== before) {
+      writeFileSync(`${file}.new`, `${JSON.stringify(value, null, 2)}\n`)
+      renameSync(`${file}.new`, file)
+    }
     return result
   } finally {
     rmdirSync(lock)
