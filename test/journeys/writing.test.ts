@@ -32,6 +32,10 @@ for (const layout of ['old', 'new'] as const) {
       await on.tell(other, 'Write about milk')
       const box = boxOn(first)
       const value = () => box.inputValue()
+      const isStored = (of: string, text: string) => {
+        const file = join(app.stateDir, 'sessions', of, 'unsent.json')
+        return until(() => existsSync(file) && readFileSync(file, 'utf8').includes(text))
+      }
 
       // A turn begins by itself, in the middle of a word.
       await openOn(first, id)
@@ -79,6 +83,8 @@ for (const layout of ['old', 'new'] as const) {
       await first.keyboard.press('Meta+[')
       await openOn(first, other)
       await field.fill('Cleared')
+      // What was written there before has been read by then.
+      await isStored(other, 'Cleared')
       await field.fill('')
       await field.fill('Half an answer')
       await first.reload()
@@ -95,15 +101,8 @@ for (const layout of ['old', 'new'] as const) {
       await openOn(first, other)
       await box.click()
       await first.keyboard.type('Half a milk')
-      const stored = (of: string) => join(app.stateDir, 'sessions', of, 'unsent.json')
-      for (const [each, text] of [
-        [id, 'Half a tea'],
-        [other, 'Half a milk'],
-      ] as const) {
-        await until(
-          () => existsSync(stored(each)) && readFileSync(stored(each), 'utf8').includes(text),
-        )
-      }
+      await isStored(id, 'Half a tea')
+      await isStored(other, 'Half a milk')
       await app.kill()
       const second = await kit.attach(await kit.start())
       await openOn(second, id)
