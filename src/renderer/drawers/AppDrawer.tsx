@@ -42,7 +42,10 @@ export function AppDrawer(props: AppDrawerProps) {
     const first = initialFocus ?? closeButton
     first.current?.focus()
     return () => {
-      if (handsFree() && opener instanceof HTMLElement && opener.isConnected) opener.focus()
+      if (handsFree() && opener instanceof HTMLElement && opener.isConnected) {
+        // In a conversation the user may have read on since, and would lose the place.
+        opener.focus({ preventScroll: true })
+      }
     }
   }, [initialFocus])
 
