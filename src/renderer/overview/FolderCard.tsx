@@ -107,9 +107,12 @@ function FolderState({ folder }: { folder: OverviewFolder }) {
           <Beat small /> {texts.running} {running > 0 && running}
         </span>
         {waiting > 0 && (
-          <span className="tone-waiting" data-folder-attn="">
-            · {texts.waiting} {waiting}
-          </span>
+          <>
+            <span className="tone-waiting">·</span>
+            <span className="tone-waiting" data-folder-attn="">
+              {texts.waiting} {waiting}
+            </span>
+          </>
         )}
       </>
     )
