@@ -313,7 +313,7 @@ export function isEmptyTurn(result: EventOf<'result'>): boolean {
 
 /** The turn's last words are no answer: `claude` says there why it failed. */
 export function endsWithFailure({ isError, subtype }: EventOf<'result'>): boolean {
-  return isError && subtype !== 'error_during_execution'
+  return isError && subtype === 'success'
 }
 
 /** Warnings and allowances arrive as the same event. */
