@@ -139,6 +139,7 @@ test.each([
 
 test.each<[string, object]>([
   ['a failure that passes', { giveUp: 'API Error: 529 Overloaded' }],
+  ['a hook', { result: { terminal_reason: 'hook_stopped' } }],
   ['a quit', { hang: true }],
 ])('a command for the end of a turn that %s has cut off waits for the person', async (why, end) => {
   const its = await evening(['alone'], end)
