@@ -311,7 +311,10 @@ export function isEmptyTurn(result: EventOf<'result'>): boolean {
   return result.numTurns === 0 && !endsWithFailure(result)
 }
 
-/** The turn's last words are no answer: `claude` says there why it failed. */
+/**
+ * The turn's last words are no answer: `claude` says there why it failed. That is what an error means which
+ * it calls a success; any other end leaves the words as they were.
+ */
 export function endsWithFailure({ isError, subtype }: EventOf<'result'>): boolean {
   return isError && subtype === 'success'
 }
